@@ -4,6 +4,6 @@ import type { ScreenProps } from '../routes/screen'
 
 const ownSettings = lazyComponent(async () => (await import('./settings-screen')).SettingsScreen)
 
-/** A PC is set up at the PC itself. From elsewhere there are only the settings of the connection. */
+/** A PC's settings can only be changed at the PC itself. Other devices show only the settings of the connection. */
 export const settingsScreen = (props: ScreenProps<'settings'>) =>
   props.remote ? props.remote.settings(props.onLeave) : createElement(ownSettings, props)

@@ -5,7 +5,7 @@ import { Button, InfoIcon } from '../kit'
 import { Footnote, Rows, Section, SwitchRow } from './parts'
 import type { SettingsSection } from './settings-section'
 
-/** Switches the guides off, or starts them over. */
+/** Turns the guides off, or restarts them. */
 const GuideSettings = () => {
   const { off } = useGuideState()
   const [startedOver, setStartedOver] = useState(false)

@@ -1,4 +1,4 @@
-// What the sections are made of, so that they all look alike.
+// The building blocks of all sections.
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { classes, Switch, surfaceClass } from '../kit'
 import { headingId } from './settings-section'
@@ -7,14 +7,14 @@ type SectionProps = {
   id: string
   title: string
   lead?: string
-  /** Stands at the end of the heading's line. */
+  /** Shown at the end of the heading's line. */
   action?: ReactNode
-  /** A name by which the guide's tour can point at it. */
+  /** The name by which the guide's tour finds the section. */
   'data-guide'?: string
   children?: ReactNode
 }
 
-/** A card of the settings, with its children one under the other. */
+/** A card of the settings. Its children are stacked vertically. */
 export const Section = ({ id, title, lead, action, children, ...rest }: SectionProps) => (
   <section
     {...rest}
@@ -35,7 +35,7 @@ export const Section = ({ id, title, lead, action, children, ...rest }: SectionP
   </section>
 )
 
-/** A part of a section under its own heading. */
+/** A part of a section, with its own heading. */
 export const Group = ({ title, lead, children }: { title: string; lead?: string; children: ReactNode }) => (
   <div className="flex flex-col gap-2 pt-1">
     <div>
@@ -59,7 +59,7 @@ type RowProps = Omit<ComponentProps<'li'>, 'title'> & {
   actions?: ReactNode
 }
 
-/** One item of `Rows`. Its children stand under it, at full width. */
+/** One item of `Rows`. The children are below the row, at full width. */
 export const Row = ({ name, note, actions, className, children, ...rest }: RowProps) => (
   <li {...rest} className={classes('flex flex-col gap-2 px-4 py-3 text-sm', className)}>
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -83,7 +83,7 @@ type SwitchRowProps = {
   onChange: (on: boolean) => void
 }
 
-/** An item of `Rows` that is one switch; a press anywhere on it counts. */
+/** An item of `Rows` with one switch. The whole row can be clicked. */
 export const SwitchRow = ({ label, name = label, note, on, disabled, onChange }: SwitchRowProps) => {
   const noteId = useId()
   return (
@@ -109,7 +109,7 @@ export const SwitchRow = ({ label, name = label, note, on, disabled, onChange }:
   )
 }
 
-/** Stands in the place of `Rows` that has no items. */
+/** Shown instead of `Rows` when there are no items. */
 export const NoRows = ({ children }: { children: ReactNode }) => (
   <p className="rounded-xl bg-muted px-4 py-3 text-sm text-muted-foreground">{children}</p>
 )

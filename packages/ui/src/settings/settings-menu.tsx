@@ -12,7 +12,7 @@ import { SETTINGS_COPY } from './texts'
 
 type Props = { sections: readonly SettingsSection[]; onJump: (sectionId: string) => void; onBack: () => void }
 
-/** The way back, and a link to each section: a column, or in a narrow window a strip above the sections. */
+/** The back button and a link to each section: a column, or in a narrow window a strip above the sections. */
 export const SettingsMenu = ({ sections, onJump, onBack }: Props) => {
   const strip = useNarrower(768)
   return (
@@ -37,7 +37,7 @@ export const SettingsMenu = ({ sections, onJump, onBack }: Props) => {
                 href={`#${headingId(id)}`}
                 aria-current={index === 0 ? 'page' : undefined}
                 onClick={(event) => {
-                  event.preventDefault() // the page's address stays
+                  event.preventDefault() // keeps the page's address unchanged
                   onJump(id)
                 }}
                 className="pill-row flex h-8 shrink-0 items-center gap-2.5 rounded-lg px-3 text-sm focus-visible:-outline-offset-2 aria-[current=page]:bg-selected aria-[current=page]:font-medium"

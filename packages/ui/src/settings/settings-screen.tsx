@@ -6,7 +6,7 @@ import { SettingsMenu } from './settings-menu'
 import { SETTINGS_COPY } from './texts'
 import { useJump } from './use-jump'
 
-/** Every option of this PC, in one column of cards. It takes the sidebar's place too. */
+/** All settings of this PC, in one column of cards. The screen covers the sidebar too. */
 export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps<'settings'>) => {
   const apps = useApps(client)
   const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)

@@ -2,18 +2,18 @@ import type { ComponentType } from 'react'
 import type { Apps } from '../apps'
 import type { ScreenProps } from '../routes/screen'
 
-/** What every section gets. A section loads its own data, writes its own changes and shows its own failures. */
+/** The props of every section. A section loads its own data, saves its own changes and shows its own errors. */
 export type SectionProps = Pick<ScreenProps, 'client' | 'shell' | 'onRoute' | 'projects'>
 
-/** One card of the settings. Its file exports it, and `sections.ts` lists it. */
+/** One card of the settings. It is exported by its own file and listed in `sections.ts`. */
 export interface SettingsSection {
-  /** As given to `Section`. */
+  /** The same `id` as that of its `Section`. */
   id: string
   /** Its entry in the navigation column, if it has one. */
   link?: { label: string; icon: ComponentType<{ size?: number }> }
-  /** Without it the section is always there. */
+  /** Absent if the section is always shown. */
   shown?: (place: Pick<SectionProps, 'shell'> & { apps: Apps }) => boolean
-  /** Draws a `Section`, or nothing. */
+  /** Renders a `Section` or nothing. */
   body: ComponentType<SectionProps>
 }
 
@@ -22,6 +22,6 @@ export const atPc: SettingsSection['shown'] = ({ shell }) => shell !== undefined
 
 export const headingId = (sectionId: string) => `${sectionId}-title`
 
-/** A project that is not in the list goes by its id. */
+/** The project's name, or its id if it is not in the list. */
 export const projectName = (projects: SectionProps['projects'], id: string) =>
   projects.find((project) => project.id === id)?.name ?? id

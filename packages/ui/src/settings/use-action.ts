@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-/** What came of an action, as a `Notice` shows it. */
+/** The result of an action, as props of a `Notice`. */
 export type Note = { tone: 'done' | 'failed' | 'waiting'; children: string }
 
-/** Runs the slow actions of a section: which one is running, and what came of the last. */
+/** Runs the slow actions of a section. Returns which one is running and the result of the last one. */
 export const useAction = (afterwards?: () => unknown) => {
   const [busy, setBusy] = useState<string>()
   const [note, setNote] = useState<Note>()

@@ -3,8 +3,8 @@ import { motionOk } from '../kit'
 import { headingId } from './settings-section'
 
 /**
- * Leads the view and the keyboard to a section of `column`. Sections appear and grow as their answers come, so the
- * heading is followed until the person does something else.
+ * Scrolls to a section of `column` and focuses its heading. Sections appear and grow while their data loads, so it
+ * keeps scrolling to the heading until the person scrolls, clicks or types.
  */
 export const useJump = () => {
   const column = useRef<HTMLDivElement>(null)

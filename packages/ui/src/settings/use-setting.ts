@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 
 /**
- * Changes a record that is stored elsewhere. A change shows at once and until a `reload` begun after it has answered;
- * from then on what is stored shows, so a change that failed never looks made.
+ * Changes settings that are stored elsewhere. A change shows immediately, until the reload after it has finished. From
+ * then on the stored values show, so a change that failed never looks saved.
  */
 export const useSetting = <Stored extends object>(
   stored: Stored | undefined,

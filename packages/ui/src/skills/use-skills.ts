@@ -13,7 +13,7 @@ interface SkillsState {
   reload(): void
 }
 
-/** The skills of the PC. After a failed reload the last lists stay in use. */
+/** The skills of the PC. If a reload fails, the last lists stay. */
 export const useSkills = (client: EngineClient, sessionKey?: string | null): SkillsState => {
   const { answer, problem, reload } = useAnswer(client, 'skills.list', sessionKey ? { sessionKey } : {})
   const unanswered = problem === undefined ? 'loading' : 'failed'

@@ -1,7 +1,7 @@
 import type { DesktopShell, UpdateStatus } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 
-/** The updater's status; undefined without a shell and until the first one is known. */
+/** The updater's status. Undefined without a shell, and until the first status arrives. */
 export const useUpdateStatus = (shell: DesktopShell | undefined): UpdateStatus | undefined => {
   const [status, setStatus] = useState<UpdateStatus>()
   const updates = shell?.updates
@@ -9,7 +9,7 @@ export const useUpdateStatus = (shell: DesktopShell | undefined): UpdateStatus |
     const stop = updates?.onStatus(setStatus)
     updates?.status().then(
       (answer) => setStatus((pushed) => pushed ?? answer),
-      () => {}, // the application still starts, and pushes its first status
+      () => {}, // the application is still starting, and will push its first status
     )
     return stop
   }, [updates])

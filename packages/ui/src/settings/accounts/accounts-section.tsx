@@ -10,10 +10,10 @@ import { useSetting } from '../use-setting'
 import { AccountList } from './account-list'
 import { ACCOUNTS_COPY } from './texts'
 
-/** Usage changes without an event. */
+/** Usage changes without an event, so the list is polled. */
 const ACCOUNTS_REFRESH_MS = 15_000
 
-/** The Claude logins among which conversations switch at a limit. */
+/** The Claude logins. When one reaches its limit, conversations switch to another. */
 const AccountsSection = ({ client }: SectionProps) => {
   const { answer, problem, reload } = useAnswer(client, 'accounts.list', {}, changesAccounts)
   useEffect(() => {
@@ -26,7 +26,7 @@ const AccountsSection = ({ client }: SectionProps) => {
   const setAuto = (auto: boolean) => change({ auto }, () => client.call('accounts.setAuto', { auto }))
   const add = () =>
     run('add', async () => void (await client.call('accounts.add', {})), ACCOUNTS_COPY.addFailed)
-  // After a failure the row is still in the list, which says enough.
+  // If this fails, the row is still in the list, so no message is needed.
   const remove = (id: string) => client.call('accounts.remove', { id }).then(reload, reload)
 
   return (

@@ -7,7 +7,7 @@ import { useSetting } from '../use-setting'
 import { ModeChoice } from './mode-choice'
 import { ALLOWED_COPY } from './texts'
 
-/** How much agents may do without asking, and the commands that are allowed for good. */
+/** How much agents may do without asking, and the commands that are always allowed. */
 const AllowedSection = ({ client }: SectionProps) => {
   const { answer, reload } = useAnswer(
     client,
@@ -17,7 +17,7 @@ const AllowedSection = ({ client }: SectionProps) => {
   )
   const { shown, change } = useSetting(answer, reload)
 
-  // An engine from before the modes has only the switch `auto`.
+  // Older engines have only the switch `auto`.
   const mode = shown && (shown.mode ?? (shown.auto ? 'auto' : 'ask'))
   const choose = (mode: ApprovalMode) =>
     change({ mode, managersAsk: false }, () =>
@@ -41,7 +41,10 @@ const AllowedSection = ({ client }: SectionProps) => {
   )
 }
 
-/** "All" shows as chosen before anybody has chosen it, so allowing the managers everything takes a button of its own. */
+/**
+ * Lets the person allow the managers everything. "All" is the default mode, so it is already selected and cannot be
+ * chosen for this.
+ */
 const Managers = ({ ask, onAllow }: { ask: boolean; onAllow: () => void }) => (
   <Rows>
     <Row

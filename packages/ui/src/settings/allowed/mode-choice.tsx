@@ -4,7 +4,7 @@ import { tickClass } from '../../kit'
 import { ALLOWED_COPY } from './texts'
 
 type Props = {
-  /** Nothing can be chosen until it is known. */
+  /** Undefined until the mode is known. Nothing can be chosen then. */
   chosen?: ApprovalMode
   onChoose: (mode: ApprovalMode) => void
 }
@@ -16,7 +16,10 @@ const STEPS = new Map([
   ['ArrowLeft', -1],
 ])
 
-/** Whoever reads the choices by arrow key must not allow everything on the way, so only Space chooses. */
+/**
+ * Arrow keys only move the focus, and Space chooses. Otherwise a person who reads through the choices could allow
+ * everything on the way.
+ */
 const readOn = (event: KeyboardEvent<HTMLElement>) => {
   const step = STEPS.get(event.key)
   if (!step) return

@@ -6,7 +6,7 @@ import { Button, ClockIcon, fieldClass, leavesWindow, Notice, Switch } from '../
 import { NoRows, Row, Rows, Section } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
 
-/** The built-in checks. Automations have a screen of their own. */
+/** The built-in checks. Automations have their own screen. */
 const ChecksSection = ({ client }: SectionProps) => {
   const { view, error, act } = useChecks(client)
   const shipped = view?.checks.filter(({ automation }) => !automation) ?? []
@@ -53,7 +53,7 @@ const ChecksSection = ({ client }: SectionProps) => {
 }
 
 const BriefingTime = ({ stored, onSet }: { stored: string; onSet: (at: string) => void }) => {
-  // Shown while the field has the focus, so that a late answer does not undo a keystroke.
+  // The typed time. It is shown while the field has the focus, so that a late answer does not overwrite it.
   const [typed, setTyped] = useState<string>()
   return (
     <Row

@@ -2,7 +2,7 @@ import { connectorTool, type MethodResult } from '@pelmoria/contract'
 
 export type ServerStatus = NonNullable<MethodResult<'zun.connections'>['servers']>[number]
 
-/** What a server's tools do, in a few words each; those that send something out come first. */
+/** Describes a server's tools in a few words each. Tools that send something come first. */
 export const abilities = ({ name, tools }: ServerStatus): { words: string[]; sends: boolean } => {
   const server = name.replace(/[^\w-]/g, '_')
   const sending = new Map<string, boolean>()

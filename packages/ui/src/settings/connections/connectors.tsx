@@ -9,7 +9,7 @@ const working = ({ status }: ServerStatus) => status === 'connected' || status =
 const labelOf = ({ name }: ServerStatus) => name.slice(CLAUDE_AI.length)
 const sendsMail = (server: ServerStatus) => /mail/i.test(labelOf(server)) && abilities(server).sends
 
-/** The connectors that come with the assistant's Claude account. Those that do not work are folded away. */
+/** The connectors of the assistant's Claude account. Those that do not work are collapsed. */
 export const Connectors = ({ servers, settled }: { servers: ServerStatus[]; settled: boolean }) => {
   const up = servers.filter(working)
   const idle = servers.filter((server) => !working(server))

@@ -13,7 +13,7 @@ type Props = {
   server: ServerStatus
   label: string
   note?: string
-  /** Absent for a server that cannot be signed in to from here. */
+  /** Absent if it is not possible to sign in to the server from here. */
   onLogin?: () => Promise<undefined>
 }
 

@@ -33,7 +33,7 @@ export const CONNECTIONS_UI = {
   ]),
 } as const
 
-/** What the application's own tool servers are called. */
+/** The displayed names of the application's own tool servers. */
 export const APP_TOOLS: ReadonlyMap<string, string> = new Map([
   ['pelmoria-browser', '브라우저 (레일)'],
   ['pelmoria-terminal', '터미널 (레일)'],

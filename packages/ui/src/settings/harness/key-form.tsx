@@ -6,13 +6,13 @@ type Props = {
   placeholder: string
   saveLabel: string
   busy: boolean
-  /** `empty` empties the field, for when the engine has taken the change. */
+  /** `empty` clears the field. Call it once the engine has stored the key. */
   onSave: (key: string, empty: () => void) => void
-  /** The second button, while a key is stored. */
+  /** A second button, shown while a key is stored. */
   clear?: { label: string; run: (empty: () => void) => void }
 }
 
-/** The field for a secret key, which never shows one that is stored. */
+/** The input for a secret key. A stored key is never shown. */
 export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: Props) => {
   const [key, setKey] = useState('')
   const empty = () => setKey('')

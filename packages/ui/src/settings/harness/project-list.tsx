@@ -19,7 +19,7 @@ export const ProjectList = ({ client, shell, projects, status, harness }: Props)
       <Rows ref={rovingList}>
         {status.graphs.map((graph) => {
           const { projectId } = graph
-          // An older PC answers without lessons.
+          // Older PCs do not report lessons.
           const library = status.lessons?.find((one) => one.projectId === projectId)
           const count = library?.count ?? 0
           const open = openId === projectId

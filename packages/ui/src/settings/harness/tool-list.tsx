@@ -9,7 +9,7 @@ import type { Harness } from './use-harness'
 type Props = {
   status: HarnessStatus
   harness: Harness
-  /** Signing in needs the PC's own browser and vault. */
+  /** Whether this is the PC's own window. Signing in needs that PC's browser and vault. */
   atPc: boolean
 }
 
@@ -44,7 +44,7 @@ const WithLink = ({ text }: { text: string }) => {
   )
 }
 
-/** Installs graphify, and uv before it where that is missing. */
+/** Installs graphify, and uv first if it is missing. */
 const InstallButton = ({ harness: { busy, setConsent } }: Props) => (
   <Button
     disabled={!!busy}

@@ -5,7 +5,7 @@ import { type Note, useAction } from '../use-action'
 import { useSetting } from '../use-setting'
 import { HARNESS_COPY } from './texts'
 
-/** What is installed only once the person has agreed. */
+/** Tools that are installed only after the person has agreed. */
 type Consent = 'graphify' | 'terminal'
 
 export const harnessChanges = ({ type }: EngineEvent) =>
@@ -16,17 +16,17 @@ const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note
   children: message,
 })
 
-/** The agents' tooling as the engine reports it, and the ways to change it. */
+/** The state of the agents' tools, kept current, with functions that change it. */
 export const useHarness = (client: EngineClient) => {
   const { answer, reload } = useAnswer(client, 'harness.status', {}, harnessChanges)
   const { shown: status, change } = useSetting(answer, reload)
-  // Asked second: both answers start programs, which would hold up the other sections' answers.
+  // Requested after the first answer: both requests start programs, and together they would delay the other sections.
   const providers = useAnswer(client, 'providers.status', status ? {} : null, harnessChanges)
   const { busy, note, setNote, run } = useAction(() => Promise.all([reload(), providers.reload()]))
   const [consent, setConsent] = useState<Consent>()
   const [chatKeyAsked, setChatKeyAsked] = useState(false)
 
-  /** Runs a sign-in or a sign-out, and has the engine probe the programs anew afterwards. */
+  /** Runs a sign-in or a sign-out, then makes the engine check the programs again. */
   const runLogin = async (key: string, action: () => Promise<Note>, fallback: string) => {
     await run(key, action, (message) => message || fallback)
     await client.call('providers.status', { refresh: true }).then(providers.reload, providers.reload)
@@ -42,14 +42,14 @@ export const useHarness = (client: EngineClient) => {
     chatKeyAsked,
     setConsent,
 
-    // These three tell of a failure by being as they were.
+    // These three need no error message: after a failure the value visibly stays as it was.
     setEnabled: (enabled: boolean) =>
       change({ enabled }, () => client.call('harness.setEnabled', { enabled })),
     setExperience: (experience: boolean) =>
       change({ experience }, () => client.call('harness.setExperience', { enabled: experience })),
     buildGraph: (projectId: string) => client.call('harness.buildGraph', { projectId }).catch(reload),
 
-    // Beside `run`, since it may happen while an install is busy.
+    // Does not use `run`, since an install may be running at the same time.
     dropLesson: (projectId: string, name: string) =>
       client
         .call('harness.dropLesson', { projectId, name })
@@ -83,7 +83,7 @@ export const useHarness = (client: EngineClient) => {
         },
         HARNESS_COPY.geminiKeyFailed,
       ),
-    /** Stores the key, or with null clears it. `done` is called when the engine has done so. */
+    /** Stores the key; null deletes it. Calls `done` on success. */
     setApiKey: (key: string | null, done: () => void) =>
       run('gemini-api', async () => {
         const answer = await (key === null

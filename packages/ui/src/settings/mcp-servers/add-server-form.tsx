@@ -5,7 +5,7 @@ import { MCP_UI } from './texts'
 
 type Props = {
   projects: readonly ProjectView[]
-  /** Some action of the section is running. */
+  /** Any action of the section is running. */
   busy: boolean
   adding: boolean
   onAdd: (server: MethodParams<'mcp.add'>, added: () => void) => void

@@ -2,7 +2,7 @@ import type { MethodResult } from '@pelmoria/contract'
 
 export type ListedServer = MethodResult<'mcp.list'>['servers'][number]
 
-/** Reached over the web, so that one can sign in to it. */
+/** Whether the server is reached over HTTP. Only such servers have a sign-in. */
 export const remote = ({ transport }: ListedServer): boolean => transport === 'http' || transport === 'sse'
 
 export const serverKey = ({ scope, projectId, name }: ListedServer): string =>

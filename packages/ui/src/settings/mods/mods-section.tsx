@@ -8,7 +8,7 @@ import type { SectionProps, SettingsSection } from '../settings-section'
 import { useSetting } from '../use-setting'
 import { MODS_SETTINGS_COPY as COPY } from './texts'
 
-/** The mods of this PC by where they live, and the switch that turns all of them off. */
+/** The mods of this PC, grouped by where they are stored, and the switch that turns all of them off. */
 const ModsSection = ({ client }: SectionProps) => {
   const { answer, problem, reload } = useAnswer(
     client,

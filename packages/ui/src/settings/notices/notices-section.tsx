@@ -6,11 +6,11 @@ import { atPc, type SectionProps, type SettingsSection } from '../settings-secti
 import { useSetting } from '../use-setting'
 import { NOTICES_COPY } from './texts'
 
-/** How this PC tells the person what happens while they look elsewhere. */
+/** How this PC notifies the person while they are not looking at the window. */
 const NoticesSection = ({ shell }: SectionProps) => {
   const notices = shell?.notices
   const [stored, setStored] = useState<NoticeSettings>()
-  // After a failure, what was loaded before still holds.
+  // If this fails, the settings that were loaded before stay.
   const load = useCallback(async () => notices?.settings().then(setStored, () => {}), [notices])
   useEffect(() => void load(), [load])
   const { shown, change } = useSetting(stored, load)

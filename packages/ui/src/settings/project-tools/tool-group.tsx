@@ -10,7 +10,7 @@ type Props = {
   onConnectors: (on: boolean) => void
 }
 
-/** One project, which unfolds into the switches of its tools. */
+/** One project, which expands to show the switches of its tools. */
 export const ToolGroup = ({ project: { name, tools, connectors }, onTool, onConnectors }: Props) => {
   const [open, setOpen] = useState(false)
   const listId = useId()

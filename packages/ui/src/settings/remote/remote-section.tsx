@@ -54,7 +54,7 @@ const SignIn = ({ client, auth, busy, run }: Props) =>
 
 const PcName = ({ client, me, busy, run }: Props) => {
   const stored = me?.name ?? ''
-  // What was typed holds until the stored name changes, other than by its own save.
+  // The typed name. It is dropped when the stored name changes, unless that change is its own save.
   const [typed, setTyped] = useState<{ text: string; over: readonly string[] }>()
   const [saved, setSaved] = useState(false)
   const draft = typed?.over.includes(stored) ? typed.text : stored

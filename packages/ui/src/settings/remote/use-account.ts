@@ -4,11 +4,11 @@ import { useAction } from '../use-action'
 
 export type Account = ReturnType<typeof useAccount>
 
-/** The cloud account, this PC in it and its remote access. All is read again after each action. */
+/** The cloud account, this PC's entry in it and its remote access. All are reloaded after each action. */
 export const useAccount = (client: EngineClient) => {
   const auth = useAnswer(client, 'auth.status', {}, ({ type }) => type === 'auth.changed')
   const remote = useAnswer(client, 'remote.status', {}, ({ type }) => type === 'remote.changed')
-  // The PC is registered only after the sign-in has answered, which changes the remote status.
+  // The PC is registered only after the sign-in. The engine reports that as a change of the remote status.
   const me = useAnswer(
     client,
     'pcs.me',

@@ -6,7 +6,7 @@ import { atPc, type SectionProps, type SettingsSection } from '../settings-secti
 import { useSetting } from '../use-setting'
 import { SESSIONS_UI } from './texts'
 
-/** What the application does by itself with long and with forgotten conversations. */
+/** What the application does automatically with long conversations and with abandoned ones. */
 const SessionsSection = ({ client }: SectionProps) => {
   const { answer, reload } = useAnswer(client, 'sessions.settings', {})
   const { shown, failed, change } = useSetting(answer, reload)

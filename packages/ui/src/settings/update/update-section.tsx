@@ -12,7 +12,7 @@ const UpdateSection = ({ shell }: SectionProps) => {
   const { state, why } = status
   const check = async () => {
     setChecking(true)
-    await shell.updates.check().catch(() => {}) // the status tells of a failure
+    await shell.updates.check().catch(() => {}) // the status reports the failure
     setChecking(false)
   }
   return (
