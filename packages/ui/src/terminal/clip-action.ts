@@ -1,6 +1,6 @@
 type Key = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>
 
-/** Which keys copy and paste. By their place on the keyboard, since a Korean layout gives them other letters. */
+/** Which keys copy and paste. Compares their position on the keyboard, since a Korean layout reports other letters. */
 export const clipAction = (key: Key, hasSelection: boolean, isMac: boolean): 'copy' | 'paste' | null => {
   const { code, ctrlKey, metaKey, shiftKey, altKey } = key
   if (altKey) return null

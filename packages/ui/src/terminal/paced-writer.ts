@@ -1,13 +1,19 @@
-/** The view yields to the page only between writes, so one write must take far less than a frame. */
+/**
+ * The most characters per write. The view yields to the page only between writes, so one write must take far less than
+ * a frame.
+ */
 export const PIECE = 4096
-/** Characters given to the view ahead of its work, so that it need not wait between pieces. */
+/** How many characters may be queued in the view, so that it does not wait between writes. */
 const AHEAD = 32 * PIECE
-/** When the view falls further behind a flood, the oldest output is skipped: it would scroll out of the view anyway. */
+/** If the view falls further behind, the oldest output is dropped. It would scroll out of the view anyway. */
 export const BACKLOG_MAX = 2_000_000
 
 export type Write = (data: string, done?: () => void) => void
 
-/** Passes output on to a terminal view at the view's pace. `done` is called once the data has been worked through. */
+/**
+ * Passes output to a terminal view as fast as the view can process it. `done` is called after the data was processed or
+ * dropped.
+ */
 export const pacedWriter = (write: Write): Write => {
   const queue: { data: string; done?: () => void }[] = []
   let queued = 0

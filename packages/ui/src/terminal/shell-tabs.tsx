@@ -2,7 +2,7 @@ import { classes, IconButton, PlusIcon, rovingStrip, XIcon } from '../kit'
 import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
-/** Centres the shown tab in a row that is too long for the rail, which also brings its neighbours into reach. */
+/** Centres the active tab in a row that is too long for the rail, so that its neighbours can be reached too. */
 const reveal = (tab: HTMLElement | null) => {
   const row = tab?.parentElement
   if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2

@@ -13,10 +13,10 @@ export interface TermView {
   readonly cols: number
   readonly rows: number
   write: Write
-  /** What the terminal sends: typed keys, pasted text, and its answers to the program's questions. */
+  /** Input for the program: typed keys, pasted text, and the terminal's answers to the program's queries. */
   onInput(listener: (data: string) => void): () => void
   onSelection(listener: (text: string) => void): () => void
-  /** Follows the element's size; true when the columns or rows changed. */
+  /** Adapts to the element's size. Returns true when the columns or rows changed. */
   fit(): boolean
   focus(): void
   clear(): void
@@ -31,12 +31,12 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
     cursorBlink: motionOk(),
     scrollback: 5000,
     macOptionIsMeta: true,
-    rightClickSelectsWord: false, // or on macOS a right click could never paste
-    minimumContrastRatio: 4.5, // programs choose their colours for a black screen
+    rightClickSelectsWord: false, // otherwise a right click could never paste on macOS
+    minimumContrastRatio: 4.5, // programs choose colours for a black background
     theme: themeNow(),
-    // There the system draws the screen anew after a resize, and never takes a line back from the scrollback.
+    // Windows redraws the screen itself after a resize, and never takes a line back from the scrollback.
     windowsPty: navigator.platform.startsWith('Win') ? { backend: 'conpty' } : {},
-    allowProposedApi: true, // for the widths
+    allowProposedApi: true, // needed to register `charWidths`
     linkHandler: { activate: (_event, address) => openLink(address) },
   })
   term.unicode.register(charWidths)
@@ -45,7 +45,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
   term.loadAddon(fitter)
   term.open(element)
   term.textarea?.setAttribute('aria-label', TERMINAL_TAB_COPY.input)
-  // Screen readers may read what it shows.
+  // The library hides the rows from screen readers.
   element.querySelector('.xterm-rows')?.removeAttribute('aria-hidden')
   wireKeys(term, element)
   const stopTheme = onThemeChange(() => {
@@ -57,7 +57,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
     try {
       fitter.fit()
     } catch {
-      // An element without a size; the next change fits it.
+      // The element has no size yet. The next change fits the terminal.
     }
     return term.cols !== cols || term.rows !== rows
   }
@@ -74,7 +74,8 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
     write: pacedWriter((data, done) => disposed || term.write(data, done)),
     onInput(listener) {
       const typed = term.onData((data) => listener(harmlessPaste(data)))
-      // The mouse, for older programs. Beyond 95 columns or rows it is no text, and what is typed must be.
+      // Mouse reports in the format of older programs. Beyond column or row 95 they are not valid text, and only text
+      // can be sent.
       const pointed = term.onBinary((data) => /^\p{ASCII}*$/u.test(data) && listener(data))
       return () => {
         typed.dispose()
@@ -95,7 +96,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
 
 const stopOf = (subscription: IDisposable) => () => subscription.dispose()
 
-/** Copy and paste by key and by right click. Without access to the clipboard nothing happens. */
+/** Copies and pastes by keyboard and right click. Does nothing without access to the clipboard. */
 const wireKeys = (term: Terminal, element: HTMLElement) => {
   const isMac = navigator.platform.startsWith('Mac')
   const copy = (keepSelection: boolean) => {
@@ -105,14 +106,14 @@ const wireKeys = (term: Terminal, element: HTMLElement) => {
   const paste = async (byKey = false) => {
     const text = await navigator.clipboard.readText()
     if (text) return term.paste(text)
-    // Agents and other programs take a picture from the clipboard themselves, once they get the key.
+    // Agents and other programs read an image from the clipboard themselves when they receive Ctrl+V.
     const items = byKey ? await navigator.clipboard.read() : []
     if (items.some(({ types }) => types.includes('image/png'))) term.input('\x16')
   }
 
   term.attachCustomKeyEventHandler((event) => {
     if (event.key === 'Tab' && event.ctrlKey) {
-      // Tab belongs to the shell, so this is the keyboard's way out, to the tab's own buttons.
+      // The shell needs the Tab key, so Ctrl+Tab moves the focus out of the terminal, to the active tab's button.
       element.closest('section')?.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus()
       event.preventDefault()
       return false
@@ -124,14 +125,17 @@ const wireKeys = (term: Terminal, element: HTMLElement) => {
     else paste(true).catch(() => {})
     return false
   })
-  /** A program that has the mouse gets the click, and would take pasted text for its keys. With Shift it gets none. */
+  /**
+   * Whether the program receives the mouse. It then gets the click itself, and would take pasted text for key presses.
+   * With Shift, the click stays in the view.
+   */
   const programGets = (click: MouseEvent) => term.modes.mouseTrackingMode !== 'none' && !click.shiftKey
   term.element?.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     if (term.hasSelection()) copy(false)
     else if (!programGets(event)) paste().catch(() => {})
   })
-  // On Linux the middle button pastes by itself.
+  // On Linux the browser itself pastes on a middle click.
   term.element?.addEventListener('mouseup', (event) => {
     if (event.button === 1 && programGets(event)) event.preventDefault()
   })

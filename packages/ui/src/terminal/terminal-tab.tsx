@@ -46,7 +46,8 @@ const TerminalTab = ({ client, sessionKey, actions }: Props) => {
           </span>
         )}
       </div>
-      {/* The edge is the view's, so that a selection can begin there. Its own viewport and composed syllables would be black. */}
+      {/* The padding belongs to the view, so that a selection can begin there. The colours replace the view's own black
+          for its viewport and for composed syllables. */}
       <div
         ref={shells.screen}
         className="min-h-0 flex-1 overflow-hidden [&_.xterm]:h-full [&_.xterm]:pt-1 [&_.xterm]:pr-1 [&_.xterm]:pb-3 [&_.xterm]:pl-4 [&_.composition-view]:bg-background! [&_.composition-view]:text-foreground! [&_.composition-view]:underline [&_.xterm-viewport]:bg-transparent!"

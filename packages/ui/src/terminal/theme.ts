@@ -1,7 +1,7 @@
 const cssVar = (name: string, fallback: string) =>
   getComputedStyle(document.documentElement).getPropertyValue(name).trim() || fallback
 
-/** The page's colours as values, since the terminal view cannot take variables. */
+/** The page's colours as resolved values, since the terminal view accepts no CSS variables. */
 export const themeNow = () => {
   const background = cssVar('--color-background', '#ffffff')
   const foreground = cssVar('--color-foreground', '#1d1d1f')
@@ -14,7 +14,7 @@ export const themeNow = () => {
   }
 }
 
-/** Follows the system's dark mode and the theme that the person chose; the answer stops it. */
+/** Calls `changed` when the system's dark mode or the chosen theme changes. Returns the unsubscribe function. */
 export const onThemeChange = (changed: () => void): (() => void) => {
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const chosen = new MutationObserver(changed)
