@@ -3,8 +3,9 @@ import { useState } from 'react'
 import { TAX_UI } from './texts'
 
 /**
- * Runs changes and hands their answers to the tab. A second press on the same `subject` (a form or a line) is ignored
- * until the first is answered; other subjects do not wait, since another PC answers slowly. `done` follows a success.
+ * Runs changes and passes their results to `onState`. While a change to a `subject` (a form or a line) is running,
+ * further ones to the same subject are ignored. Other subjects do not wait, since another PC answers slowly. `done` is
+ * called on success.
  */
 export const useLedgerChange = (onState: (state: TaxState) => void) => {
   const [error, setError] = useState<string | null>(null)

@@ -3,11 +3,11 @@ import { useEffect, useState } from 'react'
 import { followAnswer } from '../client/follow-answer'
 
 /**
- * A year of the ledger, kept current; at first the engine's current one. The last state stays while another year
- * loads, and when that fails.
+ * One year of the ledger, kept current. At first this is the engine's current year. While another year loads, or if
+ * that fails, the last state stays.
  */
 export const useTax = (client: EngineClient) => {
-  // A new record each time, so that a year whose load failed can be asked for again.
+  // A new object for each request, so that a year that failed to load can be requested again.
   const [asked, setAsked] = useState<{ year?: number }>({})
   const [state, setState] = useState<TaxState>()
   const [failed, setFailed] = useState(false)

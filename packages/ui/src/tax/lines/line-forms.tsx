@@ -4,7 +4,7 @@ import { Button, dateField, fieldClass, withoutSent, writeIn } from '../../kit'
 import { typedAmount, usualWithheld } from '../amounts'
 import { TAX_UI } from '../texts'
 
-/** `saved` is called once the line is stored; a refused line stays in its form. */
+/** Call `saved` once the line is stored. If it is refused, the form keeps it. */
 type Props<Line> = { onAdd: (line: Line, saved: () => void) => void }
 
 const today = (): string => {
@@ -12,7 +12,7 @@ const today = (): string => {
   return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
 }
 
-/** Until the person chooses a day it stays today's, also past midnight. */
+/** The chosen day. Until the person chooses one, it is today, even after midnight. */
 const useDay = () => {
   const [chosen, choose] = useState<string>()
   return [chosen ?? today(), choose] as const
@@ -89,10 +89,13 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
   )
 }
 
-/** The next line is typed from its first field on, over the last one, which stays until another PC has stored it. */
+/**
+ * Selects the first field, so that the next line can be typed over the last one. Its text stays until it is stored,
+ * which can take a moment on another PC.
+ */
 const typeOverSent = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
-  // On a tablet the keyboard does not open, but stays if it is there.
+  // On a tablet, an open on-screen keyboard stays open, but a closed one does not open.
   if (document.activeElement instanceof HTMLInputElement) field?.focus()
   else writeIn(field)
   if (document.activeElement === field) field?.select()
@@ -101,7 +104,7 @@ const typeOverSent = (form: HTMLFormElement) => {
 interface LineFormProps {
   ready: boolean
   onAdd: () => void
-  /** The first row: the date, and who or what. The amounts follow. */
+  /** The first row: the date, and the payer or the kind of payment. The amounts follow. */
   what: ReactNode
   children: ReactNode
 }

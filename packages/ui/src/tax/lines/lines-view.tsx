@@ -6,7 +6,7 @@ import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
 import { IncomeForm, PaymentForm } from './line-forms'
 
-/** A line that can be put back. */
+/** A removed line that can be restored. */
 interface Removed {
   name: string
   restore: () => Promise<TaxState>
@@ -30,7 +30,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
       () => setRemoved(undo),
     )
 
-  /** The tab follows a new line into its year. */
+  /** If the new line belongs to another year, the tab switches to that year. */
   const add = (
     form: 'income' | 'payment',
     date: string,
@@ -51,7 +51,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
   return (
     <>
       {error && (
-        // It stays in sight, since the forms stand below a year's lines.
+        // Sticky, since the forms are below all lines of the year.
         <div className="sticky top-0 z-10 bg-background py-1">
           <Notice tone="failed">{error}</Notice>
         </div>
@@ -65,12 +65,12 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
               name={income.payer}
               mark={source === 'ai' && <Badge tone={confirmed ? 'quiet' : 'waiting'}>{TAX_UI.fromAi}</Badge>}
               amount={income.gross}
-              // The agent may have misread a digit that the rounded amount hides.
+              // Shown in full until it is confirmed: the agent may have misread a digit that the rounded amount hides.
               exact={confirmed ? undefined : TAX_UI.toConfirm(income.gross, income.withheld)}
               onConfirm={
                 confirmed ? undefined : () => change(id, () => client.call('tax.confirmIncome', { id, year }))
               }
-              // What the person never confirmed must not come back as confirmed.
+              // An unconfirmed line cannot be restored, since it would come back as confirmed.
               onRemove={remove(
                 'tax.removeIncome',
                 id,
@@ -115,7 +115,7 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
               setRemoved(undefined)
               change('undo', () =>
                 removed.restore().catch((error) => {
-                  setRemoved(removed) // nothing else has the line any more
+                  setRemoved(removed) // there is no other copy of the line
                   throw error
                 }),
               )

@@ -46,7 +46,7 @@ export const toForm = (stored: TaxProfile | null): TaxProfileForm => {
 const toWon = (text: string) => Math.round(typedAmount(text) * MAN)
 const toFraction = (text: string) => Math.round(Number(text) * 10_000) / 1_000_000
 
-/** The profile's field, unless nothing is typed. What is no number is left for the engine to refuse. */
+/** The profile's field, or no field if nothing is typed. Invalid numbers are passed on, and the engine refuses them. */
 const field = <Key extends string, Value>(key: Key, text: string, read: (text: string) => Value) =>
   (text.trim() === '' ? {} : { [key]: read(text.trim()) }) as { [K in Key]?: Value }
 

@@ -19,7 +19,8 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   const chosen = known?.code === code ? known : undefined
   const [text, setText] = useState('')
   const [old, setOld] = useState(false)
-  // The box and the search field replace each other; once the person has used one, the focus moves along.
+  // The chosen industry and the search field replace each other. Once the person has used either, the focus moves to
+  // the new one.
   const [used, setUsed] = useState(false)
 
   const unknown = code !== '' && !chosen

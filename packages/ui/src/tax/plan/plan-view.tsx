@@ -15,7 +15,7 @@ interface Props {
 }
 
 export const PlanView = ({ client, state, onState }: Props) => {
-  // Neither the form nor its results follow changes from elsewhere while the view is open.
+  // While the view is open, changes made elsewhere affect neither the form nor its results.
   const [saved, setSaved] = useState(state.profile)
   const { error, change } = useLedgerChange(onState)
   const save = (profile: TaxProfile) =>

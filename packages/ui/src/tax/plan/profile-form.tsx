@@ -7,7 +7,7 @@ import { IndustryPicker } from './industry-picker'
 
 interface Props {
   client: EngineClient
-  /** What the form starts with. */
+  /** The initial values of the form. */
   stored: TaxProfile | null
   error: string | null
   onSave: (profile: TaxProfile) => void
@@ -46,7 +46,8 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
       noValidate
       onSubmit={(event) => {
         event.preventDefault()
-        // A half-typed date has no value. Saved as none, it would change the plan unseen, so the engine gets to refuse it.
+        // An incomplete date has an empty value. Saving that would silently change the plan, so an invalid date is
+        // sent, which the engine refuses.
         const halfDate = event.currentTarget.querySelector('[type=date]:invalid')
         onSave(fromForm(halfDate ? { ...form, retire: '?' } : form))
       }}

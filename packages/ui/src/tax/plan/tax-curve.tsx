@@ -8,7 +8,7 @@ const TOP = 10
 const BOTTOM = 122
 const LABELS = 136
 
-/** Lays the range of the values between two coordinates. */
+/** Maps the range of the values to the range between two coordinates. */
 const axis = (values: number[], start: number, end: number) => {
   const least = Math.min(...values)
   const most = Math.max(...values)
@@ -17,7 +17,10 @@ const axis = (values: number[], start: number, end: number) => {
   return { least, most, at }
 }
 
-/** The monthly net over the monthly contract. `threshold` is the yearly revenue that makes double-entry books due. */
+/**
+ * Plots the monthly net income against the monthly contract amount. `threshold` is the yearly revenue that makes
+ * double-entry books compulsory.
+ */
 export const TaxCurve = ({ points, threshold }: { points: TaxCurvePoint[]; threshold: number }) => {
   if (points.length < 2) return null
   const x = axis(
@@ -53,7 +56,7 @@ export const TaxCurve = ({ points, threshold }: { points: TaxCurvePoint[]; thres
           strokeLinecap="round"
           className="stroke-info"
         />
-        {/* The labels scale with the drawing, so a narrow one takes larger ones. */}
+        {/* The labels shrink with the drawing, so a narrow drawing gets a larger font. */}
         <g className="fill-muted-foreground text-lg @2xs:text-sm @sm:text-xs">
           <text x={LEFT} y={LABELS}>
             {man(x.least)}

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * The answer to the latest question, or none when that failed; a new function asks anew. Unlike with `useAnswer`, the
- * answer before stays meanwhile, so that nothing flickers or folds up.
+ * The result of the latest `ask`, or undefined if it failed. A new function is called at once. Unlike `useAnswer`, this
+ * keeps the previous result meanwhile, so that nothing flickers or collapses.
  */
 export const useLatest = <Answer>(ask: () => Promise<Answer> | undefined): Answer | undefined => {
   const [answer, setAnswer] = useState<Answer>()

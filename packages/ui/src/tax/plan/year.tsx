@@ -5,7 +5,7 @@ import { man } from '../amounts'
 import { Assumptions } from '../assumptions'
 import { TAX_UI } from '../texts'
 
-/** The ways to file one year; all but the best are folded away. */
+/** The ways to file one year's taxes. All but the best are collapsed. */
 export const Year = ({ y: { year, kind, options }, alone }: { y: TaxPlanYear; alone: boolean }) => {
   const [best, ...others] = options
   if (!best) return null
