@@ -9,17 +9,17 @@ import {
 import { originOf } from './import/plan-import'
 
 export interface DraftField extends SecretFieldInput {
-  /** Keeps rows apart while their names change. */
+  /** Identifies the row in React, since the field's name can change. */
   key: number
 }
 
-/** What the form holds. */
+/** The content of the form. */
 export interface Draft {
   id?: string
   kind: SecretKind
   name: string
   note: string
-  /** One on each line. */
+  /** One origin per line. */
   origins: string
   fields: DraftField[]
 }
@@ -49,7 +49,9 @@ export const draftOf = ({ id, kind, name, note = '', origins = [], fields }: Vau
   fields: fields.map(({ name, type }) => ({ ...blankField(name), type, was: name })),
 })
 
-/** The site of an address that was copied from the browser; what is none stays as it is, and is refused. */
+/**
+ * Shortens an address that was copied from the browser to its origin. Anything else stays unchanged, and is refused.
+ */
 const siteOf = (line: string): string => (/^\S+\.\S+$/.test(line) && originOf(line)) || line
 
 export const inputOf = ({ id, kind, name, note, origins, fields }: Draft): SecretInput => ({

@@ -7,7 +7,7 @@ import { VAULT_UI } from './texts'
 
 type Props = { field: DraftField; onChange: (field: DraftField) => void }
 
-/** The person goes on in a field that they add. In a form that opens, the first field takes the focus afterwards. */
+/** Focuses a field that the person has just added. When a form opens, its first field gets the focus afterwards. */
 const focus = (input: HTMLInputElement | null) => input?.focus()
 
 const TYPES = [

@@ -114,7 +114,7 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
   )
 }
 
-/** The form opens under the list, which may be long. */
+/** Scrolls to the form, which opens below the list. */
 const reveal = (form: HTMLFormElement | null) => {
   form?.scrollIntoView({ block: 'nearest' })
   form?.querySelector('input')?.focus()

@@ -13,7 +13,10 @@ type Props = {
   onRemove: (secret: VaultItemView) => void
 }
 
-/** Drawn again only for a new listing, so that typing in the form never waits for it. Its handlers must not read state. */
+/**
+ * Rendered only for a new listing, so that typing in the form stays fast. The handlers are those of that render, so
+ * they must not read state.
+ */
 export const SecretList = memo(
   ({ secrets, onCopy, onRevoke, onEdit, onRemove }: Props) => (
     <Rows ref={rovingList} aria-label={VAULT_UI.title}>

@@ -3,7 +3,7 @@ import { Badge, Button, CopyIcon, ShieldIcon } from '../kit'
 import { Row } from '../settings/parts'
 import { dotted, hostOf, VAULT_UI } from './texts'
 
-/** The leak check does not look for shorter values. */
+/** The leak check ignores shorter values. */
 const SHORTEST_FOUND = 8
 
 type Props = {

@@ -6,7 +6,7 @@ const FILLED: Record<string, string | undefined> = { username: '아이디', pass
 
 const day = (ms: number) => new Date(ms).toLocaleDateString('ko-KR', { month: 'long', day: 'numeric' })
 
-/** The known ones, on one line. */
+/** Joins the parts that are present. */
 export const dotted = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 export const hostOf = (origin: string) => origin.replace('https://', '')

@@ -7,20 +7,23 @@ import type { ImportRow } from './import/plan-import'
 import { type ImportFailure, readImport, saveImport } from './import/save-import'
 import { VAULT_UI } from './texts'
 
-/** Each saved row announces a change, and a long list is not read again for every one of them. */
+/** During an import every saved row causes an event. The list is reloaded only once for this many rows. */
 const ROWS_BETWEEN_RELOADS = 50
 
-/** A planned import. Its rows hold the passwords, which go with it. */
+/** A planned import. Its rows contain the passwords, which are dropped together with it. */
 interface Importing {
   rows: ImportRow[]
-  /** How many rows are done, once it is being saved. */
+  /** The number of processed rows; undefined until saving begins. */
   done?: number
 }
 
-/** What is typed outlives the screen, which the person may leave to look something up. It is kept in memory only. */
+/**
+ * The unsaved form. It outlives the screen, which the person may leave to look something up, but it is only kept in
+ * memory.
+ */
 const left: { draft?: Draft } = {}
 
-/** The state of the vault's screen, and what its buttons do. */
+/** The state of the vault's screen, with the functions of its buttons. */
 export const useVault = (client: EngineClient) => {
   const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0, ...left })
   const [importing, setImporting] = useState<Importing>()
@@ -37,12 +40,12 @@ export const useVault = (client: EngineClient) => {
     left.draft = draft
     setForm((now) => ({ ...now, draft }))
   }
-  /** By the secret's id, since another form may have been opened meanwhile. */
+  /** Closes the form only if it still shows this secret, since another one may have been opened meanwhile. */
   const closeForm = (id?: string) => {
     if (left.draft?.id === id) left.draft = undefined
     setForm((now) => (now.draft?.id === id ? { ...now, draft: undefined } : now))
   }
-  /** A failure is told in the status line. */
+  /** Errors are shown in the status line. */
   const change = (call: Promise<unknown>) => run('change', () => call.then(reload).then(() => undefined))
 
   return {
@@ -54,7 +57,7 @@ export const useVault = (client: EngineClient) => {
     setDraft,
     openForm: (draft: Draft) => {
       left.draft = undefined
-      setNote(undefined) // "Saved" would seem to tell of this form.
+      setNote(undefined) // "Saved" would seem to refer to this form
       setForm(({ opened }) => ({ opened: opened + 1, draft }))
     },
     save: (secret: SecretInput) =>

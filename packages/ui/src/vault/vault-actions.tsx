@@ -4,7 +4,7 @@ import { Button, PlusIcon, UploadIcon } from '../kit'
 import { VAULT_UI } from './texts'
 
 type Props = {
-  /** The buttons take the place of a form that has just closed, and with it the keyboard's focus. */
+  /** True when a form in the same place has just closed. The buttons then get its focus. */
   focused: boolean
   onAdd: (kind: SecretKind) => void
   onImport: (file: File) => void

@@ -12,7 +12,7 @@ import { VaultActions } from './vault-actions'
 
 type Props = { client: EngineClient; heading?: 'section' | 'page' }
 
-/** The person's view of the vault. No stored secret value ever reaches it. */
+/** Shows the person what the vault contains. It never receives the value of a stored secret. */
 export const VaultSection = ({ client, heading = 'section' }: Props) => {
   const vault = useVault(client)
   const [question, setQuestion] = useState<Question>()

@@ -2,7 +2,7 @@ import { IMPORT_COPY, WHAT } from './texts'
 
 export type Column = keyof typeof WHAT
 
-/** The header names of each column, the likeliest first. */
+/** The accepted header names of each column, the most likely first. */
 const COLUMNS: [Column, string][] = [
   [
     'site',
@@ -19,7 +19,7 @@ const COLUMNS: [Column, string][] = [
 
 const norm = (cell: string) => cell.toLowerCase().replace(/[\s_.()-]+/g, '')
 
-/** The place of each column that the header has, or why the file cannot be read. */
+/** The index of each column that the header has, or why the file cannot be imported. */
 export const findColumns = (header: readonly string[]): Map<Column, number> | { why: string } => {
   const cells = header.map(norm)
   const places = new Map<Column, number>()

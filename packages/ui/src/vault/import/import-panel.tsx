@@ -6,7 +6,7 @@ import type { ImportRow } from './plan-import'
 
 type Props = { rows: ImportRow[]; done?: number; onSave: () => void; onCancel: () => void }
 
-/** What an import will do, without any password. */
+/** Shows what an import will do, without any passwords. */
 export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
   const fresh = rows.filter(({ status }) => status === 'new').length
   const saving = done !== undefined
@@ -26,7 +26,7 @@ export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
           {VAULT_UI.cancel}
         </Button>
         <Button variant="primary" disabled={saving || fresh === 0} onClick={onSave}>
-          {/* As an element it does not fade in anew at each row, which left it unreadable. */}
+          {/* Without the span, the button would fade its text in again for every row, which made it unreadable. */}
           {saving ? <span>{VAULT_UI.importSaving(done, fresh)}</span> : VAULT_UI.importSave(fresh)}
         </Button>
       </div>

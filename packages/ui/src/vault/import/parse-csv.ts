@@ -1,4 +1,4 @@
-/** The records of a CSV text, without blank lines; null when a quote is left open. */
+/** The records of a CSV text, without blank lines; null if a quote is not closed. */
 export const parseCsv = (csv: string): string[][] | null => {
   const text = csv.replace(/^\uFEFF/, '')
   const records: string[][] = []

@@ -16,7 +16,7 @@ export const IMPORT_MAX_SIZE = 2_097_152
 const MAX_RECORDS = 2000
 
 interface NewRow {
-  /** Counts records, with the header as 1. */
+  /** The number of the record. The header is 1. */
   line: number
   status: 'new'
   origin: string
@@ -37,7 +37,9 @@ interface SkippedRow {
 export type ImportRow = NewRow | SkippedRow
 export type ImportPlan = { rows: ImportRow[] } | { why: string }
 
-/** The https origin of a site cell, the first one of several. A host with a port is no scheme. */
+/**
+ * The https origin of a site cell, or of its first site if there are several. In "host:8080", "host" is not a scheme.
+ */
 export const originOf = (cell: string): string | null => {
   const site = cell.trim().replace(/,.*/s, '')
   const url = parseUrl(/^[a-z][a-z0-9+.-]*:(?!\d)/i.test(site) ? site : `https://${site}`)
@@ -61,7 +63,7 @@ export const keptLogin = (kept: readonly VaultItemView[], origin: string, userna
       origins?.includes(origin) && fields.some(({ name, text }) => name === 'username' && text === username),
   )
 
-/** What becomes of each record of a password export. A login that is kept already is never overwritten. */
+/** Decides what happens to each record of a password export. A stored login is never overwritten. */
 export const planImport = (text: string, kept: readonly VaultItemView[]): ImportPlan => {
   if (text.length > IMPORT_MAX_SIZE) return { why: IMPORT_COPY.tooBig }
   if (text.includes('\uFFFD')) return { why: IMPORT_COPY.encoding }
