@@ -13,7 +13,7 @@ type Props = {
   onDraft: () => void
 }
 
-/** Where the person writes the sentence that the AI turns into a draft. */
+/** The text box for the sentence that the AI turns into a draft. */
 export const SentenceBox = ({ text, drafting, afterForm, onChange, onWriting, onDraft }: Props) => {
   const id = useId()
   const box = useRef<HTMLTextAreaElement>(null)

@@ -2,7 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { hasDecisionBox } from './use-decisions'
 
-/** A request from outside the page, such as a tapped notification. A new `seq` other than 0 applies it. */
+/** A request from outside the page, such as a tapped notification. A new `seq` other than 0 is a new request. */
 export type OpenDecisions = { seq: number; done: () => void }
 
 /** Opens the decisions screen on request, if the engine has one. */

@@ -59,7 +59,7 @@ export const modelsNotReady = (code: string | null | undefined): boolean => code
 export const notMadeText = (code: string | null | undefined): string =>
   `회의록을 만들지 못했어요${code ? ` — ${meetingErrorText(code)}` : ''}`
 
-/** Missing models are something to set up, not a failure of the meeting. */
+/** Missing models are not reported as a failure of the meeting: the person only has to install them. */
 export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 

@@ -5,7 +5,7 @@ import { MOD_COPY } from './texts'
 
 const ModsSheet = lazyComponent(async () => (await import('./mods-sheet')).ModsSheet)
 
-/** Opens the mods over the chat. */
+/** Opens the mods in a dialog over the chat. */
 export const ModsButton = ({ client, chat: { state, mods: list, docs, followUp } }: ToolButtonProps) => {
   const [open, setOpen] = useState(false)
   return (

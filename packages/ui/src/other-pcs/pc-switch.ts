@@ -22,7 +22,7 @@ export type PairSheet = { pc: PcRow } & (
 export interface PcsState {
   /** Undefined before the first answer and while signed out. */
   list?: OtherPcsList
-  /** The id of the other PC on screen. */
+  /** The id of the PC on screen; undefined for this PC. */
   shown?: string
   /** The PCs that were opened. Their screens stay mounted. */
   warm: readonly string[]

@@ -1,4 +1,4 @@
-/** The shared texts of the way to the documents. */
+/** The shared texts of the buttons that open the documents. */
 export const docTexts = {
   docs: '문서',
   docsCount: (n: number) => `문서 ${n}`,

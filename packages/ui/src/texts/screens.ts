@@ -1,4 +1,4 @@
-/** The names in the sidebar, apart from the other texts of their screens, which load with the screen. */
+/** The names of screens in the sidebar. The other texts of a screen load together with the screen. */
 export const SCREEN_NAMES = {
   vault: '비밀 보관함',
   dispatch: '지시함',

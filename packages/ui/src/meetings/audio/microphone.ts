@@ -66,7 +66,7 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
 const keepRunning = (context: AudioContext, signal: AbortSignal) => {
   const resume = () => {
     // Not awaited: the promise can stay open for seconds while the context already runs.
-    if (context.state !== 'running') context.resume().catch(() => {}) // it was closed meanwhile
+    if (context.state !== 'running') context.resume().catch(() => {}) // the context was closed meanwhile
   }
   resume()
   context.addEventListener('statechange', resume, { signal })

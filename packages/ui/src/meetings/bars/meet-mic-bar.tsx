@@ -20,7 +20,7 @@ const whereIs = async (client: EngineClient, key: string): Promise<Place> => {
   return UNKNOWN
 }
 
-/** Names the conversations whose browser tabs hold the microphone, and leads to them. */
+/** Names the conversations whose browser tabs use the microphone, with a link to each. */
 export const MeetMicBar = ({ keys, ...props }: Props & { keys: string[] }) => (
   <Bar
     alarm

@@ -10,7 +10,7 @@ import { useMeetingRecorderStore } from '../recorder/store'
 const RecordingBar = lazyComponent(async () => (await import('./recording-bar')).RecordingBar)
 const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).MeetMicBar)
 
-/** The bars above every screen. Their code loads when they first have something to say. */
+/** The bars above every screen. Their code loads when the first bar is needed. */
 export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
   useMeetingRecorder(client)
   // Nobody touches a phone or a laptop during a meeting. If it went to sleep, the recording would end.

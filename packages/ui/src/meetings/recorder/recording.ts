@@ -32,7 +32,7 @@ export const beginStopMeeting = async () => {
   if (isCapturing(store.state())) await run?.beginStop()
 }
 
-/** Tries a failed stop again. */
+/** Retries a stop that failed. */
 export const confirmStopMeeting = async (numSpeakers?: number) => {
   const { phase, captureError } = store.state()
   if (phase === 'asking' && captureError) await run?.confirmStop(numSpeakers)

@@ -3,7 +3,7 @@ import { Button, Notice } from '../../kit'
 import { MODELS_NOTICE } from '../texts'
 import { useModels } from '../use-models'
 
-/** Says that the speech models are not on this PC yet. Only the PC's own window can fetch them. */
+/** Says that the speech models are not on this PC yet. Only the PC's own window can download them. */
 export const MeetingModelsNotice = ({ client, remote }: { client: EngineClient; remote: boolean }) => {
   const { models, failure, download } = useModels(client)
   const lacking = models.filter(({ state }) => state !== 'ready')

@@ -78,7 +78,7 @@ const LEGS = {
   sit: ['..PPPPPPPP..', '..PPPPPPPP..', '..BBB..BBB..', '............'],
 }
 
-/** `hand` names the rows of the head beside which a raised hand shows. */
+/** `hand` lists the rows of the head that have a raised hand beside them. */
 const PARTS: Record<Frame, { body: string[]; legs: string[]; hand?: number[] }> = {
   stand: { body: BODY, legs: LEGS.stand },
   walkA: { body: BODY, legs: LEGS.walkA },
