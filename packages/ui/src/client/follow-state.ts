@@ -1,4 +1,5 @@
 import type { EngineClient, EngineEvent } from '@pelmoria/contract'
+import { withoutOverlap } from './without-overlap'
 
 type Edit<State> = (state: State) => State
 
@@ -32,10 +33,8 @@ export const followState = <State>(
 ): FollowedState<State> & { stop: () => void } => {
   let state = known
   let stopped = false
-  let asking: Promise<void> | undefined
-  let next: Promise<void> | undefined
   /** The changes since the running call began. */
-  let news: Edit<State>[] = []
+  let news: Edit<State>[] | undefined
 
   const set = (after: State) => {
     if (stopped || after === state) return
@@ -43,27 +42,21 @@ export const followState = <State>(
     show(after)
   }
   const change = (edit: Edit<State>) => {
-    if (asking) news.push(edit)
+    news?.push(edit)
     set(edit(state))
   }
-  const answered = (answer: State) => set(news.reduce((after, edit) => edit(after), answer))
-  const reload = (): Promise<void> => {
-    if (stopped) return Promise.resolve()
-    if (asking) {
-      next ??= asking.then(() => {
-        next = undefined
-        return reload()
-      })
-      return next
-    }
-    news = []
-    asking = ask(state, client)
-      .then(answered, () => {}) // on failure the known state stays
-      .finally(() => {
-        asking = undefined
-      })
-    return asking
-  }
+  const load = withoutOverlap(async () => {
+    if (stopped) return
+    const since: Edit<State>[] = []
+    news = since
+    // On failure the known state stays.
+    await ask(state, client).then(
+      (answer) => set(since.reduce((after, edit) => edit(after), answer)),
+      () => {},
+    )
+    news = undefined
+  })
+  const reload = () => load('')
 
   const unsubscribe = client.onEvent((event) => {
     change((now) => apply(now, event))

@@ -8,8 +8,8 @@ import {
   needsMe,
   type SessionView,
 } from '@pelmoria/contract'
+import { withoutOverlap } from '../client/without-overlap'
 import { PageStore } from '../kit'
-import { withoutOverlap } from './without-overlap'
 
 /** What is known of a project's conversations. */
 export interface KnownList {
