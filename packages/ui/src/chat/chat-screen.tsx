@@ -185,7 +185,7 @@ const ChatWithRail = ({
     openSession: onOpenSession,
   }
 
-  const sendAsTaken = async ({ images, ...message }: OutgoingMessage) =>
+  const sendForProvider = async ({ images, ...message }: OutgoingMessage) =>
     send({
       ...message,
       ...(images && {
@@ -274,7 +274,7 @@ const ChatWithRail = ({
           slash={slash}
           closed={state.removed}
           work={busy ? { steers, stop, takeBack } : undefined}
-          onSend={sendAsTaken}
+          onSend={sendForProvider}
           tools={
             controls && (
               <>

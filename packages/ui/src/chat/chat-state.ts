@@ -106,7 +106,7 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
 }
 
 /** After these events the history is loaded again, since they do not contain all that has changed. */
-export const callsForHistory = ({ type }: EngineEvent) =>
+export const needsHistory = ({ type }: EngineEvent) =>
   type === 'turn.ended' ||
   type === 'session.cleared' ||
   type === 'account.switched' ||
@@ -115,7 +115,10 @@ export const callsForHistory = ({ type }: EngineEvent) =>
 export const applyHistory = (state: ChatState, history: ConversationHistory): ChatState => ({
   ...state,
   ...history,
-  messages: [...olderThan(state.messages, history.messages), ...keepKnown(state.messages, history.messages)],
+  messages: [
+    ...olderThan(state.messages, history.messages),
+    ...reuseUnchanged(state.messages, history.messages),
+  ],
   loaded: true,
 })
 
@@ -140,7 +143,7 @@ export const applyOlder = (state: ChatState, oldestId: string, older: ChatMessag
 }
 
 /** Reuses the object of an unchanged message, so that its block is not rendered again. */
-export const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {
+export const reuseUnchanged = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const byId = new Map(known.map((message) => [message.id, message]))
   return fresh.map((message) => {
     const old = byId.get(message.id)

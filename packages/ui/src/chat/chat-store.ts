@@ -5,13 +5,13 @@ import {
   applyHistory,
   applyOlder,
   type ChatState,
-  callsForHistory,
   emptyChat,
+  needsHistory,
   oldestIdOf,
   removedChat,
   sessionOf,
 } from './chat-state'
-import { type ChatTarget, loadHistory, mayBe } from './chat-target'
+import { type ChatTarget, loadHistory, mayHaveKey } from './chat-target'
 
 /**
  * Keeps the state of one conversation current while it has a subscriber. Events are applied at once but shown with the
@@ -30,7 +30,7 @@ export const createChatStore = (
 
   const belongs = ({ key }: ChatState, event: EngineEvent) => {
     const sessionKey = sessionOf(event)
-    return sessionKey === undefined || (key === null ? mayBe(target, sessionKey) : sessionKey === key)
+    return sessionKey === undefined || (key === null ? mayHaveKey(target, sessionKey) : sessionKey === key)
   }
 
   const readHistory = async (known: ChatState): Promise<ChatState> => {
@@ -59,7 +59,7 @@ export const createChatStore = (
           return readHistory(known)
         },
         apply: (now, event) => (belongs(now, event) ? applyEvent(now, event) : now),
-        changes: (event) => belongs(state, event) && callsForHistory(event),
+        changes: (event) => belongs(state, event) && needsHistory(event),
       },
       (next) => {
         state = next

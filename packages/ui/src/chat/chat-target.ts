@@ -7,7 +7,7 @@ export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
 export const identityOf = (target: ChatTarget) => (target.kind === 'zun' ? 'zun' : target.key)
 
 /** Whether the session `key` can belong to the target. The assistant's exact key is not known here. */
-export const mayBe = (target: ChatTarget, key: string) =>
+export const mayHaveKey = (target: ChatTarget, key: string) =>
   target.kind === 'zun' ? isKeyOf('zun', key) : key === target.key
 
 /** Loads the newest messages, or those before a given one. */

@@ -51,7 +51,7 @@ export const Transcript = ({
     ],
     [state.messages],
   )
-  const { scroller, column, toEnd, goTo, stay, readsBack } = useStickToEnd()
+  const { scroller, column, toEnd, goTo, unstick, readsBack } = useStickToEnd()
   const top = usePublishedHeight('--sticky-top', scroller)
   const { from, to, wentBack, showOlder, showNewer, showNewest, showAround } = useDrawnPart(messages)
   const hasOlder = from > 0 || oldestIdOf(state) !== state.firstId
@@ -77,7 +77,7 @@ export const Transcript = ({
     // A queued message moves to the end when the agent reads it. That does not count as just said.
     const isJustSaid = newest?.role === 'user' && added.includes(newest)
     // A reader who is further up stays there.
-    if (isSelecting()) stay()
+    if (isSelecting()) unstick()
     else if (isJustSaid || !(farBack || readsBack())) return toNewest()
     const answer = added.find(({ role }) => role === 'assistant')
     if (answer) setUnseen((first) => first ?? answer.id)
@@ -89,12 +89,12 @@ export const Transcript = ({
     const isAnswering = column.current?.querySelector(
       '[data-guide="approval-card"] :is(button:hover, :read-write:focus)',
     )
-    if (isSelecting() || isAnswering) stay()
+    if (isSelecting() || isAnswering) unstick()
     else toNewest()
   }, [state.approvals.map(({ id }) => id).join()])
 
-  const goOnDown = () => {
-    stay() // the end of the column is not the end of the conversation here
+  const showNewerInPlace = () => {
+    unstick() // the end of the column is not the end of the conversation here
     flushSync(showNewer)
   }
 
@@ -136,7 +136,7 @@ export const Transcript = ({
               </Button>
             )}
             <MessageList messages={messages} from={from} to={to} />
-            {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={goOnDown} />}
+            {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={showNewerInPlace} />}
             {start}
             {/* These belong after the newest message, so they are hidden while that is not rendered. */}
             <div className={farBack ? 'hidden' : 'contents'}>

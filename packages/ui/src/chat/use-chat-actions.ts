@@ -32,7 +32,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
       return true
     } catch (error) {
       setProblem(messageOf(error))
-      if (key !== null) pickStore.giveBack(key, picked)
+      if (key !== null) pickStore.restore(key, picked)
       return false
     } finally {
       clearTimeout(slow)

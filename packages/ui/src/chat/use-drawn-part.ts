@@ -32,7 +32,7 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
   const firstCard = messages.slice(from, to).find(isCard)?.id
   if (firstCard !== card) setCard(firstCard)
 
-  const draw = (first: number, past: number) => {
+  const showRange = (first: number, past: number) => {
     const idAt = (place: number) => messages[place]?.id ?? null
     const id = idAt(first)
     if (id !== null) setPart({ first: id, last: past < end ? idAt(past - 1) : null })
@@ -44,11 +44,11 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
     wentBack: part !== null,
     showOlder: () => {
       const first = Math.max(0, from - AT_ONCE)
-      draw(first, Math.min(to, first + MOST))
+      showRange(first, Math.min(to, first + MOST))
     },
     showNewer: () => {
       const past = Math.min(end, to + AT_ONCE)
-      draw(Math.max(from, past - MOST), past)
+      showRange(Math.max(from, past - MOST), past)
     },
     showNewest: () => setPart(null),
     /**
@@ -59,7 +59,7 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
       const first = Math.max(0, place - AT_ONCE)
       // A queued message is after the newest one.
       if (place < 0) setPart(null)
-      else if (place >= to || first < from) draw(first, Math.min(end, first + MOST))
+      else if (place >= to || first < from) showRange(first, Math.min(end, first + MOST))
     },
   }
 }

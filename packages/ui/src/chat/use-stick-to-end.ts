@@ -20,7 +20,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     Object.assign(reader.current, { atEnd: true, readsBack: false })
     if (scroller.current) reader.current.top = scrollToEnd(scroller.current)
   }
-  const stay = () => {
+  const unstick = () => {
     reader.current.atEnd = false
   }
   const goTo = (element: Element) => {
@@ -81,5 +81,5 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
    */
   const readsBack = () => reader.current.readsBack
 
-  return { scroller, column, toEnd, stay, goTo, readsBack }
+  return { scroller, column, toEnd, unstick, goTo, readsBack }
 }

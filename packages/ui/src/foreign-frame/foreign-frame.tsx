@@ -15,7 +15,7 @@ export interface ForeignPageRef {
   post(message: object): void
   focus(): void
   /** Whether the person has just acted in the page. Each act counts once. */
-  takeAct(): boolean
+  consumeAct(): boolean
 }
 
 /** The width in which the line about a trouble has its usual size. */
@@ -84,7 +84,7 @@ export const ForeignFrame = ({
     () => ({
       post: (message) => shown.current?.post(message),
       focus: () => element.current?.focus(),
-      takeAct: () => shown.current?.takeAct() === true,
+      consumeAct: () => shown.current?.consumeAct() === true,
     }),
     [],
   )

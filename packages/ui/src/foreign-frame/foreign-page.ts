@@ -72,7 +72,7 @@ export class ForeignPage {
   }
 
   /** Whether the person has just acted in the page, as its own script reports (sandbox/report-acts.ts). */
-  takeAct(): boolean {
+  consumeAct(): boolean {
     return this.#acts.consume()
   }
 

@@ -60,7 +60,7 @@ export const pickStore = {
   },
 
   /** Restores elements that could not be sent, in front of those picked since. */
-  giveBack(key: string, elements: readonly WaitingElement[]) {
+  restore(key: string, elements: readonly WaitingElement[]) {
     keep(key, [...elements, ...pickedOf(state, key)])
   },
 

@@ -4,7 +4,7 @@ import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
 import type { AppHost } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
 import { APP_FRAME_COPY } from './texts'
-import { CallLimit, hearView, notice } from './view-host'
+import { CallLimit, handleViewMessage, notification } from './view-host'
 
 const START_HEIGHT = 320
 /** The frame loads twice: first its own page, then the view that is written into it. */
@@ -41,7 +41,7 @@ export const ViewFrame = ({
 
   const post = useCallback((message: object) => frame.current?.post(message), [])
 
-  const hear = (data: unknown) => {
+  const handleMessage = (data: unknown) => {
     const host = {
       card,
       view,
@@ -56,21 +56,21 @@ export const ViewFrame = ({
         if (!onOpenLink?.(address)) window.open(address, '_blank', 'noopener,noreferrer')
       },
       followUp: onFollowUp,
-      takeAct: () => frame.current?.takeAct() === true,
+      consumeAct: () => frame.current?.consumeAct() === true,
       setDisplayMode: onDisplayMode,
       setHeight,
     }
-    void hearView(data, host, calls)
+    void handleViewMessage(data, host, calls)
   }
 
   useEffect(() => {
-    post(notice('ui/notifications/host-context-changed', { displayMode }))
+    post(notification('ui/notifications/host-context-changed', { displayMode }))
   }, [post, displayMode])
 
   // A layout effect, since its cleanup runs while the frame still exists.
   useLayoutEffect(
     () => () =>
-      post({ ...notice('ui/resource-teardown', { reason: 'closed' }), id: `teardown-${Date.now()}` }),
+      post({ ...notification('ui/resource-teardown', { reason: 'closed' }), id: `teardown-${Date.now()}` }),
     [post],
   )
 
@@ -82,7 +82,7 @@ export const ViewFrame = ({
       sandbox="allow-scripts allow-forms"
       loads={OWN_LOADS}
       onLeft={onLeft}
-      onMessage={hear}
+      onMessage={handleMessage}
       style={{ height: displayMode === 'inline' ? height : '100%' }}
     />
   )

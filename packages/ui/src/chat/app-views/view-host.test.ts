@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { APP_FRAME_COPY } from './texts'
 import { viewCsp } from './view-csp'
-import { CallLimit, hearView, type ViewHost } from './view-host'
+import { CallLimit, handleViewMessage, type ViewHost } from './view-host'
 
 const view = {
   uri: 'ui://shop/basket',
@@ -17,7 +17,7 @@ const hear = async (
 ) => {
   const posted: object[] = []
   const done: unknown[] = []
-  await hearView(
+  await handleViewMessage(
     data,
     {
       card: {
@@ -35,7 +35,7 @@ const hear = async (
       readResource: async () => view,
       openLink: (address) => done.push(address),
       followUp: (text) => done.push(text),
-      takeAct: () => true,
+      consumeAct: () => true,
       setDisplayMode: (mode) => done.push(mode),
       setHeight: (height) => done.push(height),
       ...changes,
@@ -88,8 +88,8 @@ test('a failure of a tool reaches the view in its own words', async () => {
 
 test('a view calls 30 tools in a minute, those without a name included', async () => {
   const calls = new CallLimit()
-  for (let n = 0; n < 30; n++) calls.take(1000)
-  expect([calls.take(61_000), calls.take(61_001)]).toEqual([false, true])
+  for (let n = 0; n < 30; n++) calls.tryAcquire(1000)
+  expect([calls.tryAcquire(61_000), calls.tryAcquire(61_001)]).toEqual([false, true])
 
   const full = new CallLimit()
   for (let n = 0; n < 30; n++) await ask('tools/call', {}, { calls: full })

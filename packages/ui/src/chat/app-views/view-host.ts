@@ -35,7 +35,7 @@ export interface ViewHost {
   /** Puts text into the message box, where there is one. */
   followUp?: (text: string) => void
   /** Whether the person has just clicked or typed in the view. Each such act counts only once. */
-  takeAct(): boolean
+  consumeAct(): boolean
   setDisplayMode(mode: DisplayMode): void
   setHeight(height: number): void
 }
@@ -44,7 +44,7 @@ export interface ViewHost {
 export class CallLimit {
   #calls: number[] = []
 
-  take(now = Date.now()): boolean {
+  tryAcquire(now = Date.now()): boolean {
     this.#calls = this.#calls.filter((at) => now - at <= CALLS_MS)
     if (this.#calls.length >= CALLS_MAX) return false
     this.#calls.push(now)
@@ -53,7 +53,7 @@ export class CallLimit {
 }
 
 /** Handles a message from a view, and answers it if it is a request. */
-export const hearView = async (data: unknown, host: ViewHost, calls: CallLimit): Promise<void> => {
+export const handleViewMessage = async (data: unknown, host: ViewHost, calls: CallLimit): Promise<void> => {
   if (isRecord(data) && data.source === 'pelmoria-app' && data.type === 'ready') {
     const { html, csp } = host.view
     host.post({ type: 'pelmoria-app:render', html, csp: viewCsp(csp) })
@@ -62,7 +62,7 @@ export const hearView = async (data: unknown, host: ViewHost, calls: CallLimit):
   const call = readRpc(data)
   if (!call) return
   if (call.id === undefined) {
-    hearNotice(call, host)
+    handleNotification(call, host)
     return
   }
   const answer = { jsonrpc: '2.0', id: call.id }
@@ -74,12 +74,12 @@ export const hearView = async (data: unknown, host: ViewHost, calls: CallLimit):
   }
 }
 
-export const notice = (method: string, params: object) => ({ jsonrpc: '2.0', method, params })
+export const notification = (method: string, params: object) => ({ jsonrpc: '2.0', method, params })
 
-const hearNotice = ({ method, params }: RpcCall, { card, post, setHeight }: ViewHost): void => {
+const handleNotification = ({ method, params }: RpcCall, { card, post, setHeight }: ViewHost): void => {
   if (method === 'ui/notifications/initialized') {
-    post(notice('ui/notifications/tool-input', { arguments: card.input }))
-    post(notice('ui/notifications/tool-result', card.result))
+    post(notification('ui/notifications/tool-input', { arguments: card.input }))
+    post(notification('ui/notifications/tool-result', card.result))
   } else if (method === 'ui/notifications/size-changed') {
     const height = Number(params.height)
     if (Number.isFinite(height)) setHeight(Math.round(Math.min(Math.max(height, MIN_H), MAX_H)))
@@ -91,7 +91,7 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
     case 'ui/initialize':
       return initializeResult(host.card, host.displayMode)
     case 'tools/call':
-      if (!calls.take()) throw new Error(APP_FRAME_COPY.tooMany)
+      if (!calls.tryAcquire()) throw new Error(APP_FRAME_COPY.tooMany)
       return host.callTool(textOf(params, 'name'), fields(params.arguments))
     case 'resources/read': {
       const { uri, html } = await host.readResource(textOf(params, 'uri'))
@@ -100,13 +100,13 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
     case 'ui/open-link': {
       const { url } = params
       if (typeof url !== 'string' || !isWebLink(url)) throw new Error('Invalid URL')
-      if (!host.takeAct()) throw new Error('Link opening denied')
+      if (!host.consumeAct()) throw new Error('Link opening denied')
       host.openLink(url)
       return {}
     }
     case 'ui/message': {
       const words = wordsOf(params.content)
-      if (!words || !host.followUp || !host.takeAct()) throw new Error('Message sending denied')
+      if (!words || !host.followUp || !host.consumeAct()) throw new Error('Message sending denied')
       host.followUp(words)
       return {}
     }

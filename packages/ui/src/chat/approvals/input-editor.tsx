@@ -2,7 +2,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { APPROVAL_COPY } from './texts'
-import { useLostFocus } from './use-lost-focus'
+import { useFocusOnMount } from './use-focus-on-mount'
 
 type Props = {
   /** The input as JSON. */
@@ -21,7 +21,7 @@ const withLineBreaks = (json: string): string =>
 export const InputEditor = ({ text, onText, onConfirm, children }: Props) => {
   const [invalid, setInvalid] = useState(false)
   const box = useRef<HTMLTextAreaElement>(null)
-  useLostFocus(box)
+  useFocusOnMount(box)
 
   const confirm = () => {
     let edited: unknown

@@ -17,7 +17,7 @@ import type { CardProps } from './card-props'
 import { gmailUrl, type ShownReply } from './mail-reply'
 import { APPROVAL_COPY, MAIL_CARD_UI } from './texts'
 import { Chip, Chips } from './tool-chips'
-import { useLostFocus } from './use-lost-focus'
+import { useFocusOnMount } from './use-focus-on-mount'
 
 const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
 
@@ -136,7 +136,7 @@ const DraftEditor = ({ body, text, onText, onSave, onClose }: EditorProps) => {
   const { busy, change } = useChange(setProblem, ({ message }) => MAIL_CARD_UI.editFailed(message))
   const box = useRef<HTMLTextAreaElement>(null)
   useEffect(() => caretToEnd(box.current), [])
-  useLostFocus(box)
+  useFocusOnMount(box)
 
   return (
     <>

@@ -9,18 +9,18 @@ export type OnRefused = (message: string | null) => void
  * the decision may have arrived all the same. The card then disappears, and the reported failure with it.
  */
 export const useDecision = (onRefused?: OnRefused) => {
-  const inDoubt = useRef(false)
-  const forgetDoubt = useEffectEvent(() => inDoubt.current && onRefused?.(null))
-  useEffect(() => () => void forgetDoubt(), [])
+  const outcomeUnknown = useRef(false)
+  const withdrawReport = useEffectEvent(() => outcomeUnknown.current && onRefused?.(null))
+  useEffect(() => () => void withdrawReport(), [])
 
   return async (send: () => Promise<{ message?: string }>): Promise<void> => {
-    inDoubt.current = false
+    outcomeUnknown.current = false
     onRefused?.(null)
     try {
       const { message } = await send()
       if (message) onRefused?.(message)
     } catch (error) {
-      inDoubt.current = (error as Error).message === ROOM_SERVER_DOWN
+      outcomeUnknown.current = (error as Error).message === ROOM_SERVER_DOWN
       onRefused?.((error as Error).message)
     }
   }

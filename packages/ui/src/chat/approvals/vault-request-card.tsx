@@ -8,14 +8,14 @@ import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { APPROVAL_COPY } from './texts'
-import { useFilled } from './use-filled'
+import { useFilledFields } from './use-filled-fields'
 
 /** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
 export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, client }: CardProps) => {
   const [head = '', ...more] = approval.summary.split('\n')
   const answer = atPc ? onVaultAnswer : undefined
   const request = answer ? secretRequestOf(approval.input) : null
-  const filled = useFilled((answer && client) ?? null, approval.id)
+  const filled = useFilledFields((answer && client) ?? null, approval.id)
   const [values, setValues] = useKeptState<Record<string, string>>(cardPlaceOf(approval.id), () => ({}))
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)

@@ -19,7 +19,7 @@ export const UiCard = ({ card, onFollowUp }: Props) => {
   const [height, setHeight] = useState(card.height ?? START_HEIGHT)
   const [theme, setTheme] = useState<CardTheme>()
 
-  const hear = (data: unknown) => {
+  const handleMessage = (data: unknown) => {
     const message = readFrameMessage(data)
     switch (message?.type) {
       case 'ready': {
@@ -33,7 +33,7 @@ export const UiCard = ({ card, onFollowUp }: Props) => {
         setHeight(message.height)
         break
       case 'send':
-        if (frame.current?.takeAct()) onFollowUp?.(message.text)
+        if (frame.current?.consumeAct()) onFollowUp?.(message.text)
     }
   }
 
@@ -49,7 +49,7 @@ export const UiCard = ({ card, onFollowUp }: Props) => {
           ref={frame}
           name={UI_CARD_COPY.label(card.title)}
           page="ui-sandbox"
-          onMessage={hear}
+          onMessage={handleMessage}
           style={{ height }}
         />
       </div>

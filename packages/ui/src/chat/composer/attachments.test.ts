@@ -1,7 +1,7 @@
 import type { ImageInput } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { UploadCancelled, UploadUnsupported } from '../../attachments'
-import { Attachments, asSent } from './attachments'
+import { Attachments, toMessageAttachments } from './attachments'
 
 const MB = 1_000_000
 const file = (name: string, type = '', size = 10) => ({ name, type, size }) as File
@@ -59,13 +59,20 @@ test('small files travel inside the message, larger ones ahead of it', async () 
   expect(attachments.ready).toBe(true)
 
   const sent = attachments.take()
-  expect(asSent(sent)).toMatchObject({ images: [image('a')], files: [{ name: 'b' }], uploads: ['u1'] })
-  expect(asSent(now())).toEqual({})
+  expect(toMessageAttachments(sent)).toMatchObject({
+    images: [image('a')],
+    files: [{ name: 'b' }],
+    uploads: ['u1'],
+  })
+  expect(toMessageAttachments(now())).toEqual({})
 
   // Attachments that could not be sent come before those added since.
   await attachments.add([picture('d')])
-  attachments.giveBack(sent)
-  expect(asSent(attachments.take())).toMatchObject({ images: [image('a'), image('d')], uploads: ['u1'] })
+  attachments.restore(sent)
+  expect(toMessageAttachments(attachments.take())).toMatchObject({
+    images: [image('a'), image('d')],
+    uploads: ['u1'],
+  })
 })
 
 test('batches that are read at the same time add to each other', async () => {

@@ -147,7 +147,7 @@ export class Attachments {
     return taken
   }
 
-  arrived(taken: Attached): void {
+  confirmSent(taken: Attached): void {
     this.#leaving.delete(taken)
     this.#set({})
   }
@@ -158,7 +158,7 @@ export class Attachments {
   }
 
   /** Puts back the attachments of a message that could not be sent, before those added since. */
-  giveBack(taken: Attached): void {
+  restore(taken: Attached): void {
     this.#leaving.delete(taken)
     const { images, files, uploads } = taken
     const now = this.#state
@@ -292,7 +292,7 @@ const someFailed = (results: PromiseSettledResult<unknown>[]) =>
   results.some(({ status }) => status === 'rejected')
 
 /** The attachments in the form that the engine expects. */
-export const asSent = ({ images, files, uploads }: Attached): MessageAttachments => ({
+export const toMessageAttachments = ({ images, files, uploads }: Attached): MessageAttachments => ({
   ...(images.length > 0 && { images: [...images] }),
   ...(files.length > 0 && { files: [...files] }),
   ...(uploads.length > 0 && { uploads: uploads.flatMap(({ id }) => id ?? []) }),

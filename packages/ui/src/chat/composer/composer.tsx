@@ -30,7 +30,7 @@ import { CHAT_COPY } from '../texts'
 import { usePublishedHeight } from '../use-published-height'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
-import { type Attachments, asSent } from './attachments'
+import { type Attachments, toMessageAttachments } from './attachments'
 import { CommandHints } from './command-hints'
 import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
@@ -107,7 +107,7 @@ export const Composer = ({
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
   const { afterLetter, compositionProps } = useComposition()
-  const goOnWriting = useCallback(() => writeIn(box.current), [box])
+  const focusBox = useCallback(() => writeIn(box.current), [box])
 
   // The rows picked from menus. When several names fit a tag, they decide which one it means.
   const picks = useRef<CompletionRow[]>([])
@@ -116,7 +116,7 @@ export const Composer = ({
   const write = (words: string) => {
     if (!typeOver(box.current, words)) drafts.set(draftKey, words)
   }
-  const { menu, boxProps, takeKey } = useCompletion(text, completion, (row) => {
+  const { menu, boxProps, handleKey } = useCompletion(text, completion, (row) => {
     if (query === undefined) picks.current.push(row)
     write(row.text)
   })
@@ -150,21 +150,21 @@ export const Composer = ({
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
-      ...asSent(attached),
+      ...toMessageAttachments(attached),
       ...(projects.length > 0 && { projects }),
       ...(computers.length > 0 && { computers }),
       ...(work?.steers && { now: true }),
     })
     if (sent) {
       endDraft()
-      attachments.arrived(attached)
+      attachments.confirmSent(attached)
       return
     }
     afterLetter(() => {
       endDraft()
-      drafts.giveBack(draftKey, [text])
+      drafts.restore(draftKey, [text])
     })
-    attachments.giveBack(attached)
+    attachments.restore(attached)
     picks.current.push(...picked)
   }
 
@@ -199,7 +199,7 @@ export const Composer = ({
   const takeBack = async ({ takeBack }: Work) => {
     const taken = await takeBack()
     if (taken.length === 0) return
-    afterLetter(() => drafts.giveBack(draftKey, taken))
+    afterLetter(() => drafts.restore(draftKey, taken))
   }
 
   /** The whole frame looks like a text field, so a press beside the text and the buttons focuses the text. */
@@ -211,7 +211,7 @@ export const Composer = ({
   }
 
   const keyDown = (event: KeyboardEvent) => {
-    if (takeKey(event)) event.preventDefault()
+    if (handleKey(event)) event.preventDefault()
     else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       // An Enter key held down since before the box had the focus would send the text that a card has just inserted.
@@ -248,7 +248,7 @@ export const Composer = ({
           files={files}
           uploads={uploads}
           attachments={attachments}
-          onRemoved={goOnWriting}
+          onRemoved={focusBox}
         />
         {/* The text is shown above the buttons, but comes between them in the document. Tab then leads from the text to
             the send button. */}

@@ -74,7 +74,7 @@ export const drafts = {
   },
 
   /** Puts texts that were already sent back in front of the draft. */
-  giveBack(key: string, words: readonly string[]) {
+  restore(key: string, words: readonly string[]) {
     drafts.set(key, joinWords([...words, drafts.get(key)]))
   },
 }

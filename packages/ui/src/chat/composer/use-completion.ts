@@ -45,7 +45,7 @@ export const useCompletion = (
     setHighlight((now) => (now.index === index ? now : { ...now, index }))
 
   /** Returns whether the menu has handled the key. */
-  const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
+  const handleKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
     const row = rows[active]
     if (!row) return false
     if (key === 'ArrowDown') move((active + 1) % rows.length)
@@ -57,7 +57,7 @@ export const useCompletion = (
   }
 
   return {
-    takeKey,
+    handleKey,
     menu: open && { completion: open, active: enterPicks ? active : undefined, onHighlight, onPick },
     boxProps: open && { 'aria-controls': listId(open), 'aria-activedescendant': rowId(open, active) },
   }

@@ -32,7 +32,7 @@ export const foldersAmong = ({ items }: DataTransfer): boolean[] =>
  */
 export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   const [dragging, setDragging] = useState<'words' | 'attach' | null>(null)
-  useEffect(keepFilesFromWindow, [])
+  useEffect(refuseStrayFiles, [])
 
   const over = (event: DragEvent) => {
     const kind = kindOf(event.dataTransfer)
@@ -83,7 +83,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
 }
 
 /** Refuses files that are dropped anywhere else. The browser would open them in place of the application. */
-export const keepFilesFromWindow = () => {
+export const refuseStrayFiles = () => {
   const refuse = (event: globalThis.DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
     event.preventDefault()

@@ -15,8 +15,7 @@ export const LoginLink = ({ state, draftKey, onOpenAccounts }: Props) => {
     // A waiting turn continues by itself. A failed one never began, so its text is put back for the person to send
     // again.
     const unanswered = state.messages.findLast(({ role }) => role === 'user')
-    if (offer === 'needed' && unanswered && !drafts.get(draftKey))
-      drafts.giveBack(draftKey, [unanswered.text])
+    if (offer === 'needed' && unanswered && !drafts.get(draftKey)) drafts.restore(draftKey, [unanswered.text])
     onOpenAccounts()
   }
   return (

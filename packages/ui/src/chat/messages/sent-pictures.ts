@@ -7,7 +7,7 @@ const CACHE_MAX = 24
  * Loads one picture at a time, the latest request first. Over a phone's connection, loading all at once would delay
  * every answer and card behind them.
  */
-class ReadingLine {
+class ReadQueue {
   readonly #waiting: (() => Promise<unknown>)[] = []
   #running = false
 
@@ -30,7 +30,7 @@ class ReadingLine {
 export class SentPictures {
   /** By id, in the order of their last use. */
   #reads = new Map<string, Promise<string>>()
-  readonly #lines = new WeakMap<EngineClient, ReadingLine>()
+  readonly #queues = new WeakMap<EngineClient, ReadQueue>()
 
   /** The picture as a data URL. */
   read(client: EngineClient, id: string): Promise<string> {
@@ -43,9 +43,9 @@ export class SentPictures {
   }
 
   #start(client: EngineClient, id: string): Promise<string> {
-    const line = this.#lines.get(client) ?? new ReadingLine()
-    this.#lines.set(client, line)
-    const read = line.add(() => client.call('attachment.read', { id })).then(dataUrl)
+    const queue = this.#queues.get(client) ?? new ReadQueue()
+    this.#queues.set(client, queue)
+    const read = queue.add(() => client.call('attachment.read', { id })).then(dataUrl)
     // The picture is loaded again when it is shown next.
     read.catch(() => this.#reads.delete(id))
     return read

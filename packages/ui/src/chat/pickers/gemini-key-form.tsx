@@ -15,9 +15,9 @@ export const GeminiKeyForm = ({ busy, onSave }: Props) => {
     if (!busy && key.trim()) onSave(key)
   }
   // The menu around the field would handle the keys that move the caret.
-  const keepKeys = (event: KeyboardEvent) => event.stopPropagation()
+  const hideKeysFromMenu = (event: KeyboardEvent) => event.stopPropagation()
   return (
-    <form className="flex w-full flex-col items-end gap-2" onSubmit={save} onKeyDown={keepKeys}>
+    <form className="flex w-full flex-col items-end gap-2" onSubmit={save} onKeyDown={hideKeysFromMenu}>
       <input
         ref={field}
         type="password"

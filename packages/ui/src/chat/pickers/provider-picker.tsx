@@ -54,7 +54,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
                 checked={id === current}
                 note={noteOf(state)}
                 aria-disabled={!selectable}
-                onClick={staysOpen(() => selectable && choice.choose(id))}
+                onClick={keepMenuOpen(() => selectable && choice.choose(id))}
               >
                 {PROVIDER_UI.names[id]}
               </MenuItem>
@@ -65,7 +65,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
                     role="menuitem"
                     title={PROVIDER_UI.useKeyBilled}
                     aria-disabled={busy}
-                    onClick={staysOpen(() => busy || choice.signInToGemini())}
+                    onClick={keepMenuOpen(() => busy || choice.signInToGemini())}
                   >
                     {PROVIDER_UI.useKey}
                   </Button>
@@ -79,7 +79,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
           <p className="px-2.5 py-1.5 text-muted-foreground">{PROVIDER_UI.checking}</p>
         )}
         {status === 'failed' && (
-          <MenuItem note={PROVIDER_UI.statusFailed} onClick={staysOpen(choice.check)}>
+          <MenuItem note={PROVIDER_UI.statusFailed} onClick={keepMenuOpen(choice.check)}>
             {PROVIDER_UI.retry}
           </MenuItem>
         )}
@@ -95,7 +95,7 @@ const noteOf = (state?: ProviderState) =>
   state?.note ?? (state?.state === 'unknown' && PROVIDER_UI.unknownNote)
 
 /** The menu closes only after the engine has accepted the choice. */
-const staysOpen = (act: () => void) => (event: MouseEvent) => {
+const keepMenuOpen = (act: () => void) => (event: MouseEvent) => {
   event.preventDefault()
   act()
 }

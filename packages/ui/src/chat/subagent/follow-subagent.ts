@@ -1,5 +1,5 @@
 import type { EngineClient, MethodResult } from '@pelmoria/contract'
-import { keepKnown } from '../chat-state'
+import { reuseUnchanged } from '../chat-state'
 
 const SUBAGENT_POLL_MS = 3000
 
@@ -22,7 +22,7 @@ export const followSubagent = (
   let state: SubagentState = {}
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const become = (next: SubagentState) => {
+  const update = (next: SubagentState) => {
     if (!live) return
     const { transcript } = next
     state = transcript
@@ -30,7 +30,7 @@ export const followSubagent = (
           ...next,
           transcript: {
             ...transcript,
-            messages: keepKnown(state.transcript?.messages ?? [], transcript.messages),
+            messages: reuseUnchanged(state.transcript?.messages ?? [], transcript.messages),
           },
         }
       : next
@@ -41,13 +41,13 @@ export const followSubagent = (
   const ask = () => client.call('session.subagent', subagent)
   const read = () =>
     ask().then(
-      (transcript) => become({ transcript }),
-      (error: Error) => become({ ...state, error: error.message }),
+      (transcript) => update({ transcript }),
+      (error: Error) => update({ ...state, error: error.message }),
     )
   const poll = () =>
     ask().then(
-      (transcript) => become({ ...state, transcript }),
-      (error: Error) => become({ transcript: asStopped(state.transcript), error: error.message }),
+      (transcript) => update({ ...state, transcript }),
+      (error: Error) => update({ transcript: asStopped(state.transcript), error: error.message }),
     )
 
   read()

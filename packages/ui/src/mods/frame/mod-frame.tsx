@@ -74,7 +74,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
     } else if (message?.type === 'send') {
       // Only right after the person acted in the mod. Otherwise its text could replace what the person is typing, and
       // their next Enter would send it.
-      if (frame.current?.takeAct()) host.onSend?.(message.text)
+      if (frame.current?.consumeAct()) host.onSend?.(message.text)
     } else if (message?.type === 'open') {
       const { target } = message
       if (target.kind === 'doc') host.onOpenDoc?.(target.name)

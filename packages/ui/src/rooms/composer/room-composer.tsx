@@ -8,7 +8,7 @@ import {
   useEffect,
 } from 'react'
 import { pastedFiles } from '../../attachments'
-import { FilePicker, keepFilesFromWindow } from '../../chat'
+import { FilePicker, refuseStrayFiles } from '../../chat'
 import {
   ArrowUpIcon,
   BusyDot,
@@ -61,7 +61,7 @@ export const RoomComposer = ({
   const { text, error, pictures, reading, files } = state
   const size = compact ? 'md' : 'lg'
   const { afterLetter, compositionProps } = useComposition()
-  useEffect(keepFilesFromWindow, [])
+  useEffect(refuseStrayFiles, [])
   useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
     // The floating chat opens a project's room by itself, perhaps while the person is typing in the conversation.

@@ -50,7 +50,7 @@ export class RoomDraft {
   warn = (error: string | null): void => this.set({ error })
 
   /** Puts texts that were not sent back in front of the current text. */
-  giveBack = (...texts: string[]): void =>
+  restore = (...texts: string[]): void =>
     this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })
 
   /** The text that would be lost on quit. */
@@ -139,7 +139,7 @@ export class RoomDraft {
       this.set({ error: (error as Error).message })
       afterLetter(() => {
         this.waiting.delete(message)
-        this.giveBack(text)
+        this.restore(text)
       })
     }
   }

@@ -65,7 +65,7 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
       const draft = messageDraft(rooms, me, roomId)
       const before = draft.snapshot()
       const lost = left.filter(({ attached }) => attached)
-      draft.giveBack(...lost.map(({ body }) => body))
+      draft.restore(...lost.map(({ body }) => body))
       draft.warn(UNSAVED_COPY.missing(missing))
       const after = draft.snapshot()
       const undo = () => {
