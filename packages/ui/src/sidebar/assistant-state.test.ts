@@ -1,6 +1,6 @@
 import type { Approval, EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { hearOfAssistant, RESTING } from './assistant-state'
+import { applyAssistantEvent, RESTING } from './assistant-state'
 
 const phase = (sessionKey: string): EngineEvent => ({
   type: 'phase',
@@ -19,13 +19,13 @@ test('the assistant works and asks as its events tell', () => {
     approval('approval.requested', 'a'),
     approval('approval.requested', 'b'),
     approval('approval.decided', 'b'),
-  ].reduce(hearOfAssistant, RESTING)
+  ].reduce(applyAssistantEvent, RESTING)
   expect(state).toEqual({ phase: 'running', background: 1, asking: ['a'] })
 })
 
 test('other conversations and started-over histories leave it as it is', () => {
   for (const key of ['s1', 'zun-old:1']) {
-    expect(hearOfAssistant(RESTING, phase(key))).toBe(RESTING)
-    expect(hearOfAssistant(RESTING, approval('approval.requested', 'a', key))).toBe(RESTING)
+    expect(applyAssistantEvent(RESTING, phase(key))).toBe(RESTING)
+    expect(applyAssistantEvent(RESTING, approval('approval.requested', 'a', key))).toBe(RESTING)
   }
 })

@@ -14,7 +14,7 @@ export const RESTING: AssistantState = { phase: 'idle', background: 0, asking: [
 const isAssistant = (sessionKey: string) => isKeyOf('zun', sessionKey)
 
 /** Returns the state after an event; the same object when the event is not about the assistant. */
-export const hearOfAssistant = (state: AssistantState, event: EngineEvent): AssistantState => {
+export const applyAssistantEvent = (state: AssistantState, event: EngineEvent): AssistantState => {
   if (event.type === 'phase' && isAssistant(event.sessionKey)) {
     return { ...state, phase: event.phase, background: event.background ?? 0 }
   }

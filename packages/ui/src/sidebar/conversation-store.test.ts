@@ -67,7 +67,7 @@ class Engine {
 
 const open = async (engine: Engine) => {
   const store = new ConversationStore()
-  store.follow(engine.client)
+  store.connect(engine.client)
   const opened = store.openProject('p')
   await engine.answer()
   await opened
@@ -177,7 +177,7 @@ test('a list that comes late does not undo what events have told meanwhile', asy
   const engine = new Engine()
   for (const key of ['changed', 'removed', 'other']) engine.put(session(key))
   const store = new ConversationStore()
-  store.follow(engine.client)
+  store.connect(engine.client)
   const opened = store.openProject('p')
   engine.put(session('changed', { title: '새 이름' }))
   engine.remove('removed')

@@ -39,8 +39,8 @@ export class ConversationStore extends PageStore<State> {
   private readonly whole = new Set<string>()
   private onScreen: OnScreen | undefined
   /** The number of events about conversations so far, and the number of the latest event of each conversation. */
-  private told = 0
-  private readonly lastTold = new Map<string, number>()
+  private eventCount = 0
+  private readonly latestEvent = new Map<string, number>()
   private load = async (_projectId: string): Promise<void> => {}
 
   constructor() {
@@ -51,8 +51,8 @@ export class ConversationStore extends PageStore<State> {
    * A new client means that the connection was lost and events were missed, so the open projects are loaded again.
    * Returns the unsubscribe function.
    */
-  follow(client: EngineClient): () => void {
-    this.load = withoutOverlap((projectId) => this.ask(client, projectId))
+  connect(client: EngineClient): () => void {
+    this.load = withoutOverlap((projectId) => this.fetchList(client, projectId))
     const unsubscribe = client.onEvent((event) => this.onEvent(event))
     for (const projectId of this.open) this.refresh(projectId)
     return unsubscribe
@@ -83,8 +83,8 @@ export class ConversationStore extends PageStore<State> {
     if (this.open.has(projectId) && !this.whole.has(projectId)) this.load(projectId).catch(() => {})
   }
 
-  private async ask(client: EngineClient, projectId: string): Promise<void> {
-    const asked = this.told
+  private async fetchList(client: EngineClient, projectId: string): Promise<void> {
+    const eventsBefore = this.eventCount
     this.whole.delete(projectId)
     const { onScreen, state } = this
     const { sessions, rest } = await client.call('session.list', {
@@ -92,12 +92,15 @@ export class ConversationStore extends PageStore<State> {
       limit: state.limits.get(projectId) ?? ALWAYS_SHOWN,
       ...(onScreen?.projectId === projectId && { current: onScreen.key }),
     })
-    const toldSince = ({ key }: SessionView) => (this.lastTold.get(key) ?? 0) > asked
-    const told = this.sessions(projectId).filter(toldSince)
-    this.setList(projectId, { sessions: [...told, ...sessions.filter((one) => !toldSince(one))], rest })
+    const changedMeanwhile = ({ key }: SessionView) => (this.latestEvent.get(key) ?? 0) > eventsBefore
+    const changed = this.sessions(projectId).filter(changedMeanwhile)
+    this.setList(projectId, {
+      sessions: [...changed, ...sessions.filter((one) => !changedMeanwhile(one))],
+      rest,
+    })
     if (!rest) this.whole.add(projectId)
     // A conversation that only an event has brought may also be counted in `rest`.
-    else if (told.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
+    else if (changed.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
   }
 
   private onEvent(event: EngineEvent): void {
@@ -109,7 +112,7 @@ export class ConversationStore extends PageStore<State> {
 
   private change(session: SessionView, projectId: string): void {
     const { key } = session
-    this.lastTold.set(key, ++this.told)
+    this.latestEvent.set(key, ++this.eventCount)
     const sessions = this.sessions(projectId)
     const before = sessions.find((one) => one.key === key)
     const others = sessions.filter((one) => one !== before)
@@ -118,7 +121,7 @@ export class ConversationStore extends PageStore<State> {
   }
 
   private remove(key: string): void {
-    this.lastTold.set(key, ++this.told)
+    this.latestEvent.set(key, ++this.eventCount)
     const isRemoved = (session: SessionView) => session.key === key
     const known = [...this.state.lists].find(([, { sessions }]) => sessions.some(isRemoved))
     if (known) {

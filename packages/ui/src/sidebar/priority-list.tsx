@@ -20,7 +20,7 @@ type Props = {
 export const PriorityList = ({ projects, currentId, reveal, renderProject, onPlace }: Props) => {
   const [chosen, setChosen] = useState<Quadrant | null>(null)
   const [laterOpen, setLaterOpen] = useState(false)
-  const { takes, dragProps, dropProps } = usePlacing(onPlace)
+  const { accepts, dragProps, dropProps } = usePlacing(onPlace)
   const unknown = unknownMark(projects)
 
   const choose = (quadrant: Quadrant) => {
@@ -30,7 +30,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
 
   const section = (quadrant: Quadrant) => {
     const inside = projects.filter((project) => quadrantOf(project) === quadrant.id)
-    if (inside.length === 0 && chosen !== quadrant && !takes(quadrant)) return null
+    if (inside.length === 0 && chosen !== quadrant && !accepts(quadrant)) return null
     const foldable = quadrant.id === 'later' && chosen !== quadrant
     const shown =
       foldable && !laterOpen ? inside.filter(({ id }) => id === currentId || id === reveal) : inside

@@ -6,7 +6,7 @@ import { ConversationStore } from './conversation-store'
 /** The store of all projects' conversations, kept current. */
 export const useConversations = (client: EngineClient, current: ConversationRoute | undefined) => {
   const [store] = useState(() => new ConversationStore())
-  useEffect(() => store.follow(client), [store, client])
+  useEffect(() => store.connect(client), [store, client])
   const { key, projectId } = current ?? {}
   useEffect(() => {
     store.setOnScreen(key !== undefined && projectId !== undefined ? { key, projectId } : undefined)

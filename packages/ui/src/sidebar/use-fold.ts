@@ -27,23 +27,23 @@ export const useFold = (collapsible: boolean) => {
   const [folded, setFolded] = narrow ? [foldedWhileNarrow, setFoldedWhileNarrow] : saved
   /** The form that the running animation leads to. */
   const [goal, setGoal] = useState<boolean | null>(null)
-  const [landed, setLanded] = useState(false)
+  const [hasMoved, setHasMoved] = useState(false)
 
-  const become = (next: boolean) => {
+  const setFoldedNow = (next: boolean) => {
     setGoal(null)
     setFolded(next)
   }
-  const land = () => {
+  const endMove = () => {
     if (goal === null) return
-    become(goal)
-    setLanded(true)
+    setFoldedNow(goal)
+    setHasMoved(true)
   }
-  const start = (next: boolean) => (motionOk() ? setGoal(next) : become(next))
+  const start = (next: boolean) => (motionOk() ? setGoal(next) : setFoldedNow(next))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each movement
   useEffect(() => {
     if (goal === null) return
-    const limit = setTimeout(land, MORPH_FALLBACK_MS)
+    const limit = setTimeout(endMove, MORPH_FALLBACK_MS)
     return () => clearTimeout(limit)
   }, [goal])
 
@@ -53,12 +53,11 @@ export const useFold = (collapsible: boolean) => {
     slim: collapsible && (goal ?? folded),
     moving: goal !== null,
     /** True after the first animation. From then on, new content fades in. */
-    landed,
-    land,
+    hasMoved,
+    endMove,
     fold: () => start(true),
     unfold: () => start(false),
-    unfoldAtOnce: () => become(false),
-    /** Folds the bar again if the window is narrow. */
-    makeRoom: () => setFoldedWhileNarrow(true),
+    unfoldAtOnce: () => setFoldedNow(false),
+    foldIfNarrow: () => setFoldedWhileNarrow(true),
   }
 }

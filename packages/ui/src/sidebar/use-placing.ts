@@ -11,14 +11,14 @@ export type DragProps = ReturnType<ReturnType<typeof usePlacing>['dragProps']>
 export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) => void) => {
   const [dragged, setDragged] = useState<ProjectView | null>(null)
   const [over, setOver] = useState<Quadrant | null>(null)
-  const takes = (quadrant: Quadrant) => dragged !== null && canPlace(dragged, quadrant)
+  const accepts = (quadrant: Quadrant) => dragged !== null && canPlace(dragged, quadrant)
   const end = () => {
     setDragged(null)
     setOver(null)
   }
 
   return {
-    takes,
+    accepts,
     dragProps: (project: ProjectView) => ({
       draggable: true,
       onDragStart: ({ dataTransfer }: DragEvent) => {
@@ -32,7 +32,7 @@ export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) =
     dropProps: (quadrant: Quadrant) => ({
       'data-drop': over === quadrant || undefined,
       onDragOver: (event: DragEvent) => {
-        if (!takes(quadrant)) return
+        if (!accepts(quadrant)) return
         event.preventDefault()
         event.dataTransfer.dropEffect = 'move'
         setOver(quadrant)
@@ -43,7 +43,7 @@ export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) =
       onDrop: (event: DragEvent) => {
         event.preventDefault()
         end()
-        if (dragged && takes(quadrant)) onPlace(dragged, quadrant)
+        if (dragged && accepts(quadrant)) onPlace(dragged, quadrant)
       },
     }),
   }

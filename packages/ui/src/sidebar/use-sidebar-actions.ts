@@ -76,7 +76,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     await create(project.id)
   }
 
-  const leave = (gone: (route: Route<'session' | 'subagent'>) => boolean) =>
+  const leaveIf = (gone: (route: Route<'session' | 'subagent'>) => boolean) =>
     onRoute((now) => ('key' in now && gone(now) ? { kind: 'zun' } : now))
 
   return {
@@ -85,7 +85,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     open,
     /** The project that was last opened other than by a click on its own row. */
     revealed,
-    settle: () => setQuestion(null),
+    closeQuestion: () => setQuestion(null),
 
     toggle: (projectId: string) => {
       if (!open.has(projectId)) return attempt(() => unfold(projectId))
@@ -130,7 +130,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
             run: () =>
               attempt(async () => {
                 await client.call('project.remove', { id })
-                leave(({ projectId }) => projectId === id)
+                leaveIf(({ projectId }) => projectId === id)
               }),
           })
         })),
@@ -142,7 +142,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
         run: () =>
           attempt(async () => {
             await client.call('session.remove', { key: session.key })
-            leave(({ key }) => key === session.key)
+            leaveIf(({ key }) => key === session.key)
           }),
       }),
   }
