@@ -84,9 +84,9 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const [expand, setExpand] = useState<ExpandRequest>()
   const mainId = mainConversationId(route)
   const sidePanels = useSidePanels(client, mainId)
-  const [picked, setPicked] = useState<string[]>([])
+  const [shownByScreen, setShownByScreen] = useState<string[]>([])
   // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
-  const drawn = mainId === undefined ? picked : [mainId, ...sidePanels.panels.map(panelId)]
+  const drawn = mainId === undefined ? shownByScreen : [mainId, ...sidePanels.panels.map(panelId)]
   const sessions = useChatsInSight(client, drawn)
   const [roomsInView, setRoomsInView] = useState<string[]>([])
   const [roomCovered, setRoomCovered] = useState(false)
@@ -126,7 +126,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     onRoute: setRoute,
     onLeave: phone ? toList : () => setRoute({ kind: 'zun' }),
     onChat: () => setRoute(lastChat()),
-    onLooking: setPicked,
+    onSessionsShown: setShownByScreen,
     onRoomCovered: setRoomCovered,
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }

@@ -26,22 +26,22 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
   const last = useRef(width)
   // A width that was set since the window was last resized is fixed. Otherwise the rail shrinks to leave room for the
   // chat.
-  const [firm, setFirm] = useState(false)
+  const [fixed, setFixed] = useState(false)
   useLayoutEffect(() => {
     const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
     last.current = width
-    if (resized) setFirm(true)
+    if (resized) setFixed(true)
   }, [width])
   useEffect(() => {
-    const loosen = () => setFirm(false)
-    addEventListener('resize', loosen)
-    return () => removeEventListener('resize', loosen)
+    const release = () => setFixed(false)
+    addEventListener('resize', release)
+    return () => removeEventListener('resize', release)
   }, [])
   // Keeps the buttons of a rail that is wider than its row visible. The chat scrolls away instead.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new width counts
   useLayoutEffect(() => {
-    if (firm) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [firm, width, column])
+    if (fixed) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [fixed, width, column])
   const draggable = typeof width === 'number'
   return (
     <aside
@@ -54,7 +54,7 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
         'relative flex max-w-full flex-col gap-2',
         'over:absolute over:inset-0 over:w-auto! over:not-data-front:invisible low:over:overflow-y-auto',
         width === 'narrow' ? 'min-w-65 basis-85' : 'min-w-90',
-        firm && 'shrink-0',
+        fixed && 'shrink-0',
         width === 'wider' && 'w-[min(1100px,70vw)]',
       )}
     >

@@ -77,8 +77,9 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement
     const inUse = worksIn?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
     setOpen((now) => {
-      const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return held ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, inUse)
+      const suppressed =
+        (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
+      return suppressed ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, inUse)
     })
   }
   const close = (tab: TabLook) => {

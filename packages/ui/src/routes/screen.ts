@@ -22,7 +22,7 @@ export interface ScreenHost {
   /** Returns to the chat that was shown last. */
   onChat: () => void
   /** For a screen with a chat in it, such as the radar: reports the keys of the conversations that it shows. */
-  onLooking: (sessions: string[]) => void
+  onSessionsShown: (sessions: string[]) => void
   /** Reports whether a document covers the messages of the room on screen. */
   onRoomCovered: (covered: boolean) => void
   /** Unfolds the sidebar, and a project in it. */

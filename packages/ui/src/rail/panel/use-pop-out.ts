@@ -23,13 +23,13 @@ export const usePopOut = (
   const isOut = ({ id }: TabLook) => windows.some(({ tool, sessionKey }) => tool === id && sessionKey === key)
 
   const last = useRef({ key, out: [] as TabLook[] })
-  const noteReturns = useEffectEvent(() => {
+  const reportReturns = useEffectEvent(() => {
     const before = last.current
     last.current = { key, out: tabs.filter(isOut) }
     if (before.key === key) for (const tab of before.out) if (!isOut(tab)) onReturn(tab)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: these two decide which tabs are out
-  useEffect(() => noteReturns(), [windows, key])
+  useEffect(() => reportReturns(), [windows, key])
 
   return {
     isOut,
