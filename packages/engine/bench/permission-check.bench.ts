@@ -32,7 +32,7 @@ const check = new PermissionCheck(
     refuseInHandoff: () => null,
     log: () => {},
     refreshView: () => {},
-    raiseOrigin: () => {},
+    makeOriginStricter: () => {},
   },
   {
     approvals: new ApprovalStore(db, systemClock),

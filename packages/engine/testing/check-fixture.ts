@@ -80,7 +80,7 @@ export const setUp = ({
     refuseInHandoff: () => null,
     log: (kind, detail) => log(kind, null, detail),
     refreshView: () => {},
-    raiseOrigin(origin) {
+    makeOriginStricter(origin) {
       if (!isWatched(turn.network)) turn.network = stricter(turn.network, origin)
     },
     ...conversation,

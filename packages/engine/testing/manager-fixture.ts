@@ -54,8 +54,8 @@ export const setUp = ({
       runsUnasked: () => true,
       unaskedTurn: () => true,
       closeApprovals: () => {},
-      passOverQuestions: () => {},
-      makeWay: () => false,
+      declineQuestions: () => {},
+      continueWithoutAnswers: () => false,
     }),
     startChild: () => {
       const agent = new ScriptedAgent()

@@ -42,8 +42,8 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       runsUnasked: () => false,
       unaskedTurn: () => false,
       closeApprovals: () => log.push('approvals closed'),
-      passOverQuestions: () => log.push('questions passed over'),
-      makeWay: () => false,
+      declineQuestions: () => log.push('questions passed over'),
+      continueWithoutAnswers: () => false,
     }),
     startChild: (options) => {
       const agent = new ScriptedAgent()

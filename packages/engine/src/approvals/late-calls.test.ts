@@ -18,7 +18,7 @@ const late = async (setup: Setup = {}, input: object = REMOVE) => {
   const world = setUp({ origin: 'unattended', ...setup })
   const { check, ask } = world
   const { answer, card } = await ask('Bash', input)
-  check.makeWay()
+  check.continueWithoutAnswers()
   expect(await answer).toEqual(WAITS)
   const id = card?.id ?? ''
   return {
@@ -77,7 +77,7 @@ test('what the agent asks further in that turn waits for nobody either', async (
 test('the vault asks again when the late yes was for another page', async () => {
   const { ask, check, decide, turn, page, key, agents } = withVault({ origin: 'unattended' })
   const { card } = await ask(BROWSER_FILLS.secret, FILL)
-  check.makeWay()
+  check.continueWithoutAnswers()
   decide(card, {})
   Object.assign(turn, { tag: lateCallTag(card?.id ?? '') })
   const { origin } = page
@@ -96,7 +96,7 @@ test.skipIf(process.platform === 'win32')(
     const run = { argv: ['./tool'], env: ['api.TOKEN'] }
     symlinkSync('/bin/true', program)
     const { card } = await ask(SECRET_RUN, run)
-    check.makeWay()
+    check.continueWithoutAnswers()
     decide(card, {})
     Object.assign(turn, { tag: lateCallTag(card?.id ?? '') })
     rmSync(program)

@@ -139,7 +139,7 @@ export class CoordinatorService {
     const earlier = this.store.unreadAnswers(id).slice(1)
     // The thread may have read untrusted text, and its report passes that on to the coordinator.
     const origins = this.store.unread(key).flatMap((row) => (row.id === id ? row.origin : []))
-    if ([report.origin, ...origins].some(followsOthers)) coordinator.raiseOrigin('exposed')
+    if ([report.origin, ...origins].some(followsOthers)) coordinator.makeOriginStricter('exposed')
     this.store.markRead(id)
     const state = this.stateOf(thread)
     const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier.length }

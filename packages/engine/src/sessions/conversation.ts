@@ -79,7 +79,7 @@ export interface Conversation {
    * Lowers the trust in the agent's running work after it has read content of that origin; with `agentId`, in that
    * sub-agent's work. Work that the person watches is exempt.
    */
-  raiseOrigin(origin: TurnOrigin, agentId?: string): void
+  makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   /** Gives a held message a less trusted origin. */
   raiseHeld(msgId: string, network: TurnOrigin): void
   /** Removes a held message. False when it was not held. */

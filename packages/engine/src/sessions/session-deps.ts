@@ -18,9 +18,9 @@ export interface ToolCheck
   confirm: PermissionCheck['confirm']
   /** Closes the cards that wait for the person's answer. */
   closeApprovals(): void
-  passOverQuestions(): void
+  declineQuestions(): void
   /** Lets agents continue without the answer to their cards. False when no card was open. */
-  makeWay(): boolean
+  continueWithoutAnswers(): boolean
   automationChangeRefusal(): string | null
 }
 

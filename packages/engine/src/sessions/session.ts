@@ -34,11 +34,11 @@ import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
 import { restoreHeld, resumeAfterRestart, storeOwnWork } from './turns/after-restart'
+import { endStall } from './turns/end-stall'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
-import { makeWay } from './turns/make-way'
+import { makeOriginStricter } from './turns/make-origin-stricter'
 import { post } from './turns/posting'
-import { raiseOrigin } from './turns/raise-origin'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
@@ -68,8 +68,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.check.confirm(...question)
   }
 
-  makeWay(): void {
-    guarded(this, 'make-way', () => makeWay(this))
+  endStall(): void {
+    guarded(this, 'end-stall', () => endStall(this))
   }
 
   automationChangeRefusal(): string | null {
@@ -93,8 +93,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   /** See `Conversation`. */
-  raiseOrigin(origin: TurnOrigin, agentId?: string): void {
-    raiseOrigin(this, origin, agentId)
+  makeOriginStricter(origin: TurnOrigin, agentId?: string): void {
+    makeOriginStricter(this, origin, agentId)
   }
 
   raiseHeld(msgId: string, network: TurnOrigin): void {

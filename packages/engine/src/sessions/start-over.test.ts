@@ -17,8 +17,8 @@ test('starting over puts the history aside and begins without memory', async () 
         runsUnasked: () => true,
         unaskedTurn: () => true,
         closeApprovals: () => {},
-        passOverQuestions: () => {},
-        makeWay: () => false,
+        declineQuestions: () => {},
+        continueWithoutAnswers: () => false,
         automationChangeRefusal: () => null,
       }
     },

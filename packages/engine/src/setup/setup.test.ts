@@ -14,7 +14,7 @@ const testSetup = (deps: Partial<SetupDeps> = {}) => {
     sites: sitesFrom({}),
     log: () => {},
     claude: () => 'claude',
-    passOverClaude: () => false,
+    switchClaudeFrom: () => false,
     loggedIn: async () => true,
     platform: 'linux',
     ...deps,

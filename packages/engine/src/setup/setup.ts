@@ -36,7 +36,7 @@ export interface SetupDeps {
   /**
    * Makes `claude` return another program than this one, which cannot run agents. Returns false when there is no other.
    */
-  passOverClaude(program: string): boolean
+  switchClaudeFrom(program: string): boolean
   /** Whether somebody is signed in to the Claude program; null when that is unknown. */
   loggedIn(): Promise<boolean | null>
   platform?: NodeJS.Platform
@@ -87,7 +87,8 @@ export class Setup {
     const command = this.command(tool)
     if (command === null) return ABSENT
     const state = await this.version(command)
-    if (tool === 'claude' && !runsAgents(state) && this.deps.passOverClaude(command)) return this.found(tool)
+    if (tool === 'claude' && !runsAgents(state) && this.deps.switchClaudeFrom(command))
+      return this.found(tool)
     // On Windows, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state

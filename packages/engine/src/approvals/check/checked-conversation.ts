@@ -36,7 +36,7 @@ export interface CheckedConversation {
    * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Watched work keeps
    * its origin.
    */
-  raiseOrigin(origin: TurnOrigin, agentId?: string): void
+  makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void
   /** Called when the conversation's view has changed. */
   refreshView(): void

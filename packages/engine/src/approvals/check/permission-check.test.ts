@@ -118,7 +118,7 @@ test('a question is passed over for a message that the person writes instead, bu
   const { approvals, events, ask, check } = setUp()
   const question = await ask('AskUserQuestion', { questions: [{ question: '무슨 색?' }] })
   const { card } = await ask('Bash', INSTALL)
-  check.passOverQuestions()
+  check.declineQuestions()
   expect(await question.answer).toEqual(refused('넘겼어요'))
   expect(approvals.pending()).toEqual([card])
   expect(events.at(-1)).toMatchObject({ type: 'approval.decided', approval: { status: 'declined' } })

@@ -110,7 +110,7 @@ export class PermissionCheck extends ToolGates {
   }
 
   /** Lets the agents go on without an answer to their cards. Returns false if they wait for none. */
-  makeWay(): boolean {
+  continueWithoutAnswers(): boolean {
     if (this.awaited.size === 0) return false
     this.unanswered = this.conversation.turn
     for (const id of [...this.awaited.keys()]) this.continueWithoutAnswer(id)
@@ -137,7 +137,7 @@ export class PermissionCheck extends ToolGates {
   /**
    * Declines the open questions, because the person has written a message instead. The agent reads it only after that.
    */
-  passOverQuestions(): void {
+  declineQuestions(): void {
     const { conversation, deps } = this
     this.unanswered = null
     const questions = deps.approvals
@@ -162,7 +162,7 @@ export class PermissionCheck extends ToolGates {
     // A refused call has read nothing, and has typed no Enter.
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
-    if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.raiseOrigin('exposed', agentId)
+    if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.makeOriginStricter('exposed', agentId)
     return decision
   }
 

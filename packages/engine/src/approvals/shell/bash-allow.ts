@@ -1,7 +1,7 @@
 import { printsSecret } from '../secret-holders'
 import { gitLook } from './git-look'
 import { PROJECT_CHECKS } from './project-checks'
-import { always, firstIs, harmless, names, operandsAre, type Reading, type Test } from './read-options'
+import { always, firstIs, forNames, harmless, operandsAre, type Reading, type Test } from './read-options'
 import { readGrep, readJq, readRg, readSed, SED_OPTIONS } from './search-options'
 import { namesFiles, namesPaths, type Piece, type Word } from './shell-words'
 
@@ -188,7 +188,7 @@ const version = (flags: string): Test => firstIs(flags, (args) => args.length ==
 
 /** Commands that run without asking. Those with dangerous options run only with the harmless ones. */
 const BASH_ALLOW = new Map<string, Test>([
-  ...names(
+  ...forNames(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink
     uname id true false cut tr nl column od type shasum md5 md5sum sha256sum cmp comm expand expr fmt fold free groups
     hexdump nproc paste pgrep rev seq sleep strings tac uptime`,
@@ -200,7 +200,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ['ps', harmlessPs],
   ['jq', harmlessJq],
   ['lsof', LSOF],
-  ...names('grep egrep fgrep', harmlessGrep),
+  ...forNames('grep egrep fgrep', harmlessGrep),
   ['rg', harmless(readRg)],
   ['tree', TREE],
   ['sort', SORT],
@@ -217,8 +217,8 @@ const BASH_ALLOW = new Map<string, Test>([
   ['plaud', firstIs('recent today files search file transcript summary me')],
   ['graphify', firstIs(GRAPHIFY_LOOK)],
   // "python -v" does not print the version. It runs the code from its input.
-  ...names('python python3', version('--version -V')),
-  ...names('node deno java ruby', version('--version -v -V')),
+  ...forNames('python python3', version('--version -V')),
+  ...forNames('node deno java ruby', version('--version -v -V')),
 ])
 
 export const bashPieceIsAuto = ({ words: [command, ...args] }: Piece): boolean =>

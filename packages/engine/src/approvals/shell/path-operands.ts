@@ -1,5 +1,5 @@
 import { type Argument, type Command, programName, unwrap } from './expand-line'
-import { names, type OptionReader } from './read-options'
+import { forNames, type OptionReader } from './read-options'
 import { readGitGrep, readGrep, readJq, readRg, readSed } from './search-options'
 import { isPipe } from './shell-words'
 
@@ -210,44 +210,44 @@ const du: Uses = (args) =>
   withUse({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
 
 const PATH_USES = new Map<string, Uses>([
-  ...names<Uses>('echo printf', (args) => pathsIn({ printsPath: true }, args)),
-  ...names<Uses>('tr true false pwd which where dirname basename ps id uname for', () => []),
-  ...names(
+  ...forNames<Uses>('echo printf', (args) => pathsIn({ printsPath: true }, args)),
+  ...forNames<Uses>('tr true false pwd which where dirname basename ps id uname for', () => []),
+  ...forNames(
     `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
     comm cmp join fold fmt pr expand unexpand iconv`,
     all(READS),
   ),
-  ...names('wc file shasum md5 md5sum sha256sum', all({ reads: true, skims: true })),
+  ...forNames('wc file shasum md5 md5sum sha256sum', all({ reads: true, skims: true })),
   ['diff', all({ reads: true, descends: true })],
-  ...names('grep egrep fgrep', grep),
+  ...forNames('grep egrep fgrep', grep),
   ['rg', rg],
   ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embedded(args)]],
   ['jq', jq],
   ['du', du],
-  ...names('bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
+  ...forNames('bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
   [
     'awk',
     (args) => [...withUse({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
   ],
-  ...names('ag ack ugrep', all({ ...SEARCHES, ifExists: true })),
+  ...forNames('ag ack ugrep', all({ ...SEARCHES, ifExists: true })),
   ['git', git],
   ['find', find],
-  ...names<Uses>('fd fdfind', (args) =>
+  ...forNames<Uses>('fd fdfind', (args) =>
     withUse(
       { descends: true, lists: !args.some(({ text }) => /^(?:-[xX]$|--exec)/.test(text)) },
       candidates(args),
     ),
   ),
-  ...names('ls dir get-childitem gci', ls),
-  ...names(
+  ...forNames('ls dir get-childitem gci', ls),
+  ...forNames(
     'cp rsync scp copy-item cpi',
     copies((option) => /^-[a-zA-Z]*[rRa]|^--(?:rec|arch)/.test(option)),
   ),
-  ...names(
+  ...forNames(
     'mv ln mount move-item',
     copies(() => true),
   ),
-  ...names('zip 7z', packs),
+  ...forNames('zip 7z', packs),
   ['tar', tar],
   ['gh', all({})],
   ['tree', (args) => withUse(LISTS, orHere(candidates(args)))],
@@ -276,11 +276,11 @@ export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
 
 /** Programs that search folders, with the options that make them follow links. Some always do. */
 const FOLLOWS_LINKS = new Map<string, RegExp>([
-  ...names('grep egrep fgrep ugrep', /^-[a-zA-Z\d]*[RS]|^--deref/),
-  ...names('rg find fd fdfind ls cp rsync', /^-[a-zA-Z\d]*L|^--?(?:follow|deref|copy-)/),
-  ...names('ag ack', /^-[a-zA-Z]*f|^--follow/),
+  ...forNames('grep egrep fgrep ugrep', /^-[a-zA-Z\d]*[RS]|^--deref/),
+  ...forNames('rg find fd fdfind ls cp rsync', /^-[a-zA-Z\d]*L|^--?(?:follow|deref|copy-)/),
+  ...forNames('ag ack', /^-[a-zA-Z]*f|^--follow/),
   ['tar', /^-?[a-zA-Z]*h|^--deref/],
-  ...names('diff scp zip 7z', /^/),
+  ...forNames('diff scp zip 7z', /^/),
 ])
 
 /** Whether a command may follow links that it finds below a folder. */

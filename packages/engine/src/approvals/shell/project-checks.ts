@@ -1,4 +1,4 @@
-import { anyOf, firstIs, harmless, names, optionReader, type Syntax, type Test } from './read-options'
+import { anyOf, firstIs, forNames, harmless, optionReader, type Syntax, type Test } from './read-options'
 import { namesPaths } from './shell-words'
 
 // A project's tests, builds and linters run without asking, but not with options that rewrite its files or write
@@ -135,7 +135,7 @@ export const PROJECT_CHECKS: [program: string, Test][] = [
       firstIs('run', firstIs(NPM_RUN_SCRIPTS, OTHER_SCRIPT)),
     ),
   ],
-  ...names('yarn bun', firstIs('test', OTHER_SCRIPT)),
+  ...forNames('yarn bun', firstIs('test', OTHER_SCRIPT)),
   ['npx', anyOf(firstIs('tsc', TSC), firstIs('vitest', VITEST))],
   ['tsc', TSC],
   ['vitest', VITEST],

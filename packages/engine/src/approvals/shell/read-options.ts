@@ -134,5 +134,5 @@ export const anyOf =
   (args) =>
     tests.some((test) => test(args))
 
-export const names = <Value>(list: string, value: Value): [string, Value][] =>
+export const forNames = <Value>(list: string, value: Value): [string, Value][] =>
   list.split(/\s+/).map((name) => [name, value])

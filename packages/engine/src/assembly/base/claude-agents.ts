@@ -74,7 +74,7 @@ export class ClaudeAgents {
   readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
 
   /** Ignores a program that cannot run agents. Returns whether there is another one. */
-  readonly passOver = (program: string): boolean => {
+  readonly switchFrom = (program: string): boolean => {
     this.broken.add(program)
     try {
       return this.path() !== program

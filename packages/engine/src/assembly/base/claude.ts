@@ -10,7 +10,7 @@ export interface Claude {
   /** Throws if the program is not installed. */
   path(): string
   /** Ignores this program, which cannot run agents. Returns whether there is another one. */
-  passOver(program: string): boolean
+  switchFrom(program: string): boolean
   /** Records the running programs, so that the next start can end them after a crash. */
   notes: ProgramNotes
   /** Why the program cannot run in code mode, or null. */
@@ -25,7 +25,7 @@ export const createClaude = ({ clock, dataDir }: Core, { world, stores: { harnes
   const agents = new ClaudeAgents(clock, notes, world.claudePath, () => harness.claudeVersion)
   return {
     path: agents.path,
-    passOver: agents.passOver,
+    switchFrom: agents.switchFrom,
     notes,
     codeModeBlocked: agents.codeModeBlocked,
     startChild: world.startChild ?? agents.startChild,

@@ -23,8 +23,8 @@ export const createSetup = (
     sites: world.sites,
     log: (kind, detail) => log(kind, null, detail),
     claude: claude.path,
-    passOverClaude(program) {
-      const another = claude.passOver(program)
+    switchClaudeFrom(program) {
+      const another = claude.switchFrom(program)
       if (another) claude.readVersion()
       return another
     },

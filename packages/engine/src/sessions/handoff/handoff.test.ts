@@ -105,7 +105,7 @@ test('a note by an agent that has read what others wrote makes the next one as c
   await own.clock.advance(0)
   session.send('메일을 정리해 줘', { network: 'unattended' })
   takeUp(agent)
-  session.raiseOrigin('exposed')
+  session.makeOriginStricter('exposed')
   agent.push({ kind: 'context', tokens: LONG })
   agent.answer('정리했어요')
   await own.clock.advance(0)

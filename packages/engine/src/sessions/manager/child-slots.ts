@@ -39,7 +39,7 @@ export class ChildSlots {
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true
     // Agents that have stalled end their turns now, so that a later attempt can close one.
-    if (full === 'memory') for (const session of others) session.makeWay()
+    if (full === 'memory') for (const session of others) session.endStall()
     this.retryLater()
     return false
   }

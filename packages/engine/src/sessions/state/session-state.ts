@@ -46,7 +46,7 @@ export abstract class SessionState {
   abstract armHandoff(): void
   abstract clearHandoffWait(): void
   abstract handoffTurnEnded(end: TurnEnd): void
-  abstract makeWay(): void
+  abstract endStall(): void
 
   // Five objects own parts of the state. Only their own methods change it.
   readonly record: SessionRecord

@@ -50,9 +50,9 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   else if (waits) {
     session.queue.hold(held)
     session.emitPhase()
-    session.makeWay()
+    session.endStall()
   } else begin(session, held)
-  if (options.typed && !session.lacks('steer')) session.check.passOverQuestions()
+  if (options.typed && !session.lacks('steer')) session.check.declineQuestions()
   return message.id
 }
 

@@ -8,10 +8,10 @@ import { postOnTurn } from './turn-end'
  * Called when other work waits for this conversation's turn or agent. An agent that waits for the person's answer
  * continues without it; one that hangs while nobody watches is stopped.
  */
-export const makeWay = (session: SessionState): void => {
+export const endStall = (session: SessionState): void => {
   if (!session.isStalled) return
-  const asked = session.check.makeWay()
-  session.log('turn.make-way', { asked })
+  const asked = session.check.continueWithoutAnswers()
+  session.log('turn.end-stall', { asked })
   const { turn } = session
   if (asked) armQuiet(session) // The agent gets another half an hour to end its turn.
   if (asked || !turn) return

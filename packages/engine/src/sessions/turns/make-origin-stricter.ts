@@ -5,7 +5,7 @@ import type { SessionState } from '../state/session-state'
  * Gives unattended work the less trusted origin of something that it has read, and with it all that this work leaves
  * behind.
  */
-export const raiseOrigin = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
+export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return
   const { turn, historyState, childState, wokenFor, deps } = session
   const raiseAgent = (id: string) =>
