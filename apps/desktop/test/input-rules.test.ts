@@ -90,6 +90,16 @@ test('after a press with the pointer the person writes on', async () => {
   expect(await focused()).toBe('메모')
 })
 
+test('a letter typed right after a press is not lost in the field that closes', async () => {
+  await open()
+  await begin('메시지, "가"')
+  await part('패널 열기').click()
+  await part('패널 닫기').hover()
+  await page.mouse.down()
+  await Promise.all([page.mouse.up(), page.keyboard.press('b')])
+  expect(await part('메시지').inputValue()).toBe('가b')
+})
+
 test('a syllable that is being put together is complete before a press does anything', async () => {
   await open()
   const input = await page.context().newCDPSession(page)

@@ -3,6 +3,7 @@ import { Button, fieldClass, Labelled, Menu, MenuItem, mayTakeKeys, usePopup } f
 import { Row, Sample } from './sample'
 
 const LATE_MS = 300
+const EXIT_MS = 200
 
 /** Demonstrates the attributes of `followInputRules`, in a conversation with a tool. */
 export const Presses = () => {
@@ -103,10 +104,18 @@ const LateField = () => {
   return <input ref={field} aria-label="늦은 칸" className={fieldClass('w-32')} />
 }
 
-const Panel = ({ onClose }: { onClose: () => void }) => (
-  <div className="flex gap-2 rounded-xl border p-2">
-    {/* biome-ignore lint/a11y/noAutofocus: the person has just opened it */}
-    <input autoFocus aria-label="패널의 칸" className={fieldClass('w-32')} />
-    <Button onClick={onClose}>패널 닫기</Button>
-  </div>
-)
+/** Closes as with an exit animation: its field is still there for a moment. */
+const Panel = ({ onClose }: { onClose: () => void }) => {
+  const [leaving, setLeaving] = useState(false)
+  const close = () => {
+    setLeaving(true)
+    setTimeout(onClose, EXIT_MS)
+  }
+  return (
+    <div inert={leaving} className="flex gap-2 rounded-xl border p-2">
+      {/* biome-ignore lint/a11y/noAutofocus: the person has just opened it */}
+      <input autoFocus aria-label="패널의 칸" className={fieldClass('w-32')} />
+      <Button onClick={close}>패널 닫기</Button>
+    </div>
+  )
+}

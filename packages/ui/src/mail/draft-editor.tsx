@@ -1,5 +1,5 @@
 import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
-import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { formatBytes } from '../attachments'
 import {
   Button,
@@ -24,7 +24,8 @@ interface Props {
 export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   const { form, files, busy, problem, ended } = usePageStore(edit)
   const end = useEffectEvent(onEnd)
-  useEffect(() => {
+  // Before the next event, or this form would still receive what is typed after "cancel".
+  useLayoutEffect(() => {
     if (ended) void end(ended === 'saved')
   }, [ended])
   const picker = useRef<HTMLInputElement>(null)
