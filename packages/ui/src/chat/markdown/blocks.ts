@@ -17,7 +17,7 @@ export interface Blocks {
 }
 
 /** The size of what surrounds a code block or a table: a box that scrolls, or buttons. */
-const BOX_SIZE = 20
+const BOX_SIZE = 28
 
 const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
 /** After a blank line, a line like this may still belong to the list or code above it. */

@@ -5,6 +5,10 @@ export const MOST_SIZE = 1200
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
 const LETTERS_LIKE_A_SIGN = 10
 
+/** List items that begin in the line of an outer one. Each renders a list of its own. */
+const INNER_ITEMS = /^\s*(?:[-*+]|\d{1,9}[.)])((?:\s+(?:[-*+]|\d{1,9}[.)]))+)\s+(?=[^-*\s])/
+const INNER_ITEM_SIZE = 3
+
 /** Letters that are not Latin, Korean, Japanese or Chinese. The browser takes several times as long to lay them out. */
 const RARE_LETTERS = /[^\0-\u024f\u1100-\u11ff\u2000-\u206f\u3000-\u9fff\uac00-\ud7af]/g
 const RARE_LETTERS_LIKE_A_SIGN = 5
@@ -24,8 +28,15 @@ export const lineSize = (line: string): number => {
   const isLong = line.length > 1000
   const shown = isLong ? line.replace(PICTURE_DATA, ']') : line
   const signs = shown.length > 1 ? (shown.match(SIGNS)?.length ?? 0) : 0
+  const inner = INNER_ITEMS.exec(line)?.[1]?.trim().split(/\s+/).length ?? 0
   const rare = isLong ? (shown.match(RARE_LETTERS)?.length ?? 0) : 0
-  return 1 + signs + shown.length / LETTERS_LIKE_A_SIGN + rare / RARE_LETTERS_LIKE_A_SIGN
+  return (
+    1 +
+    signs +
+    (INNER_ITEM_SIZE - 1) * inner +
+    shown.length / LETTERS_LIKE_A_SIGN +
+    rare / RARE_LETTERS_LIKE_A_SIGN
+  )
 }
 
 /** The number of columns, if this is the line of dashes below a table's header; 0 for any other line. */
