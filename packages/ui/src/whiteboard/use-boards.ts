@@ -60,10 +60,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
 
   /** Resolves when the last save is listed. */
   const listing = useRef<Promise<void>>(undefined)
-  const save = useWorkSave(client, sessionKey, 'board', (file) => {
-    fresh.record(file)
-    listing.current = reload()
-  })
+  const save = useWorkSave(client, sessionKey, 'board')
   const entry = (name: string) => boards.find(({ file }) => file.name === name)
   const report = (error: Error) => {
     setNote(error.message)
@@ -79,9 +76,9 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     const listed = entry(name)
     if (!listed) return false
     setNote(undefined)
-    const write = () => {
+    const write = async () => {
       let tries = 0
-      return save(name, listed.file, (text) => {
+      const file = await save(name, listed.file, (text) => {
         if (text === null) return null
         // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
         if (tries++ > 0) fresh.record({ name, text })
@@ -90,9 +87,13 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
         if (edited !== null) fresh.addOwn(edited)
         return edited
       })
+      if (!file) return false
+      fresh.record(file)
+      listing.current = reload()
+      return true
     }
     try {
-      return Boolean(await write())
+      return await write()
     } catch (error) {
       say((error as Error).message, { name, again: write })
       return false

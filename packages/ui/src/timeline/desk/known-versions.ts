@@ -8,12 +8,14 @@ export class KnownVersions {
    * The original text of each faulty version. What is shown of it lacks parts, so this text is written back instead.
    */
   private readonly faulty = new WeakMap<Timeline, string>()
-  private written: { timeline: Timeline; text: string } | undefined
+  /** What was written here and a listing may still return, the oldest first. */
+  private own: { timeline: Timeline; text: string }[] = []
 
   /** Returns the same object for the version that was written last, so that nothing of it is drawn again. */
   read(text: string): ReadTimeline {
-    if (this.written?.text === text) {
-      const { timeline } = this.written
+    const written = this.own.at(-1)
+    if (written?.text === text) {
+      const { timeline } = written
       const check = this.checkOf(timeline)
       return { shown: timeline, check, editable: check.errors.length === 0 }
     }
@@ -28,8 +30,15 @@ export class KnownVersions {
   /** The text in which the version is written now. */
   write(timeline: Timeline): string {
     const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
-    this.written = { timeline, text }
+    this.own.push({ timeline, text })
     return text
+  }
+
+  /** Whether the text was written here. Forgets the older ones, which no listing returns any more. */
+  isOwn(text: string): boolean {
+    const at = this.own.findLastIndex((version) => version.text === text)
+    this.own.splice(0, at)
+    return at >= 0
   }
 
   /** Without the media, unless `addCheck` has given a check with them. */

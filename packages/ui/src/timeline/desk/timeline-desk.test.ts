@@ -1,4 +1,10 @@
-import { type EngineClient, serializeTimeline, type Timeline, type WorkFile } from '@pelmoria/contract'
+import {
+  type EngineClient,
+  NOT_REACHED,
+  serializeTimeline,
+  type Timeline,
+  type WorkFile,
+} from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { lastWork, unsavedEdits } from '../../unsaved'
 import { clipById } from '../edit/clips'
@@ -178,6 +184,19 @@ test('an edit whose save fails goes, with the reason, and can be put back', asyn
   desk.undo()
   await desk.saved()
   expect(at('c0')).toBe(5)
+})
+
+test('edits made while the line to another PC is lost are saved once it is back', async () => {
+  const { desk, answers, edit, at, text } = openFilm()
+  const save = answers['work.save']
+  answers['work.save'] = () => {
+    if (save) answers['work.save'] = save
+    throw new Error(NOT_REACHED)
+  }
+  edit('c0', 4)
+  edit('c0', 5)
+  await desk.saved()
+  expect([at('c0'), JSON.parse(text()).tracks[0].clips[0].at, desk.state.note]).toEqual([5, 5, undefined])
 })
 
 test('edits whose save fails after the editor has closed can be saved from the window', async () => {

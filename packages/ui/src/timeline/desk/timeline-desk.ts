@@ -11,13 +11,13 @@ import {
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
 import { lastWork, unsavedEdits } from '../../unsaved'
+import { FileWriter } from '../../work-files/file-writer'
 import { checked } from '../edit/clips'
 import { isSame } from '../edit/is-same'
 import type { ReadTimeline } from '../edit/read-timeline'
 import { TL } from '../texts'
 import { KnownVersions } from './known-versions'
 import { type OthersChange, OthersChanges } from './others-changes'
-import { SaveChain } from './save-chain'
 import { stepBack, stepForward, type UndoSteps, withStep } from './undo-steps'
 
 const NO_SOURCES: TimelineSources = {}
@@ -40,6 +40,16 @@ interface DeskState extends UndoSteps {
   selected?: string
 }
 
+/** Edits that were each made upon the one before, the first upon the file as it was listed. */
+interface Series {
+  /** The version of the file that the next write may replace. Without it, the first one replaces the newest. */
+  base?: number
+  /** How many writes have not ended. */
+  waiting: number
+  /** A write has failed, so none of the later ones is made. */
+  isBroken?: boolean
+}
+
 interface Host {
   client: EngineClient
   sessionKey: string
@@ -51,12 +61,12 @@ interface Host {
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
-  private readonly chain: SaveChain
+  private readonly writer = new FileWriter()
+  private saving: Promise<void> = Promise.resolve()
+  private series: Series = { waiting: 0 }
   private gone = false
   /** Set while the engine checks the file; `again` when it has to do so once more. */
   private asking: { again: boolean } | undefined
-  /** Counts the series of edits, each of which began upon the file as it was listed. */
-  private round = 0
   private readonly versions: KnownVersions
   private readonly others = new OthersChanges()
 
@@ -65,12 +75,6 @@ export class TimelineDesk extends PageStore<DeskState> {
     super({ file, read: versions.read(file.text), lit: NONE_LIT, undo: [], redo: [] })
     this.versions = versions
     this.host = host
-    const { client, sessionKey } = host
-    const place = { sessionKey, kind: 'timeline', name: file.name } as const
-    this.chain = new SaveChain(
-      (text, base) => client.call('work.save', { ...place, text, base }),
-      TL.conflict,
-    )
     this.showOthersChange()
   }
 
@@ -159,7 +163,7 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   /** Resolves once every edit so far is in the file, or has been rolled back. */
   saved(): Promise<unknown> {
-    return this.chain.ended
+    return this.saving
   }
 
   select = (selected: string | undefined): void => this.set({ selected })
@@ -227,30 +231,52 @@ export class TimelineDesk extends PageStore<DeskState> {
   private save(timeline: Timeline): void {
     this.others.endSeries()
     const { local, file } = this.state
-    if (!local) this.round += 1
-    const { round } = this
-    const written = this.chain.write(() => this.versions.write(timeline), local ? undefined : file.updatedAt)
+    if (!local) this.series = { base: file.updatedAt, waiting: 0 }
     this.set({ local: timeline })
-    written.then((outcome) => {
-      if ('lost' in outcome) this.rollBack(timeline, round, outcome.lost)
+    this.saving = this.saveIn(this.series, timeline)
+  }
+
+  private async saveIn(series: Series, timeline: Timeline): Promise<void> {
+    series.waiting += 1
+    try {
+      const updatedAt = await this.write(timeline, series)
       // Someone else may write before the file is listed with this edit.
-      else if (outcome.updatedAt > this.state.file.updatedAt) this.others.record(timeline)
-      this.dropSavedEdit()
-      this.host.reload()
+      if (updatedAt > this.state.file.updatedAt) this.others.record(timeline)
+    } catch (error) {
+      this.rollBack(timeline, series, (error as Error).message)
+    }
+    series.waiting -= 1
+    this.dropSavedEdit()
+    this.host.reload()
+  }
+
+  /** Writes a version, unless someone else has changed the one that it was made from. Returns its time. */
+  private async write(timeline: Timeline, series: Series): Promise<number> {
+    const { client, sessionKey } = this.host
+    const latest = this.state.file
+    const place = { client, sessionKey, kind: 'timeline', name: latest.name } as const
+    const file = await this.writer.write(place, latest, async (_, updatedAt) => {
+      await new Promise((resolve) => setTimeout(resolve)) // The screen shows the edit first.
+      series.base ??= updatedAt
+      return series.isBroken || updatedAt !== series.base ? null : this.versions.write(timeline)
     })
+    if (!file) throw new Error(TL.conflict)
+    series.base = file.updatedAt
+    return file.updatedAt
   }
 
   /** Removes an edit that could not be saved. One undo brings it back. */
-  private rollBack(timeline: Timeline, round: number, why: string | undefined): void {
+  private rollBack(timeline: Timeline, series: Series, why: string): void {
     const { undo, local } = this.state
     const top = undo.at(-1)
     const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
     this.set({
       ...(isThere ? { redo: [] } : withStep(this.state, timeline)),
       // By now the person may have begun upon a newer file.
-      local: round === this.round ? undefined : local,
+      local: series === this.series ? undefined : local,
     })
-    if (!why) return
+    if (series.isBroken) return
+    series.isBroken = true
     if (this.gone) unsavedEdits.add(why, { name: this.state.file.name, again: this.saveAgain })
     else this.say(why, 'failed')
   }
@@ -258,21 +284,20 @@ export class TimelineDesk extends PageStore<DeskState> {
   /** Writes the newest edit that was rolled back, unless someone else has written since. */
   private readonly saveAgain = async (): Promise<void> => {
     const timeline = this.state.undo.at(-1)
-    if (!timeline) return
-    const base = Math.max(this.chain.savedAt, this.state.file.updatedAt)
-    const outcome = await this.chain.write(() => serializeTimeline(timeline), base)
-    if ('lost' in outcome) throw new Error(outcome.lost)
+    if (timeline) await this.write(timeline, { waiting: 0 })
   }
 
   /** Shows the file again once it holds every edit. */
   private dropSavedEdit(): void {
-    if (this.state.local && this.chain.isIn(this.state.file.updatedAt)) this.set({ local: undefined })
+    const { local, file } = this.state
+    const { base = 0, waiting } = this.series
+    if (local && waiting === 0 && file.updatedAt >= base) this.set({ local: undefined })
   }
 
   /** Tells the person what someone else has changed. */
   private showOthersChange(): void {
     const { file, read, aiChange } = this.state
-    const isOwn = this.chain.isOwn(file.text)
+    const isOwn = this.versions.isOwn(file.text)
     if (!isOwn) this.preview(undefined)
     if (read.shown) {
       const { before, isNew } = this.others.record(read.shown)

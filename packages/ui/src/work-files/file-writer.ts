@@ -1,0 +1,72 @@
+import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
+import { neverLeft } from '../client/link-down'
+import { WORK_COPY } from './texts'
+
+const TRIES = 4
+/** How long a write waits for a lost connection to another PC. */
+const LINE_WAIT_MS = 5 * 60_000
+/** A whiteboard does not show the edit until it is saved. */
+const BOARD_WAIT_MS = 20_000
+const LINE_PAUSE_MS = 500
+
+export interface WorkPlace {
+  client: EngineClient
+  sessionKey: string
+  kind: WorkKind
+  name: string
+}
+
+/**
+ * Makes the new text from the current one, which is null for a new file, or gives up with null. After a conflict it is
+ * called again, with the version of the other writer.
+ */
+type TextEdit = (text: string | null, updatedAt?: number) => string | null | Promise<string | null>
+
+/** Writes the files of one screen: one write at a time, each starting from the result of the one before. */
+export class FileWriter {
+  private last: Promise<unknown> = Promise.resolve()
+  private readonly written = new Map<string, WorkFile>()
+
+  /** `latest` is the file as it was last listed. Resolves to the written file, or to null if the edit gave up. */
+  write(place: WorkPlace, latest: WorkFile | null, edit: TextEdit): Promise<WorkFile | null> {
+    const result = this.last.then(() => this.save(place, latest, edit))
+    this.last = result.catch(() => {}) // the caller handles the failure
+    return result
+  }
+
+  private async save({ client, ...place }: WorkPlace, latest: WorkFile | null, edit: TextEdit) {
+    const key = `${place.sessionKey}\n${place.name}`
+    const own = this.written.get(key)
+    let current = own && (!latest || own.updatedAt >= latest.updatedAt) ? own : latest
+    for (let attempt = 0; attempt < TRIES; attempt++) {
+      const text = await edit(current?.text ?? null, current?.updatedAt)
+      if (text === null) return null
+      const base = current && { base: current.updatedAt }
+      const call = () => client.call('work.save', { ...place, text, ...base })
+      const waitMs = place.kind === 'board' ? BOARD_WAIT_MS : LINE_WAIT_MS
+      const { file, conflict } = await onceReached(call, waitMs)
+      if (!conflict) {
+        this.written.set(key, file)
+        return file
+      }
+      current = file
+    }
+    throw new Error(WORK_COPY.busy)
+  }
+}
+
+/**
+ * Waits until a lost connection is back. A call that was sent is not repeated, since the file may already have the
+ * edit.
+ */
+const onceReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
+  const began = Date.now()
+  for (;;) {
+    try {
+      return await call()
+    } catch (error) {
+      if (!neverLeft(error) || Date.now() - began > waitMs) throw error
+      await new Promise((resolve) => setTimeout(resolve, LINE_PAUSE_MS))
+    }
+  }
+}
