@@ -123,7 +123,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       .then((held) => held || takeUp(crashCopies))
       .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
       .finally(() => mounted && setReturning(false))
-    const stop = keptWork.onLeft(key, () => takeUp())
+    const stop = keptWork.subscribeOthers(() => takeUp())
     return () => {
       mounted = false
       stop()

@@ -2,7 +2,10 @@ import { keptWork } from './kept-work'
 
 const copyOf = (place: string) => `${place}-copy`
 
-/** Copies of work that is still on screen, in case its window crashes. Their places are those of `keptWork`. */
+/**
+ * Copies of work that is still on screen, in case its window crashes. Their places are those of `keptWork`. A document
+ * needs them, since reading its text takes seconds: its copy is older than the screen, so no other window may take it.
+ */
 export const crashCopies = {
   /** Without `work`, deletes the copy. */
   put: (place: string, work: unknown): void => keptWork.put(copyOf(place), work),

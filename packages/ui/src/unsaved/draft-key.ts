@@ -7,8 +7,8 @@ let count = 0
 /** Gives the conversations of another PC the same keys in every run, also after it was paired again. */
 export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
 
-/** Whether the key is the same in every run. */
-export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):/.test(key)
+/** Whether the key is the same in every run. What is written to sub-agents and side questions ends with the page. */
+export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):(?!subagent:|side:)/.test(key)
 
 /** Where this window keeps what is begun on an approval card. It is never stored on disk, since it may be a secret. */
 export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`

@@ -1,5 +1,4 @@
 import { isLasting } from './draft-key'
-import { storeText } from './store-text'
 
 const NAME = 'pelmoria.kept.'
 
@@ -16,19 +15,31 @@ const deleted = new Set<string>()
 
 const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
+/** Returns the stored text. Null if it lasts only as long as the page; then the text before it is removed too. */
+const store = (place: string, work: unknown): string | null => {
+  const lasting = storage(place)
+  if (!lasting) return null
+  const text = JSON.stringify(work)
+  try {
+    lasting.setItem(NAME + place, text)
+    return text
+  } catch {
+    lasting.removeItem(NAME + place) // there is no room
+    return null
+  }
+}
+
 /**
- * Unsaved work whose screen has closed. The next screen of the same place continues it, also in another window: a tool
- * can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
+ * Unsaved work, which outlives its screen. The next screen of the same place continues it, also in another window: a
+ * tool can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
  */
 export const keptWork = {
   /** `undefined` removes what was stored. */
   put(place: string, work: unknown): void {
-    known.delete(place)
-    if (isLasting(place)) storeText(NAME + place, '')
-    if (work !== undefined && !deleted.has(place.slice(0, place.lastIndexOf(':')))) {
-      const text = isLasting(place) ? JSON.stringify(work) : ''
-      known.set(place, { work, text: text && storeText(NAME + place, text) ? text : null })
-    }
+    if (work === undefined || deleted.has(place.slice(0, place.lastIndexOf(':')))) {
+      known.delete(place)
+      storage(place)?.removeItem(NAME + place)
+    } else known.set(place, { work, text: store(place, work) })
     for (const changed of listeners) changed()
   },
 
@@ -45,7 +56,7 @@ export const keptWork = {
 
   take<Work>(place: string): Work | undefined {
     const work = keptWork.get<Work>(place)
-    keptWork.put(place, undefined)
+    if (work !== undefined) keptWork.put(place, undefined)
     return work
   },
 
@@ -64,9 +75,8 @@ export const keptWork = {
     return () => void listeners.delete(changed)
   },
 
-  /** Calls `run` when another window has stored work at the place. Returns the unsubscribe function. */
-  onLeft(place: string, run: () => void): () => void {
-    const changed = ({ key, newValue }: StorageEvent) => newValue !== null && key === NAME + place && run()
+  /** Calls `changed` after every change in another window. Returns the unsubscribe function. */
+  subscribeOthers(changed: () => void): () => void {
     globalThis.window?.addEventListener('storage', changed)
     return () => globalThis.window?.removeEventListener('storage', changed)
   },

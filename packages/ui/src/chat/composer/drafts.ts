@@ -1,7 +1,8 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { typeOver, useOutsideState } from '../../kit'
-import { draftKeyOf, isLasting, storeText } from '../../unsaved'
+import { draftKeyOf, keptState } from '../../unsaved'
 
+/** Unlike `keptState`, a message box never shows what another window writes to the same conversation. */
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
 /**
@@ -17,26 +18,20 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/**
- * Drafts are stored, since an update may restart the application while the person writes. Those for sub-agents and side
- * questions are not.
- */
-const storage = (key: string): Storage | undefined =>
-  isLasting(key) && !/^[^:]+:(subagent|side):/.test(key) ? globalThis.window?.localStorage : undefined
-const placeOf = (key: string) => `pelmoria.draft.${key}`
+/** What the next window finds in the message box. */
+const kept = (key: string) => keptState(`${key}:text`, '')
 
 /** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
 const leaving = new Set<{ key: string; text: string }>()
 
 const store = (key: string) => {
   const sent = [...leaving].filter((message) => message.key === key)
-  const words = [...sent.map(({ text }) => text), drafts.get(key)]
-  if (storage(key)) storeText(placeOf(key), joinWords(words))
+  kept(key).set(joinWords([...sent.map(({ text }) => text), drafts.get(key)]))
 }
 
 /** The unsent text of each conversation. */
 export const drafts = {
-  get: (key: string) => texts.get(key) ?? storage(key)?.getItem(placeOf(key)) ?? '',
+  get: (key: string) => texts.get(key) ?? kept(key).get(),
 
   set(key: string, text: string) {
     texts.set(key, text)

@@ -98,7 +98,7 @@ test('a stop that does not arrive says so', async () => {
   expect(desk.state.note).toMatchObject({ tone: 'failed', text: IMG.notStopped('연결이 끊겼어요') })
 })
 
-test('a failed save keeps the copy, and a screen that goes leaves it to the next one', async () => {
+test('screens of one place share the unsaved copy, also with a save that its screen has left running', async () => {
   const { answer, desk, type } = await setUp()
   const leave = desk.open('here')
   type('mine')
@@ -106,15 +106,21 @@ test('a failed save keeps the copy, and a screen that goes leaves it to the next
   await answer(1, new Error('디스크가 가득 찼어요'))
   await saving
   expect(desk.state).toMatchObject({ note: { tone: 'failed', text: '디스크가 가득 찼어요' } })
+  const savingAgain = desk.save()
   leave()
 
-  const { desk: next, shownText } = await setUp()
-  onTestFinished(next.open('here'))
-  expect(shownText()).toBe('mine')
+  const next = await setUp()
+  onTestFinished(next.desk.open('here'))
+  expect(next.shownText()).toBe('mine')
+  next.type('more')
+  await answer(2, { graph: entry(2, 'mine') })
+  await savingAgain
+  expect([next.desk.state.draft?.base, next.shownText()]).toEqual([2, 'more'])
 
   // Its window crashes.
-  const { desk: last, shownText: lastText } = await setUp()
-  onTestFinished(last.open('here'))
-  await expect.poll(lastText).toBe('mine')
-  last.discard()
+  const last = await setUp()
+  onTestFinished(last.desk.open('here'))
+  expect(last.shownText()).toBe('more')
+  last.desk.discard()
+  expect(next.desk.state.draft).toBeUndefined()
 })

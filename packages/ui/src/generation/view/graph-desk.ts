@@ -1,7 +1,7 @@
 import type { EngineClient, EngineEvent, FlowNode, FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
-import { crashCopies, keptWork, lastWork, unsavedEdits } from '../../unsaved'
+import { keptState, keptWork, lastWork, unsavedEdits } from '../../unsaved'
 import type { ImageList } from '../list/image-list'
 import { IMG } from '../texts'
 import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
@@ -64,39 +64,29 @@ export class GraphDesk extends PageStore<DeskState> {
     this.list = list
   }
 
-  /** Restores the unsaved copy of an earlier screen. Returns the cleanup for this one. */
+  /** Shares the unsaved copy with the other screens of the place, also later ones. Returns the cleanup. */
   open(place: string): () => void {
-    const restore = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
-      const draft = this.state.draft ?? from.take<Draft>(place)
-      if (draft) this.set({ draft })
-    }
-    let copied: Draft | undefined
-    const stopCopies = this.subscribe(() => {
+    const kept = keptState<Draft | undefined>(place, undefined)
+    let shared: Draft | undefined
+    const share = () => {
       const { draft } = this.state
-      if (draft !== copied) crashCopies.put(place, draft)
-      copied = draft
-    })
-    restore()
+      const others = kept.get()
+      if (others !== shared) {
+        shared = others
+        this.set({ draft: others })
+      } else if (draft !== shared) {
+        shared = draft
+        kept.set(draft)
+      }
+    }
+    share()
+    const stops = [this.subscribe(share), keptWork.subscribe(share), keptWork.subscribeOthers(share)]
     this.gone = false
-    const stop = keptWork.onLeft(place, () => restore())
-    let left = false
-    let release = () => {}
-    void crashCopies.isHeld(place).then((held) => {
-      if (left) return
-      release = crashCopies.hold(place)
-      if (!held) restore(crashCopies)
-    })
     return () => {
-      stop()
-      stopCopies()
-      left = true
       this.gone = true
-      const storeDraft = () => keptWork.put(place, this.state.draft)
-      storeDraft()
-      crashCopies.put(place, undefined)
-      release()
-      // A save that is still running may change the copy that is left, unless another screen has taken it by then.
-      if (this.running) lastWork.add(this.running.then(() => keptWork.get(place) && storeDraft()))
+      // A save that is still running may change the copy.
+      const ended = Promise.resolve(this.running)
+      lastWork.add(ended.then(() => stops.map((stop) => stop())))
     }
   }
 

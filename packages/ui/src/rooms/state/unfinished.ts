@@ -1,5 +1,5 @@
-import { parseJson, type RoomDocument } from '@pelmoria/contract'
-import { attachedNames, keptState, storeText } from '../../unsaved'
+import type { RoomDocument } from '@pelmoria/contract'
+import { attachedNames, keptState } from '../../unsaved'
 import { UNSAVED_COPY } from '../../unsaved/texts'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
@@ -34,11 +34,12 @@ export const documentEdit = (me: string | null, id: string) =>
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
   ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
-    draft.setText(stored<string>(`draft.${key}`) ?? '')
     const message = `0:room ${key}`
+    const kept = keptState(`${message}:text`, '')
+    draft.setText(kept.get())
     draft.warn(attachedNames.missing(message))
     draft.subscribe(() => {
-      store(`draft.${key}`, draft.unsent())
+      kept.set(draft.unsent())
       const { files, pictures } = draft.snapshot()
       attachedNames.keep(
         message,
@@ -52,12 +53,13 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
 /** A person's messages that a room has not confirmed. */
 export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
   ofRoom(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
-    const left = stored<Unsent[]>(`unsent.${key}`) ?? []
+    const kept = keptState<Unsent[]>(`0:room ${key}:unsent`, [])
+    const left = kept.get()
     const outbox = new Outbox(
       undefined,
       left.filter(({ attached }) => !attached),
     )
-    const save = () => store(`unsent.${key}`, outbox.unsent())
+    const save = () => kept.set(outbox.unsent())
     outbox.subscribe(save)
     // After a restart the files are gone, and a retry would send only the text. Put the text back into the message box.
     const missing = left.flatMap(({ attached = [] }) => attached)
@@ -78,14 +80,6 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
     save()
     return outbox
   })
-
-const STORED = 'pelmoria.rooms.'
-
-const stored = <Value>(name: string): Value | undefined =>
-  (parseJson(localStorage.getItem(STORED + name) ?? '') as Value | null) ?? undefined
-
-const store = (name: string, value: string | Unsent[]) =>
-  storeText(STORED + name, value.length > 0 ? JSON.stringify(value) : '')
 
 const ofRoom = <Item>(
   items: Map<string, Item>,
