@@ -32,9 +32,6 @@ export interface BoardEntry {
 
 export type Boards = ReturnType<typeof useBoards>
 
-/** How many names a new whiteboard tries; a long list leaves files out, so a name may only seem free. */
-const NAME_TRIES = 200
-
 const entryOf = (file: WorkFile): BoardEntry => {
   const parsed = parseBoard(file.text)
   return { file, parsed, board: unreadable(parsed) ? undefined : parsed }
@@ -111,23 +108,17 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return [...board.notes.entries()].filter(([, { id }]) => ids.includes(id))
   }
 
-  // Apart from `save`, which remembers edited versions and would overwrite a file that the list has left out.
-  const saveNew = useWorkSave(client, sessionKey, 'board')
-  const created = useRef(new Map<string, WorkFile[]>())
   const createFile = async () => {
     const text = serializeBoard(emptyBoard(BOARD_COPY.newName))
-    for (let number = 1; number <= NAME_TRIES; number++) {
+    for (let number = 1; ; number++) {
       const name = `board-${number}.json`
-      if (entry(name) || created.current.get(name) === files) continue
-      // Until the list is reloaded, it lacks a name that was just used.
-      created.current.set(name, files)
-      // The first call may get the text of a file since deleted. A second one means that the name is taken.
-      let tries = 0
-      if (!(await saveNew(name, null, () => (tries++ === 0 ? text : null)))) continue
+      if (entry(name)) continue
+      // Without a base, a file that the list does not show is a conflict and stays as it is.
+      const { conflict } = await client.call('work.save', { sessionKey, kind: 'board', name, text })
+      if (conflict) continue
       await reload()
       return name
     }
-    throw new Error(WORK_COPY.busy)
   }
 
   /** Resolves when the list has the new places, or will not get them. */
