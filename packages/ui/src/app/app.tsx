@@ -4,7 +4,7 @@ import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useSta
 import { useChatsInSight, useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { setGuideApp } from '../guide/guide-log'
-import { lazyComponent, useNarrower, writeIn } from '../kit'
+import { focusField, lazyComponent, useNarrower } from '../kit'
 import { MeetingBars } from '../meetings/entry'
 import { PairingConsent } from '../pairing/pairing-consent'
 import { type RoomsApi, useMe } from '../rooms'
@@ -110,7 +110,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   // Focus the composer after navigation.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
   useEffect(() => {
-    writeIn(main.current?.querySelector<HTMLElement>('#composer'))
+    focusField(main.current?.querySelector<HTMLElement>('#composer'))
   }, [route, away?.on])
 
   const guideApp = remote ? 'web' : 'desktop'

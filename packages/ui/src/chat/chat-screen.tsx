@@ -5,7 +5,7 @@ import { useChatDocs } from '../docs'
 import { consumeActivation } from '../foreign-frame'
 import { useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
-import { classes, IconButton, lazyComponent, Notice, surfaceClass, writeIn, XIcon } from '../kit'
+import { classes, focusField, IconButton, lazyComponent, Notice, surfaceClass, XIcon } from '../kit'
 import { ModBands, ModChips, type ModHost, ModToasts, openInNewWindow, useMods } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { useChatSlides } from '../slides'
@@ -318,7 +318,7 @@ const ChatWithRail = ({
                 </Notice>
               )}
               {state.key !== null && (
-                <PickedList sessionKey={state.key} onRemoved={() => writeIn(composer.current)} />
+                <PickedList sessionKey={state.key} onRemoved={() => focusField(composer.current)} />
               )}
             </>
           }

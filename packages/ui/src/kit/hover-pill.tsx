@@ -25,7 +25,7 @@ export const HoverPill = ({ className }: { className?: string }) => {
       const top = box.top - frame.top - container.clientTop + container.scrollTop
       placeHighlight(pill, left, top, box.width, box.height)
     }
-    const over = (event: PointerEvent) => {
+    const moveToRow = (event: PointerEvent) => {
       if (event.pointerType === 'touch' || !(event.target instanceof Element)) return
       const row = event.target.closest('.pill-row')
       if (row && container.contains(row)) {
@@ -34,21 +34,21 @@ export const HoverPill = ({ className }: { className?: string }) => {
       } else if (!marked?.isConnected) hide() // Between two rows the highlight stays where it is.
     }
     // An animation, of this row or of others, may have moved the row since it was highlighted.
-    const settled = () => {
+    const realign = () => {
       if (marked?.isConnected && 'shown' in pill.dataset) place(marked)
     }
 
     container.dataset.hoverPill = ''
-    container.addEventListener('pointerover', over)
+    container.addEventListener('pointerover', moveToRow)
     container.addEventListener('pointerleave', hide)
-    container.addEventListener('animationend', settled)
-    container.addEventListener('transitionend', settled)
+    container.addEventListener('animationend', realign)
+    container.addEventListener('transitionend', realign)
     return () => {
       delete container.dataset.hoverPill
-      container.removeEventListener('pointerover', over)
+      container.removeEventListener('pointerover', moveToRow)
       container.removeEventListener('pointerleave', hide)
-      container.removeEventListener('animationend', settled)
-      container.removeEventListener('transitionend', settled)
+      container.removeEventListener('animationend', realign)
+      container.removeEventListener('transitionend', realign)
     }
   }, [])
 

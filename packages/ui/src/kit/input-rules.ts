@@ -1,7 +1,7 @@
 import { FOREIGN_PAGES } from '@pelmoria/contract'
 import { ignoreComposingKeys } from './composing'
+import { focusAtCaret, isTouch } from './focus-field'
 import { FocusHistory, OWN_KEYS, parentsOf, RAIL_TOOL, WRITABLE } from './focus-history'
-import { focusAtCaret, isTouch } from './write-in'
 
 /**
  * Three rules for every control of a window, so that no screen has to move the focus or detect double clicks itself:

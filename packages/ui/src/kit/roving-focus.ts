@@ -3,7 +3,7 @@
 
 /** Up and Down move between rows (`li`, ".pill-row", or single controls), Left and Right between a row's controls. */
 export const rovingList = (list: HTMLElement | null) =>
-  rove(list, '[aria-current="page"], [aria-selected="true"]', (key, from, controls) => {
+  makeRoving(list, '[aria-current="page"], [aria-selected="true"]', (key, from, controls) => {
     const rowOf = (control: HTMLElement) => {
       const row = control.closest('li, .pill-row')
       return row && list?.contains(row) ? row : control
@@ -19,7 +19,7 @@ export const rovingList = (list: HTMLElement | null) =>
 
 /** Left and Right move along a strip of tabs or tools, and wrap around at its ends. */
 export const rovingStrip = (strip: HTMLElement | null) =>
-  rove(strip, '[aria-selected="true"], [aria-pressed="true"]', (key, from, controls) => {
+  makeRoving(strip, '[aria-selected="true"], [aria-pressed="true"]', (key, from, controls) => {
     const at = controls.indexOf(from)
     const next = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 }[key]
     return next === undefined ? undefined : controls.at(next % controls.length)
@@ -29,7 +29,7 @@ type Move = (key: string, from: HTMLElement, controls: HTMLElement[]) => HTMLEle
 
 const CONTROL = ':is(button, a[href], input[type="checkbox"]):not(:disabled, [inert] *)'
 
-const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
+const makeRoving = (group: HTMLElement | null, chosen: string, move: Move) => {
   if (!group) return
   /** The control that has or last had the focus. If it is removed, the control at its place gets the focus. */
   let last: { control: HTMLElement; place: number; focused: boolean } | undefined

@@ -11,19 +11,19 @@ export const Unfold = ({ open, children }: { open: boolean; children: ReactNode 
   })
   if (state.open !== open) setState({ open, phase: motionOk() ? (open ? 'in' : 'out') : 'still' })
   const { phase } = state
-  const settle = () => setState((now) => ({ ...now, phase: 'still' }))
+  const endAnimation = () => setState((now) => ({ ...now, phase: 'still' }))
 
   // An animation that the browser skips, as in a hidden part of the page, fires no "transitionend".
   // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each phase
   useEffect(() => {
     if (phase === 'still') return
-    const limit = setTimeout(settle, UNFOLD_OUT_MS)
+    const limit = setTimeout(endAnimation, UNFOLD_OUT_MS)
     return () => clearTimeout(limit)
   }, [phase])
 
   if (!open && phase !== 'out') return null
   const ended = (event: TransitionEvent) => {
-    if (event.target === event.currentTarget && event.propertyName === 'grid-template-rows') settle()
+    if (event.target === event.currentTarget && event.propertyName === 'grid-template-rows') endAnimation()
   }
   return (
     <div className="unfold" data-unfold={phase} inert={phase === 'out'} onTransitionEnd={ended}>

@@ -13,7 +13,7 @@ export type Known = { loaded: boolean; steps: ReadonlyMap<string, number | null>
 export const NOTHING_KNOWN: Known = { loaded: false, steps: new Map() }
 
 /** The known items once `ids` are shown. Returns the same object when nothing is new. */
-export const meet = (known: Known, ids: readonly string[], loaded: boolean): Known => {
+export const withItems = (known: Known, ids: readonly string[], loaded: boolean): Known => {
   const fresh = ids.filter((id) => !known.steps.has(id))
   if (fresh.length === 0 && known.loaded === loaded) return known
   const arrive = known.loaded && loaded && fresh.length <= MOST_AT_ONCE
@@ -24,7 +24,7 @@ export const meet = (known: Known, ids: readonly string[], loaded: boolean): Kno
   return { loaded, steps }
 }
 
-const settle = (known: Known): Known => ({
+const withoutArrivals = (known: Known): Known => ({
   ...known,
   steps: new Map([...known.steps.keys()].map((id) => [id, null])),
 })
@@ -32,12 +32,12 @@ const settle = (known: Known): Known => ({
 /** Tells the items that arrive later from those that the list had when it loaded. `ids` are in display order. */
 export const useArrivals = (ids: readonly string[], { loaded = true } = {}): Arrivals => {
   const [seen, setKnown] = useState(NOTHING_KNOWN)
-  const known = meet(seen, ids, loaded)
+  const known = withItems(seen, ids, loaded)
   if (known !== seen) setKnown(known)
 
   useEffect(() => {
     if (![...known.steps.values()].some((step) => step !== null)) return
-    const timer = setTimeout(() => setKnown(settle), SETTLED_MS)
+    const timer = setTimeout(() => setKnown(withoutArrivals), SETTLED_MS)
     return () => clearTimeout(timer)
   }, [known])
 

@@ -10,11 +10,11 @@ export const useFocusWhenEnabled = (part: RefObject<HTMLElement | null>, disable
     if (!disabled || !control?.matches(':focus')) return
     const waiting = new AbortController()
     const { signal } = waiting
-    const leave = (event: Event) => {
+    const stopWaiting = (event: Event) => {
       if (!(event instanceof KeyboardEvent && event.repeat)) waiting.abort()
     }
     for (const act of ['keydown', 'pointerdown', 'click']) {
-      addEventListener(act, leave, { capture: true, signal })
+      addEventListener(act, stopWaiting, { capture: true, signal })
     }
     return () => {
       // After the render that enables the control.

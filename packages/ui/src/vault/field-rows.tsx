@@ -1,6 +1,6 @@
 import { LOGIN_TOTP } from '@pelmoria/contract'
 import type { Ref } from 'react'
-import { fieldClass, IconButton, Labelled, Segments, takesLines, XIcon } from '../kit'
+import { fieldClass, IconButton, Labelled, multilinePaste, Segments, XIcon } from '../kit'
 import { Footnote } from '../settings/parts'
 import type { DraftField } from './draft'
 import { VAULT_UI } from './texts'
@@ -33,7 +33,7 @@ const ValueInput = ({ ref, field, onChange, masked, label, example, lines }: Val
     placeholder={field.was ? VAULT_UI.keep : example}
     value={field.value ?? ''}
     onChange={({ target }) => onChange({ ...field, value: target.value })}
-    onPaste={lines ? takesLines((value) => onChange({ ...field, value })) : undefined}
+    onPaste={lines ? multilinePaste((value) => onChange({ ...field, value })) : undefined}
     className={fieldClass('h-9 w-full min-w-0 font-normal')}
   />
 )

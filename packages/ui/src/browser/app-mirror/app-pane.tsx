@@ -1,6 +1,6 @@
 import type { MirrorElement, MirrorElements, MirrorInput, ShellAppMirror } from '@pelmoria/contract'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { Button, classes, IconButton, PointerIcon, Switch, writeMessage } from '../../kit'
+import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch } from '../../kit'
 import { pickStore } from '../../picked'
 import { appPicked, shot } from './app-picked'
 import { Note, PermissionNote } from './note'
@@ -64,7 +64,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
     if (!element) return change({ error: APP_COPY.nothingHere })
     pickStore.add(sessionKey, appPicked(win, answer, element, shot(video, answer.window, element.bounds)))
     change({ pick: null, picked: true, error: '' })
-    writeMessage(box.current) // so that the person can write what to do with it
+    focusMessageBox(box.current) // so that the person can write what to do with it
   }
 
   const line = statusLine(state)

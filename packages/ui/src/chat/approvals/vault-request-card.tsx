@@ -1,7 +1,7 @@
 import { secretRequestOf } from '@pelmoria/contract'
 import { type FormEvent, useId, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, fieldClass, Notice, takesLines, tooltip } from '../../kit'
+import { Button, fieldClass, multilinePaste, Notice, tooltip } from '../../kit'
 import { UI } from '../../texts'
 import { cardPlaceOf, useKeptState } from '../../unsaved'
 import { CaptionedBox } from './call-detail'
@@ -64,7 +64,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, clie
                   placeholder={hint}
                   {...tooltip(hint)}
                   onChange={(event) => setValues({ ...values, [field]: event.target.value })}
-                  onPaste={takesLines((text) => setValues({ ...values, [field]: text }))}
+                  onPaste={multilinePaste((text) => setValues({ ...values, [field]: text }))}
                   className={fieldClass()}
                 />
               </label>

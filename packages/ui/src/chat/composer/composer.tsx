@@ -18,11 +18,11 @@ import {
   ArrowUpIcon,
   caretToEnd,
   classes,
+  focusField,
   IconButton,
   Notice,
   typeOver,
   useComposition,
-  writeIn,
 } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
@@ -107,7 +107,7 @@ export const Composer = ({
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
   const { afterLetter, compositionProps } = useComposition()
-  const focusBox = useCallback(() => writeIn(box.current), [box])
+  const focusBox = useCallback(() => focusField(box.current), [box])
 
   // The rows picked from menus. When several names fit a tag, they decide which one it means.
   const picks = useRef<CompletionRow[]>([])
@@ -191,7 +191,7 @@ export const Composer = ({
     ...places,
     onFiles: (files) => {
       attachments.add(files)
-      writeIn(box.current)
+      focusField(box.current)
     },
     onWords: insert,
   })

@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
-import { ArrowLeftIcon, BusyDot, Button, Notice, surfaceClass, writeIn } from '../../kit'
+import { ArrowLeftIcon, BusyDot, Button, focusField, Notice, surfaceClass } from '../../kit'
 import { UI } from '../../texts'
 import { draftKeyOf } from '../../unsaved'
 import { ChatHeader } from '../chat-header'
@@ -29,7 +29,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
   const [note, setNote] = useState<string | null>(null)
   const composer = useRef<HTMLTextAreaElement>(null)
   // The screen's code may arrive after the navigation that focuses the composer.
-  useEffect(() => writeIn(composer.current), [])
+  useEffect(() => focusField(composer.current), [])
   const draftKey = draftKeyOf(client, `subagent:${sessionKey}:${id}`)
   const title = transcript?.subagent.title ?? ''
 

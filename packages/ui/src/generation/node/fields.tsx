@@ -1,6 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import { useState } from 'react'
-import { fieldClass, keepsNumber, Labelled, leavesWindow } from '../../kit'
+import { blurOnWheel, fieldClass, Labelled, leavesWindow } from '../../kit'
 
 interface FieldProps<Value> {
   label: string
@@ -52,7 +52,7 @@ export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) 
     <Labelled label={label}>
       <input
         {...limits}
-        {...keepsNumber}
+        {...blurOnWheel}
         type="number"
         value={typed ?? shownText(value)}
         onChange={({ target }) => {

@@ -15,13 +15,13 @@ import {
   Button,
   caretToEnd,
   classes,
+  focusField,
   IconButton,
   ImageIcon,
   Notice,
   PaperclipIcon,
   useComposition,
   useOutsideState,
-  writeIn,
 } from '../../kit'
 import { ROOM } from '../texts'
 import { PickedStrips } from './picked-strips'
@@ -67,7 +67,7 @@ export const RoomComposer = ({
     // The floating chat opens a project's room by itself, perhaps while the person is typing in the conversation.
     const chat = box.current?.closest('[data-team-chat]')
     const active = document.activeElement
-    if (focused && (!chat || active === document.body || chat.contains(active))) writeIn(box.current)
+    if (focused && (!chat || active === document.body || chat.contains(active))) focusField(box.current)
   }, [box, focused])
 
   const write = (next: string) => {
@@ -85,7 +85,7 @@ export const RoomComposer = ({
   const remove = useCallback(
     (key: number) => {
       draft.remove(key)
-      writeIn(box.current) // The removed button had the focus.
+      focusField(box.current) // The removed button had the focus.
     },
     [box, draft],
   )

@@ -8,7 +8,7 @@ import {
 } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, fieldClass, keepsNumber, Labelled, Notice, Switch } from '../../kit'
+import { Button, blurOnWheel, fieldClass, Labelled, Notice, Switch } from '../../kit'
 import { MAIL_UI } from './texts'
 
 type Props = { client: EngineClient; account: MailAccountStatus; onStatus: (status: MailStatus) => void }
@@ -62,7 +62,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
           <label className="flex items-center gap-2 text-xs font-medium text-muted-foreground">
             {MAIL_UI.cap}
             <input
-              {...keepsNumber}
+              {...blurOnWheel}
               type="number"
               min={1}
               max={MAIL_CAP_MAX}

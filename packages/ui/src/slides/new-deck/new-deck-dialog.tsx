@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { Button, fieldClass, keepsNumber, Labelled, Notice } from '../../kit'
+import { Button, blurOnWheel, fieldClass, Labelled, Notice } from '../../kit'
 import { deckFormError, MAX_SLUG, MIN_SLIDES, type NewDeckForm, slugOf } from './new-deck-form'
 import { NEW_DECK_COPY as COPY } from './texts'
 
@@ -85,7 +85,7 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
       </Labelled>
       <div className="grid grid-cols-[80px_minmax(0,1fr)] gap-2">
         <Labelled label={COPY.count}>
-          <input {...field('count')} {...keepsNumber} type="number" min={MIN_SLIDES} max={MAX_SLIDES} />
+          <input {...field('count')} {...blurOnWheel} type="number" min={MIN_SLIDES} max={MAX_SLIDES} />
         </Labelled>
         <Labelled label={COPY.theme}>
           <select {...field('theme')}>

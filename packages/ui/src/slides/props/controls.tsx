@@ -3,10 +3,10 @@ import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState
 import {
   Button,
   type ButtonProps,
+  blurOnWheel,
   classes,
   fieldClass,
   foreignFrameHasFocus,
-  keepsNumber,
   leavesWindow,
   tooltip,
 } from '../../kit'
@@ -77,7 +77,7 @@ export const NumField = (props: NumFieldProps) => {
     <label className="flex min-w-0 items-center gap-1.5 text-xs text-muted-foreground">
       <span className={hideLabel ? 'sr-only' : 'min-w-3.5 shrink-0'}>{label}</span>
       <input
-        {...keepsNumber}
+        {...blurOnWheel}
         type="number"
         inputMode="decimal"
         step={step}

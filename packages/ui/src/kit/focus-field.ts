@@ -2,7 +2,7 @@
 export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
 
 /** Focuses an element, unless it is a text field on a touch screen, where the keyboard would cover the page. */
-export const writeIn = (field: HTMLElement | null | undefined): void => {
+export const focusField = (field: HTMLElement | null | undefined): void => {
   const needsKeyboard = field?.matches(':read-write') && (isTouch() || field.closest('[data-phone]'))
   if (field && !needsKeyboard) focusAtCaret(field)
 }
@@ -21,4 +21,4 @@ const CONVERSATION = '[data-conversation]'
 export const messageBoxBeside = (tool: Element | null | undefined): HTMLElement | null =>
   tool?.closest(CONVERSATION)?.querySelector<HTMLElement>('[data-composer] textarea') ?? null
 
-export const writeMessage = (tool: Element | null): void => writeIn(messageBoxBeside(tool))
+export const focusMessageBox = (tool: Element | null): void => focusField(messageBoxBeside(tool))
