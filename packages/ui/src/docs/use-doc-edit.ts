@@ -55,7 +55,7 @@ interface Running {
 }
 
 /** The edit with its current text and caret, so that it can be restored later. */
-const leftAt = (edit: DocEdit, { reader, base = edit.base }: Running, source: string): DocEdit => ({
+const withCurrentText = (edit: DocEdit, { reader, base = edit.base }: Running, source: string): DocEdit => ({
   ...edit,
   ...{ base, source, caret: reader.caret?.() ?? edit.caret },
 })
@@ -87,7 +87,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     readWith(plainReader(source))
     setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1, caret: undefined })
   }
-  const leave = (last?: DocNote) => {
+  const endEdit = (last?: DocNote) => {
     running.current = undefined
     crashCopies.put(key, undefined)
     setEdit(undefined)
@@ -97,19 +97,19 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const park = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
-    const keep = async () => {
+    const storeText = async () => {
       const source = await mine.reader.text()
       await mine.saving
-      if (source !== mine.stored) keptWork.put(under, leftAt(edit, mine, source))
+      if (source !== mine.stored) keptWork.put(under, withCurrentText(edit, mine, source))
       crashCopies.put(under, undefined)
     }
-    const kept = keep().finally(() => parking.delete(under))
+    const kept = storeText().finally(() => parking.delete(under))
     parking.set(under, kept)
     lastWork.add(kept)
   })
   useEffect(() => {
     let mounted = true
-    const takeUp = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
+    const restoreEdit = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
       const left = running.current || !mounted ? undefined : from.take<DocEdit>(key)
       if (!left) return
       running.current = { reader: plainReader(left.source) }
@@ -118,12 +118,12 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     }
     setReturning(parking.has(key) || undefined)
     Promise.resolve(parking.get(key))
-      .then(() => takeUp())
+      .then(() => restoreEdit())
       .then(() => crashCopies.isHeld(key))
-      .then((held) => held || takeUp(crashCopies))
+      .then((held) => held || restoreEdit(crashCopies))
       .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
       .finally(() => mounted && setReturning(false))
-    const stop = keptWork.subscribeOthers(() => takeUp())
+    const stop = keptWork.subscribeOthers(() => restoreEdit())
     return () => {
       mounted = false
       stop()
@@ -131,14 +131,14 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     }
   }, [key])
 
-  const copy = useEffectEvent(async (isOpen: () => boolean) => {
+  const saveCrashCopy = useEffectEvent(async (isOpen: () => boolean) => {
     const mine = running.current
     const version = mine?.reader.version()
     if (!edit || !mine || version === mine.copied) return
     mine.copied = version
     const source = await mine.reader.text()
     if (!isOpen() || running.current !== mine || source === mine.stored) return
-    crashCopies.put(key, leftAt(edit, mine, source))
+    crashCopies.put(key, withCurrentText(edit, mine, source))
   })
   const isEditing = edit !== undefined
   useEffect(() => {
@@ -146,7 +146,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     let open = true
     const release = crashCopies.hold(key)
     // A failed editor reports that itself.
-    const timer = setInterval(() => copy(() => open).catch(() => {}), COPY_EVERY_MS)
+    const timer = setInterval(() => saveCrashCopy(() => open).catch(() => {}), COPY_EVERY_MS)
     return () => {
       open = false
       clearInterval(timer)
@@ -191,7 +191,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     if (ended()) return
     change({ base: doc.updatedAt })
     if (conflict) fail(DOC_COPY.docConflict, { name })
-    else if (mine.reader.version() === sent) leave({ tone: 'done', text: DOC_COPY.docSaved })
+    else if (mine.reader.version() === sent) endEdit({ tone: 'done', text: DOC_COPY.docSaved })
     else setNote(undefined) // the person has gone on typing, and that is not saved yet
   })
 
@@ -224,9 +224,9 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       const mine = running.current
       // Read the text before the editor is unmounted.
       const text = mine?.reader.text().catch(() => mine.stored)
-      leave()
+      endEdit()
       if (!edit || !mine || (await text) === mine.stored) return
-      setDropped(leftAt(edit, mine, (await text) ?? ''))
+      setDropped(withCurrentText(edit, mine, (await text) ?? ''))
     },
     dropped: edit ? undefined : dropped,
     takeBack: (again: DocEdit) => {

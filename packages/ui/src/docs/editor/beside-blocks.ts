@@ -27,7 +27,7 @@ const toLineAt = (tr: Transaction, at: number): Transaction => {
  * number or a rule; Backspace selects the table or rule above, Delete the table below. Text typed next would replace
  * the element or be lost, and could break a table. A Backspace or Delete key that is held down would delete it.
  */
-export const typeBeside = () => {
+export const typeBesideSelection = () => {
   let selectedBy = ''
   /** The selected block when a key without a name (code 229) was pressed. On a phone that key may be Backspace. */
   let left: Selection | undefined

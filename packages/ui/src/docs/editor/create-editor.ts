@@ -24,14 +24,14 @@ import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/pres
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { composeOverBlocks, pressBelowEnd, selectBeside, typeBeside } from './beside-blocks'
+import { composeOverBlocks, pressBelowEnd, selectBeside, typeBesideSelection } from './beside-blocks'
 import { cellBreaks } from './cell-breaks'
 import { copiedText } from './copied-text'
 import { setKeys } from './keys'
 import { pasteIntoTable } from './paste-into-table'
 import { pastePictures } from './paste-pictures'
 import { pastedBlocks } from './pasted-blocks'
-import { asWritten } from './pasted-html'
+import { storableHtml } from './pasted-html'
 import { tidyTree } from './tidy-tree'
 import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
@@ -123,7 +123,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         ...STRINGIFY,
         handlers: { root: (tree, _, state, info) => state.containerFlow(tidyTree(tree), info) },
       })
-      const { handleKeyDown, beforeinput } = typeBeside()
+      const { handleKeyDown, beforeinput } = typeBesideSelection()
       ctx.set(editorViewOptionsCtx, {
         attributes: {
           class: 'chat-markdown',
@@ -144,7 +144,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         createSelectionBetween: selectBeside,
         clipboardTextSerializer: ({ content }) => copiedText(content),
         handlePaste: (view, event, slice) => pastePictures(view, event) || pasteIntoTable(view, event, slice),
-        transformPastedHTML: asWritten,
+        transformPastedHTML: storableHtml,
       })
     })
     .use([...commonmark, ...gfm].filter((plugin) => !LEFT_OUT.includes(plugin)))

@@ -47,7 +47,7 @@ const beginTask: Command = (state, dispatch) => {
 }
 
 /** Leaves a numbered list in its middle. The items below keep counting; the editor's own command would restart them. */
-const leaveNumbers: Command = (state, dispatch) => {
+const leaveNumberedList: Command = (state, dispatch) => {
   const { $from, $to } = state.selection
   if (!$from.sameParent($to) || $from.depth < 3 || $from.node(-3).type.name === 'list_item') return false
   const [item, list, at] = [$from.node(-1), $from.node(-2), $from.index(-2)]
@@ -115,8 +115,8 @@ export const setKeys = (ctx: Editor['ctx']): void => {
   add('ArrowDown', 60, goBelowEnd)
   add('Shift-ArrowUp', 60, selectPastTable(-1))
   add('Shift-ArrowDown', 60, selectPastTable(1))
-  add('Enter', 60, (state, dispatch) => isInEmptyLine(state) && leaveNumbers(state, dispatch))
-  add('Shift-Tab', 60, leaveNumbers)
+  add('Enter', 60, (state, dispatch) => isInEmptyLine(state) && leaveNumberedList(state, dispatch))
+  add('Shift-Tab', 60, leaveNumberedList)
   add('Enter', 60, beginTask)
   add('Enter', 60, goToNextRow)
   // In a table's last cell there is no next cell, and Tab would leave the document. Add a row instead.

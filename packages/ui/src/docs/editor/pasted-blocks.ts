@@ -59,13 +59,13 @@ const markTask = (box: HTMLInputElement) => {
 }
 
 /** Office programs copy a bullet as a letter or "§" that only their symbol font draws as a dot. */
-const showSign = (sign: Element) => {
+const replaceBullet = (sign: Element) => {
   if (/^[\p{L}§]$/u.test(sign.textContent.trim())) sign.textContent = '• '
 }
 
 class PasteParser extends DOMParser {
   override parseSlice(dom: HTMLElement, options?: ParseOptions) {
-    for (const sign of dom.querySelectorAll('[style*="mso-list:Ignore"]')) showSign(sign)
+    for (const sign of dom.querySelectorAll('[style*="mso-list:Ignore"]')) replaceBullet(sign)
     for (const table of dom.querySelectorAll('table')) tidyTable(table)
     for (const box of dom.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) markTask(box)
     return super.parseSlice(dom, options)
@@ -73,7 +73,7 @@ class PasteParser extends DOMParser {
 }
 
 /** Lines pasted into a list item become items of the list. */
-const asItems = (pasted: Slice, { state }: EditorView): Slice => {
+const asListItems = (pasted: Slice, { state }: EditorView): Slice => {
   const lines = pasted.content.content
   const { $from } = state.selection
   const item = findParent(({ type }) => type.name === 'list_item')($from)?.node
@@ -87,7 +87,7 @@ const asItems = (pasted: Slice, { state }: EditorView): Slice => {
 /**
  * Puts the caret on a line below a pasted table. Otherwise it would be in the last cell or in front of the next text.
  */
-const goBelowPasted = (transactions: readonly Transaction[], _: EditorState, { doc, tr }: EditorState) => {
+const goBelowTable = (transactions: readonly Transaction[], _: EditorState, { doc, tr }: EditorState) => {
   const pasted = transactions.find((one) => one.getMeta('paste'))?.mapping.maps.at(-1)
   let [start, end] = [0, 0]
   pasted?.forEach((_from, _to, ...place) => {
@@ -107,8 +107,8 @@ export const pastedBlocks: Parameters<Editor['use']>[0] = (ctx) => async () => {
   const schema = ctx.get(schemaCtx)
   const clipboardParser = new PasteParser(schema, DOMParser.fromSchema(schema).rules)
   const plugin = new Plugin({
-    props: { clipboardParser, transformPasted: asItems },
-    appendTransaction: goBelowPasted,
+    props: { clipboardParser, transformPasted: asListItems },
+    appendTransaction: goBelowTable,
   })
   ctx.update(prosePluginsCtx, (plugins) => [...plugins, plugin])
 }

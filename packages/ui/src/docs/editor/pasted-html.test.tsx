@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { ZoomableImage } from '../../attachments'
 import { ChatMarkdown } from '../../chat/markdown/chat-markdown'
-import { asWritten } from './pasted-html'
+import { storableHtml } from './pasted-html'
 
 test('a picture keeps its address, and the number of a note needs no link', () => {
   const html = renderToStaticMarkup(
@@ -12,7 +12,7 @@ test('a picture keeps its address, and the number of a note needs no link', () =
       <ChatMarkdown text={'2024[^a]\n\n[^a]: 통계'} />
     </>,
   )
-  const written = asWritten(html)
+  const written = storableHtml(html)
   expect(written.match(/ src="[^"]+"/g)).toEqual([
     ' src="../image/outputs/매출.png"',
     ' src="data:image/png;base64,BB=="',

@@ -35,7 +35,7 @@ const trimEnd = (line: Nodes[]): void => {
  * The replacement for a line break where Markdown has none: in table cells and small headings the writer would join the
  * words around it.
  */
-const breakIn = (node: Nodes): Nodes | undefined => {
+const replacementForBreak = (node: Nodes): Nodes | undefined => {
   if (node.type === 'tableCell') return CELL_BREAK
   return node.type === 'heading' && node.depth > 2 ? { type: 'text', value: ' ' } : undefined
 }
@@ -46,7 +46,7 @@ const breakIn = (node: Nodes): Nodes | undefined => {
  */
 export const tidyTree = <Node extends Nodes>(node: Node, outerBreak?: Nodes): Node => {
   if ('value' in node) return node
-  const lineBreak = breakIn(node) ?? outerBreak
+  const lineBreak = replacementForBreak(node) ?? outerBreak
   // The editor leaves out `children` for an empty node, but the writer needs it.
   const children = (('children' in node && node.children) || [])
     .map((child): Nodes => (child.type === 'break' && lineBreak) || tidyTree(child, lineBreak))

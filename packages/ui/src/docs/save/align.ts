@@ -3,7 +3,7 @@ import { inTimeSlices } from '../time-slices'
 import type { DocBlock } from './blocks'
 
 /** Computing a key parses the block, so a block with the same text in both lists is compared by its text. */
-const names = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {
+const keysOf = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {
   const raws = new Set(other.map(({ raw }) => raw))
   const found: string[] = []
   for await (const block of inTimeSlices(list)) found.push(raws.has(block.raw) ? block.raw : block.key)
@@ -17,7 +17,7 @@ const names = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => 
 export const align = async (a: DocBlock[], b: DocBlock[]): Promise<Map<number, number>> => {
   const map = new Map<number, number>()
   let [lastI, lastJ] = [-1, -1]
-  for (const [i, j] of [...lcs(await names(a, b), await names(b, a)), [a.length, b.length] as const]) {
+  for (const [i, j] of [...lcs(await keysOf(a, b), await keysOf(b, a)), [a.length, b.length] as const]) {
     if (i - lastI === j - lastJ) for (let k = 1; lastI + k < i; k++) map.set(lastI + k, lastJ + k)
     if (i < a.length) map.set(i, j)
     ;[lastI, lastJ] = [i, j]

@@ -47,11 +47,11 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
   const slotOf = (i: number | undefined) => slots[toSlot.get(i ?? -1) ?? -1]
 
   const pieces: Piece[] = []
-  const carried = new Set<DocBlock>()
-  const carry = (unseen: DocBlock[]) => {
+  const addedUnseen = new Set<DocBlock>()
+  const addUnseen = (unseen: DocBlock[]) => {
     const [first, last] = [unseen[0], unseen.at(-1)]
     if (!first || !last) return
-    for (const block of unseen) carried.add(block)
+    for (const block of unseen) addedUnseen.add(block)
     pieces.push({
       text: source.slice(first.start, last.end),
       type: first.type,
@@ -60,7 +60,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
     })
   }
 
-  if (slots.length > 0) carry(leading)
+  if (slots.length > 0) addUnseen(leading)
   for await (const [j, { raw, type }] of inTimeSlices(after.entries())) {
     const origin = slotOf(untouched.get(j))
     const slot = origin ?? slotOf(toBefore.get(j))
@@ -79,9 +79,9 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
       const text = keepsMarkers ? withMarkersOf(slot.block, written) : written
       pieces.push({ text, type, place, stored: false, rewritten: written })
     }
-    carry(slot?.unseen ?? [])
+    addUnseen(slot?.unseen ?? [])
   }
-  const orphans = sourceBlocks.filter((block) => isDropped(block) && !carried.has(block))
+  const orphans = sourceBlocks.filter((block) => isDropped(block) && !addedUnseen.has(block))
   const [orphan] = orphans
   if (orphan) {
     const gap = orphans.every(({ type }) => type === 'definition') ? eol : eol + eol
