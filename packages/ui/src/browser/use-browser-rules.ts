@@ -9,7 +9,7 @@ export const useBrowserRules = (
   key: string | null,
   rail: { open: OpenTab; grow(pixels: number): void },
 ) => {
-  const follow = useEffectEvent(({ aiActive, railGrow }: BrowserState) => {
+  const applyState = useEffectEvent(({ aiActive, railGrow }: BrowserState) => {
     if (railGrow) rail.grow(railGrow)
     if (aiActive || railGrow !== undefined) rail.open('popped-out')
   })
@@ -18,7 +18,7 @@ export const useBrowserRules = (
   useEffect(() => {
     if (!browser || key === null) return
     const stopStates = browser.onState((state) => {
-      if (state.sessionKey === key) follow(state)
+      if (state.sessionKey === key) applyState(state)
     })
     // If the AI uses the front tab or a call runs there, open a new one.
     const openLink = async (url: string) => {

@@ -11,7 +11,7 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
   const picking = state.stage === 'picking'
   const setStage = (stage: PickStage) => setState((now) => ({ ...now, stage }))
 
-  const goOn = useEffectEvent(onPicked)
+  const handlePicked = useEffectEvent(onPicked)
 
   // The cleanup removes the picker, so that no page goes on swallowing clicks.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `setStage` only uses the setter
@@ -24,7 +24,7 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
       .then((element) => {
         if (element) {
           pickStore.add(sessionKey, element)
-          goOn()
+          handlePicked()
         }
         if (current) setStage(element ? 'picked' : 'idle')
       })

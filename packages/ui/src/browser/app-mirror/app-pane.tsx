@@ -41,7 +41,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
   const [docking, setDocking] = useState(true)
   useDocking(mirror, win.id, box, docking)
 
-  const forward = (gesture: MirrorInput) => {
+  const sendInput = (gesture: MirrorInput) => {
     if (!input) return
     change({ error: '' })
     mirror
@@ -86,7 +86,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
       </div>
       <div ref={box} className="relative flex min-h-0 flex-1 flex-col overflow-hidden">
         {live ? (
-          <Picture stream={picture} name={fullName(win)} pick={pick} onInput={forward} onChoose={choose} />
+          <Picture stream={picture} name={fullName(win)} pick={pick} onInput={sendInput} onChoose={choose} />
         ) : (
           <NoPictureNote mirror={mirror} tab={tab} reason={picture} />
         )}

@@ -52,7 +52,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
     if (!pick) send(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
   // The first wheel event brings the real window to the front, which then receives the next ones itself.
-  const turn = (event: WheelEvent<HTMLVideoElement>) => {
+  const sendWheel = (event: WheelEvent<HTMLVideoElement>) => {
     if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
     lastWheel.current = event.timeStamp
     send(event, { kind: 'wheel', dy: event.deltaY > 0 ? -WHEEL_LINES : WHEEL_LINES })
@@ -67,7 +67,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
         disablePictureInPicture
         aria-label={name}
         onMouseDown={press}
-        onWheel={turn}
+        onWheel={sendWheel}
         onContextMenu={(event) => event.preventDefault()}
         onMouseMove={answer ? (event) => setHover(elementUnder(event, answer)) : undefined}
         onMouseLeave={() => setHover(null)}

@@ -27,10 +27,10 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
 
   const add = (window: MirrorWindow, entry: Remembered) => {
     const added = { window, entries: [entry], capture: new WindowCapture(window.source, setRefused) }
-    const isIt = (tab: AppTab) => tab.window.id === window.id
+    const isSameWindow = (tab: AppTab) => tab.window.id === window.id
     setTabs((open) =>
-      open.some(isIt)
-        ? open.map((tab) => (isIt(tab) ? { ...tab, entries: [...tab.entries, entry] } : tab))
+      open.some(isSameWindow)
+        ? open.map((tab) => (isSameWindow(tab) ? { ...tab, entries: [...tab.entries, entry] } : tab))
         : [...open, added],
     )
   }

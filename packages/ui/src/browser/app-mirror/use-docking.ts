@@ -24,17 +24,17 @@ export const useDocking = (
       const slot = slotOf(box.current)
       if (slot) mirror.dock(id, slot).catch(() => {}) // the next click docks again and reports a failure
     }
-    const changed = () => {
+    const scheduleDock = () => {
       clearTimeout(timer)
       timer = window.setTimeout(dock, SETTLE_MS)
     }
-    const sizes = new ResizeObserver(changed) // also reports the first size
+    const sizes = new ResizeObserver(scheduleDock) // also reports the first size
     sizes.observe(box.current)
-    window.addEventListener('resize', changed)
+    window.addEventListener('resize', scheduleDock)
     return () => {
       clearTimeout(timer)
       sizes.disconnect()
-      window.removeEventListener('resize', changed)
+      window.removeEventListener('resize', scheduleDock)
     }
   }, [mirror, id, box, on])
 }

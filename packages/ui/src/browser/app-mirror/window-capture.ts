@@ -57,8 +57,8 @@ export class WindowCapture {
     this.request = request
     this.set('asking')
     request.then(
-      (stream) => (this.request === request ? this.settle(this.accept(stream)) : stopTracks(stream)),
-      (error) => this.request === request && this.settle(reasonOf(error)),
+      (stream) => (this.request === request ? this.finishRequest(this.accept(stream)) : stopTracks(stream)),
+      (error) => this.request === request && this.finishRequest(reasonOf(error)),
     )
   }
 
@@ -79,7 +79,7 @@ export class WindowCapture {
     return stream
   }
 
-  private settle(answer: MediaStream | NoPicture): void {
+  private finishRequest(answer: MediaStream | NoPicture): void {
     this.request = undefined
     this.onRefused(answer === 'refused')
     this.set(answer)

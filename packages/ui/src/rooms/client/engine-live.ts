@@ -47,7 +47,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   const failed = () => !known || status.on === false
   const directText = () => status.directText === true && !failed()
 
-  const settle = (id: string, error: string | null) => {
+  const resolveWaiters = (id: string, error: string | null) => {
     const waiting = waiters.get(id) ?? []
     waiters.delete(id)
     for (const waiter of waiting) waiter(error)
@@ -56,7 +56,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   const changeStatus = (change: () => void) => {
     const before = failed()
     change()
-    if (failed()) for (const id of [...waiters.keys()]) settle(id, ROOMS_LIVE_UNAVAILABLE)
+    if (failed()) for (const id of [...waiters.keys()]) resolveWaiters(id, ROOMS_LIVE_UNAVAILABLE)
     if (failed() !== before) for (const listener of [...failureListeners]) listener()
   }
   const setStatus = (next: RoomLiveStatus) =>
@@ -71,7 +71,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     if (event.kind === 'status') {
       heard = true
       setStatus(event)
-    } else if (event.kind === 'acked') settle(event.id, event.error)
+    } else if (event.kind === 'acked') resolveWaiters(event.id, event.error)
     else watches.get(event.watch)?.(event)
   })
   client.call('rooms.live.status', {}).then(
@@ -120,7 +120,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
         ...(files?.length ? { files } : {}),
       })
     } catch (error) {
-      settle(id, (error as Error).message)
+      resolveWaiters(id, (error as Error).message)
       throw error
     }
     return { id, acked }

@@ -66,11 +66,12 @@ export class RoomDraft {
       error: images.length > 0 ? tooMany : ROOM.notAnImage,
     })
     for (const file of taken) {
-      const done = (change: Partial<DraftState>) => this.set({ ...change, reading: this.state.reading - 1 })
+      const finishReading = (change: Partial<DraftState>) =>
+        this.set({ ...change, reading: this.state.reading - 1 })
       this.encode(file).then(
-        (image) => done({ pictures: [...this.state.pictures, { key: ++this.keys, image }] }),
+        (image) => finishReading({ pictures: [...this.state.pictures, { key: ++this.keys, image }] }),
         ({ message }: Error) =>
-          done({ error: message === 'image_too_big' ? ROOM.imageTooBig : ROOM.notAnImage }),
+          finishReading({ error: message === 'image_too_big' ? ROOM.imageTooBig : ROOM.notAnImage }),
       )
     }
   }

@@ -51,11 +51,11 @@ export const usePanelRoom = (
   )
   /** The room that was still open in the panel when it was opened again. The project's own room may replace it. */
   const left = useRef<Room>(null)
-  const noteLeft = useEffectEvent(() => {
+  const rememberOpenRoom = useEffectEvent(() => {
     left.current = repo ? room : null
   })
   useEffect(() => {
-    if (open) noteLeft()
+    if (open) rememberOpenRoom()
   }, [open])
 
   useEffect(() => {

@@ -51,18 +51,18 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     })
   }, [load, rooms, me, id])
 
-  const keep = (next: DocumentEdit) => {
+  const storeEdit = (next: DocumentEdit) => {
     documentEdit(me, id).set(next)
     setEdit(next)
   }
-  const drop = () => {
+  const discardEdit = () => {
     documentEdit(me, id).set(undefined)
     setEdit(undefined)
   }
   const [dropped, setDropped] = usePassing<DocumentEdit>(UNDO_MS)
-  const giveUp = () => {
+  const cancelEdit = () => {
     setDropped(documentEdit(me, id).get())
-    drop()
+    discardEdit()
   }
   const store = async (next: DocumentEdit) => {
     const { title, body, version } = next
@@ -84,8 +84,8 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
       setDocument(saved)
       // If the person typed during the call, keep the edit open, now based on the new version.
       const now = documentEdit(me, id).get()
-      if (now && (now.title !== title || now.body !== body)) keep({ ...now, version: saved.version })
-      else drop()
+      if (now && (now.title !== title || now.body !== body)) storeEdit({ ...now, version: saved.version })
+      else discardEdit()
     })
 
   return (
@@ -102,7 +102,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
                 <Button variant="primary" onClick={() => save(edit)}>
                   {ROOM.save}
                 </Button>
-                <Button onClick={giveUp}>{ROOM.cancel}</Button>
+                <Button onClick={cancelEdit}>{ROOM.cancel}</Button>
               </>
             ) : (
               document && <Button onClick={() => setEdit(document)}>{ROOM.edit}</Button>
@@ -115,7 +115,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
                 <Button
                   size="sm"
                   onClick={() => {
-                    giveUp()
+                    cancelEdit()
                     load()
                   }}
                 >
@@ -125,13 +125,13 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
             </div>
           )}
           {!document && !error && <LoadingState />}
-          {edit ? <Editor edit={edit} onChange={keep} /> : document && <Reader document={document} />}
+          {edit ? <Editor edit={edit} onChange={storeEdit} /> : document && <Reader document={document} />}
         </div>
       </ScrollArea>
       {dropped && !edit && (
         <UndoBar
           onUndo={() => {
-            keep(dropped)
+            storeEdit(dropped)
             setDropped(undefined)
           }}
         >

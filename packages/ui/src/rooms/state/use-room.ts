@@ -137,8 +137,8 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
   const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
   const [broken, setBroken] = useState<Mark>()
   const [left, setLeft] = useState<Mark>()
-  const holds = (mark?: Mark) => mark?.session === session && mark.roomId === roomId
-  const live = holds(broken) ? null : session
+  const isCurrent = (mark?: Mark) => mark?.session === session && mark.roomId === roomId
+  const live = isCurrent(broken) ? null : session
 
   useEffect(
     () =>
@@ -160,7 +160,7 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
       }),
     [rooms, roomId],
   )
-  return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: holds(left) }
+  return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: isCurrent(left) }
 }
 
 /** The approval cards of a live room, which only the room server has. */
