@@ -19,28 +19,28 @@ const fieldsOf = (card: BusinessCard) =>
 /**
  * The unsaved change of a card, stored for each PC. The tab can disappear at any time, when another conversation opens.
  */
-export const changing = (client: EngineClient) =>
+export const unsavedChange = (client: EngineClient) =>
   keptState<CardChange | undefined>(`${draftKeyOf(client, 'cards')}:changed`, undefined)
 
 /** Edits a card. Later changes of the stored card do not alter the form. */
 export const CardPage = ({ client, card, onBack }: Props) => {
   const { id } = card
-  const begun = () => {
-    const change = changing(client).get()
+  const ownChange = () => {
+    const change = unsavedChange(client).get()
     return change?.card.id === id ? change : undefined
   }
-  const [base] = useState(() => begun()?.card ?? card)
-  const [fields, setFields] = useState(() => begun()?.fields ?? fieldsOf(card))
+  const [base] = useState(() => ownChange()?.card ?? card)
+  const [fields, setFields] = useState(() => ownChange()?.fields ?? fieldsOf(card))
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const [error, setError] = useState<string | null>(null)
 
   const write = (fields: CardFields) => {
-    changing(client).set({ card: base, fields })
+    unsavedChange(client).set({ card: base, fields })
     setFields(fields)
   }
   const leave = (unsaved?: CardChange) => {
-    if (begun()) changing(client).set(undefined)
+    if (ownChange()) unsavedChange(client).set(undefined)
     onBack(unsaved)
   }
   // Saves only the changed fields, since another device may have changed the others.
@@ -53,7 +53,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
     const again = () => client.call('cards.save', { id, fields: changed })
     // If the person left the card, they believe that it was saved. The change is still stored only if its tab was
     // closed.
-    say(text, { name: cardLines(card).title, ...(begun() ? { kept: true } : { again }) })
+    say(text, { name: cardLines(card).title, ...(ownChange() ? { kept: true } : { again }) })
   })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
   const goBack = () => leave(!busy && Object.keys(changed).length > 0 ? { card: base, fields } : undefined)

@@ -22,7 +22,7 @@ interface KeptReview {
   scannedAt: number
 }
 
-const keptOn = (pc: string) => keptState<KeptReview | undefined>(`${pc}:new`, undefined)
+const storedReview = (pc: string) => keptState<KeptReview | undefined>(`${pc}:new`, undefined)
 
 /** The photo that is being read on each PC. */
 const reads = new Map<string, Promise<CardReview>>()
@@ -43,10 +43,10 @@ export class CardReview extends PageStore<ReviewState> {
   ) {
     super({ scan })
     this.pc = draftKeyOf(client, 'cards')
-    this.subscribe(this.keep)
+    this.subscribe(this.store)
     if (!image) return
     open.set(this.pc, this)
-    this.keep()
+    this.store()
   }
 
   /** Reading continues after its tab has closed. A panel that opens meanwhile can wait for the same result. */
@@ -61,13 +61,13 @@ export class CardReview extends PageStore<ReviewState> {
     return read
   }
 
-  static beingReadOn(client: EngineClient): Promise<CardReview> | undefined {
+  static pendingRead(client: EngineClient): Promise<CardReview> | undefined {
     return reads.get(draftKeyOf(client, 'cards'))
   }
 
-  static leftOn(client: EngineClient): CardReview | undefined {
+  static unfinished(client: EngineClient): CardReview | undefined {
     const pc = draftKeyOf(client, 'cards')
-    const kept = open.has(pc) ? undefined : keptOn(pc).get()
+    const kept = open.has(pc) ? undefined : storedReview(pc).get()
     if (kept) {
       const review = new CardReview(client, kept.scan)
       review.scannedAt = kept.scannedAt
@@ -82,8 +82,8 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   save(): Promise<void> {
-    return this.work('saving', async () => {
-      await this.keepPhoto()
+    return this.whileBusy('saving', async () => {
+      await this.renewScan()
       const { scanId, fields } = this.state.scan
       await this.client.call('cards.save', scanId ? { scanId, fields } : { fields })
       this.end()
@@ -91,7 +91,7 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   readAgain(image: CardImage): Promise<void> {
-    return this.work('reading', async () => {
+    return this.whileBusy('reading', async () => {
       const again = await this.client.call('cards.scan', { image, reader: 'claude' })
       const { fields } = this.state.scan
       this.scannedAt = Date.now()
@@ -104,22 +104,22 @@ export class CardReview extends PageStore<ReviewState> {
   end(): void {
     if (open.get(this.pc) === this) {
       open.delete(this.pc)
-      keptOn(this.pc).set(undefined)
+      storedReview(this.pc).set(undefined)
     }
     this.set({ ended: true })
   }
 
-  private readonly keep = (): void => {
+  private readonly store = (): void => {
     if (open.get(this.pc) !== this) return
     const { scan } = this.state
-    keptOn(this.pc).set({ scan, scannedAt: this.scannedAt })
+    storedReview(this.pc).set({ scan, scannedAt: this.scannedAt })
   }
 
   /**
    * Sends the photo again if the engine may have deleted it. If the photo was lost with an earlier window, the card is
    * saved without one. The person's fields stay unchanged.
    */
-  private async keepPhoto(): Promise<void> {
+  private async renewScan(): Promise<void> {
     if (Date.now() - this.scannedAt < SCAN_KEPT_MS) return
     const { scanId } = this.image
       ? await this.client.call('cards.scan', { image: this.image, reader: 'none' })
@@ -128,7 +128,7 @@ export class CardReview extends PageStore<ReviewState> {
     this.set({ scan: { ...this.state.scan, scanId } })
   }
 
-  private async work(busy: ReviewState['busy'], run: () => Promise<void>): Promise<void> {
+  private async whileBusy(busy: ReviewState['busy'], run: () => Promise<void>): Promise<void> {
     if (this.state.busy) return
     this.set({ busy, error: undefined })
     await run().catch(({ message }: Error) => this.set({ error: message }))

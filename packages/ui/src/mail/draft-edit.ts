@@ -29,7 +29,7 @@ interface EditState {
 /** Edits that are unsaved or being saved, by thread and draft. */
 const open = new Map<string, DraftEdit>()
 
-const openIn = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
+const openEdits = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
 
 /** What is stored of an edit beyond the life of the window: its text and the files that the draft already had. */
 interface KeptEdit {
@@ -57,14 +57,14 @@ export class DraftEdit extends PageStore<EditState> {
   }
 
   /** The unfinished edit in a thread, if there is one. */
-  static leftIn(thread: string): DraftEdit | undefined {
-    if (openIn(thread).length === 0) {
+  static unfinishedIn(thread: string): DraftEdit | undefined {
+    if (openEdits(thread).length === 0) {
       for (const { draft, form, files, added } of keptEdits(thread).get()) {
         const problem = added.length > 0 ? UNSAVED_COPY.missing(added) : undefined
-        new DraftEdit(thread, draft).keep({ form, files, problem })
+        new DraftEdit(thread, draft).update({ form, files, problem })
       }
     }
-    return openIn(thread)[0]
+    return openEdits(thread)[0]
   }
 
   static of(thread: string, draft: EditedDraft): DraftEdit {
@@ -77,15 +77,15 @@ export class DraftEdit extends PageStore<EditState> {
   }
 
   write(field: DraftField, value: string): void {
-    this.keep({ form: { ...this.state.form, [field]: value } })
+    this.update({ form: { ...this.state.form, [field]: value } })
   }
 
   attach(files: Iterable<File>): void {
-    this.keep({ files: [...this.state.files, ...files] })
+    this.update({ files: [...this.state.files, ...files] })
   }
 
   detach(at: number): void {
-    this.keep({ files: this.state.files.toSpliced(at, 1) })
+    this.update({ files: this.state.files.toSpliced(at, 1) })
   }
 
   /** Whether there are unsaved changes. */
@@ -99,13 +99,13 @@ export class DraftEdit extends PageStore<EditState> {
   }
 
   /** Undoes a cancel. */
-  takeBack(): void {
-    this.keep({ ended: undefined })
+  undoCancel(): void {
+    this.update({ ended: undefined })
   }
 
   async save(client: EngineClient, accountId: string): Promise<void> {
     if (this.state.busy) return
-    this.keep({ busy: 'saving', problem: undefined })
+    this.update({ busy: 'saving', problem: undefined })
     try {
       await this.store(client, accountId)
       this.end('saved')
@@ -145,23 +145,23 @@ export class DraftEdit extends PageStore<EditState> {
     }
   }
 
-  private keep(changes: Partial<EditState>): void {
+  private update(changes: Partial<EditState>): void {
     open.set(this.key, this)
     this.set(changes)
-    keepOpen(this.thread)
+    storeOpenEdits(this.thread)
   }
 
   private end(ended: EditState['ended']): void {
     if (open.get(this.key) === this) open.delete(this.key)
-    keepOpen(this.thread)
+    storeOpenEdits(this.thread)
     this.set({ ended })
   }
 }
 
 const keptEdits = (thread: string) => keptState<KeptEdit[]>(`${thread}:mail`, [])
 
-const keepOpen = (thread: string): void => {
-  const edits = openIn(thread).map(({ draft, state: { form, files } }): KeptEdit => {
+const storeOpenEdits = (thread: string): void => {
+  const edits = openEdits(thread).map(({ draft, state: { form, files } }): KeptEdit => {
     const own = files.flatMap((file) => (file instanceof File ? [] : file))
     const added = files.flatMap((file) => (file instanceof File ? file.name : []))
     return { draft, form, files: own, added }

@@ -9,7 +9,7 @@ const newestFirst = (items: MailboxItem[]) => items.toSorted((a, b) => b.date - 
 
 const ofAccount = (items: MailboxItem[], id: string) => items.filter(({ accountId }) => accountId === id)
 
-const oldest = (items: MailboxItem[]) => Math.min(...items.map(({ date }) => date))
+const oldestDate = (items: MailboxItem[]) => Math.min(...items.map(({ date }) => date))
 
 export const hasMore = ({ next }: MailboxPage): boolean => Object.keys(next).length > 0
 
@@ -21,7 +21,7 @@ export const refreshedMail = (old: MailboxPage, fresh: MailboxPage): MailboxPage
   for (const accountId of Object.keys(fresh.next)) {
     const first = ofAccount(fresh.items, accountId)
     if (first.length === 0) continue
-    const end = oldest(first)
+    const end = oldestDate(first)
     const deeper = ofAccount(old.items, accountId).filter(
       ({ date, draftId }) => date < end && !(draftId && first.some((item) => item.draftId === draftId)),
     )
@@ -46,7 +46,7 @@ export const withMore = (old: MailboxPage, more: MailboxPage): MailboxPage => {
 
 /** The mail down to the date that all accounts have reached, so that the list has no gaps. */
 export const shownMail = ({ items, next }: MailboxPage): MailboxItem[] => {
-  const ends = Object.keys(next).map((accountId) => oldest(ofAccount(items, accountId)))
+  const ends = Object.keys(next).map((accountId) => oldestDate(ofAccount(items, accountId)))
   const cutoff = Math.max(...ends.filter(Number.isFinite))
   return items.filter(({ date }) => date >= cutoff)
 }

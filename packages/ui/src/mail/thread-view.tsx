@@ -62,7 +62,7 @@ export const ThreadView = ({
   onDraftGone,
 }: Props) => {
   const thread = draftKeyOf(client, `${accountId} ${threadId}`)
-  const [editing, setEditing] = useState(() => DraftEdit.leftIn(thread))
+  const [editing, setEditing] = useState(() => DraftEdit.unfinishedIn(thread))
   const edited = editing?.draft.draftId
   const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
   const edit = (draft: EditedDraft) => {
@@ -160,7 +160,7 @@ export const ThreadView = ({
       {dropped && !editing && (
         <UndoBar
           onUndo={() => {
-            dropped.takeBack()
+            dropped.undoCancel()
             setEditing(dropped)
             setDropped(undefined)
           }}

@@ -17,7 +17,7 @@ interface Toast {
 export const ToastArea = ({ mods, client, sessionKey }: ModHost & { mods: ModInfo[] }) => {
   const [toasts, setToasts] = useState<Toast[]>([])
   const lastId = useRef(0)
-  const raise = (mod: ModInfo, text: string) => {
+  const addToast = (mod: ModInfo, text: string) => {
     const toast = { id: ++lastId.current, mod, text }
     setToasts((shown) => [...shown, toast].slice(-MOST_TOASTS))
   }
@@ -29,7 +29,7 @@ export const ToastArea = ({ mods, client, sessionKey }: ModHost & { mods: ModInf
           client={client}
           sessionKey={sessionKey}
           mod={mod}
-          onNotify={(text) => raise(mod, text)}
+          onNotify={(text) => addToast(mod, text)}
         />
       ))}
       {toasts.map((toast) => (

@@ -36,7 +36,7 @@ export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: 
       listeners.add(listener)
       unsubscribe ??= api.onEvent((told) => {
         if (told.type !== 'event' || told.pcId !== pcId) return
-        for (const hear of [...listeners]) hear(told.event)
+        for (const notify of [...listeners]) notify(told.event)
       })
       return () => {
         listeners.delete(listener)

@@ -59,7 +59,7 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
               picker={pickerFor(entry.pc.id)}
               away={{ on: shown !== entry.pc.id, onFront: () => pcs.pick(entry) }}
               onBack={pcs.showThisPc}
-              onRepair={() => pcs.repair(entry.pc)}
+              onRepair={() => pcs.pairAgain(entry.pc)}
               onUnpair={() => pcs.unpair(entry.pc.id)}
             />
           </Layer>

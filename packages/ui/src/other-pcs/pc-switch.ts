@@ -70,7 +70,7 @@ export class PcSwitch {
   start(local: Pick<EngineClient, 'onEvent'>): () => void {
     void this.#load()
     const timer = setInterval(() => this.#load(), REFRESH_MS)
-    const stopApi = this.api.onEvent((event) => this.#hear(event))
+    const stopApi = this.api.onEvent((event) => this.#handleEvent(event))
     const stopEngine = local.onEvent((event) => {
       // A new PC is registered only after the sign-in. The engine reports that as a change of the remote status.
       if (event.type === 'remote.changed' && !this.#state.list?.selfId) void this.#load()
@@ -129,7 +129,7 @@ export class PcSwitch {
     void this.#load()
   }
 
-  async repair(pc: PcRow): Promise<void> {
+  async pairAgain(pc: PcRow): Promise<void> {
     await this.unpair(pc.id)
     await this.pair(pc)
   }
@@ -145,7 +145,7 @@ export class PcSwitch {
     }
   }
 
-  #hear(event: OtherPcsEvent) {
+  #handleEvent(event: OtherPcsEvent) {
     const { sheet } = this.#state
     if (event.type === 'changed') void this.#load()
     if (event.type === 'state') this.#setConnection(event.pcId, event.state)

@@ -29,7 +29,7 @@ const set = <Table extends keyof State>(table: Table, key: string, value: State[
   for (const changed of listeners) changed()
 }
 
-const keep = (key: string, elements: readonly WaitingElement[]) =>
+const setPicked = (key: string, elements: readonly WaitingElement[]) =>
   set('bySession', key, elements.length > 0 ? elements.slice(-KEPT_MAX) : undefined)
 
 const contextKey = ({ deck, slide, elements }: EditorContext) =>
@@ -45,23 +45,23 @@ export const pickStore = {
   state: () => state,
 
   add(key: string, element: NotedElement) {
-    keep(key, [...pickedOf(state, key), { ...element, id: `a${++lastId}` }])
+    setPicked(key, [...pickedOf(state, key), { ...element, id: `a${++lastId}` }])
   },
 
   remove(key: string, id: string) {
     const others = pickedOf(state, key).filter((element) => element.id !== id)
-    keep(key, others)
+    setPicked(key, others)
   },
 
   take(key: string) {
     const elements = pickedOf(state, key)
-    keep(key, NONE)
+    setPicked(key, NONE)
     return elements
   },
 
   /** Restores elements that could not be sent, in front of those picked since. */
   restore(key: string, elements: readonly WaitingElement[]) {
-    keep(key, [...elements, ...pickedOf(state, key)])
+    setPicked(key, [...elements, ...pickedOf(state, key)])
   },
 
   setContext(key: string, ctx: EditorContext | null) {

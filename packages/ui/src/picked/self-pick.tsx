@@ -13,7 +13,7 @@ interface Props {
 }
 
 /** The browser's top layer is above menus and embedded pages. */
-const raise = (overlay: HTMLElement | null) => overlay?.showPopover()
+const showOnTop = (overlay: HTMLElement | null) => overlay?.showPopover()
 
 /** An overlay on which the person picks one element of the application's own window for the next message. */
 export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
@@ -45,7 +45,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
   return createPortal(
     <div
       {...{ [OWN]: '' }}
-      ref={raise}
+      ref={showOnTop}
       popover="manual"
       role="dialog"
       aria-label={SELF_PICK_COPY.button}

@@ -35,16 +35,16 @@ export const followModData = (
       void reload()
     }, RELOAD_MS)
   })
-  const awaitMinute = () => {
+  const reloadEveryMinute = () => {
     minute = setTimeout(
       () => {
         void reload()
-        awaitMinute()
+        reloadEveryMinute()
       },
       MINUTE_MS - (Date.now() % MINUTE_MS) + PAST_MINUTE_MS,
     )
   }
-  if (kinds.some((kind) => TICKING.includes(kind))) awaitMinute()
+  if (kinds.some((kind) => TICKING.includes(kind))) reloadEveryMinute()
 
   return () => {
     stop()

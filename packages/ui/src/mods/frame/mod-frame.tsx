@@ -32,10 +32,10 @@ export const ModFrame = (props: Props) => {
   const [data, setData] = useState<{ of: string; record: ModData }>()
   // Each load of the list creates new objects, so the data kinds are compared by content.
   const source = [sessionKey, mod.id, ...mod.data].join('\n')
-  const follow = useEffectEvent((from: typeof client, of: string) =>
+  const subscribe = useEffectEvent((from: typeof client, of: string) =>
     followModData(from, { sessionKey, id: mod.id, kinds: mod.data }, (record) => setData({ of, record })),
   )
-  useEffect(() => follow(client, source), [client, source])
+  useEffect(() => subscribe(client, source), [client, source])
 
   // A frame can render only once, so a changed mod gets a new one. A change of the design tokens alters the mod's HTML,
   // but not `updatedAt`.
@@ -60,7 +60,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new record is pushed
   useEffect(() => pushData(), [data])
 
-  const hear = (sent: unknown) => {
+  const handleMessage = (sent: unknown) => {
     const message = readModMessage(sent)
     if (message?.type === 'ready') {
       const { html, css = '', js = '' } = mod
@@ -110,7 +110,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
         page="mod-sandbox"
         loads={1}
         onLeft={() => setLeft(true)}
-        onMessage={hear}
+        onMessage={handleMessage}
         inert={place === 'toast'}
         className={FRAME_CLASS[place]}
         // The mod keeps the colours of its first render, even when the page around it turns dark.
