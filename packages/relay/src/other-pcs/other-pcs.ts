@@ -66,7 +66,7 @@ interface Link {
   reinvite(): void
 }
 
-const endOf = (outcome: PairingOutcome): PairEnd['kind'] => {
+const pairEndKind = (outcome: PairingOutcome): PairEnd['kind'] => {
   if (outcome.kind === 'failed') return outcome.reason === 'error' ? 'failed' : outcome.reason
   if (outcome.kind === 'missing' || outcome.kind === 'expired') return 'expired'
   return outcome.kind === 'denied' ? 'denied' : 'failed'
@@ -110,7 +110,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     return owner
   }
 
-  const requireStill = (owner: string) => {
+  const requireSameUser = (owner: string) => {
     if (userId() !== owner) throw new Error(SIGNED_OUT)
   }
 
@@ -133,7 +133,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   }
 
   const finishPairing = (owner: string, row: PcRow, outcome: PairingOutcome): PairEnd['kind'] => {
-    if (outcome.kind !== 'paired' || !outcome.offer.deviceToken) return endOf(outcome)
+    if (outcome.kind !== 'paired' || !outcome.offer.deviceToken) return pairEndKind(outcome)
     const { relayDeviceId, deviceToken, relay } = outcome.offer
     closeLink(row.id)
     store.save(owner, {
@@ -152,24 +152,24 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     cancelPair(pcId)
     const pairing = new AbortController()
     pairings.set(pcId, pairing)
-    const live = () => !pairing.signal.aborted && userId() === owner
+    const isCurrent = () => !pairing.signal.aborted && userId() === owner
 
     const row = await otherRow(pcId)
-    if (!live()) return { kind: 'failed' }
+    if (!isCurrent()) return { kind: 'failed' }
     if (!row) return { kind: 'unknown-pc' }
     const attempt = await request(row, row.host_public_key, null)
     if (attempt.kind !== 'requested') return attempt
-    if (!live()) return { kind: 'failed' }
+    if (!isCurrent()) return { kind: 'failed' }
 
     const end = (kind: PairEnd['kind']) => {
-      if (!live()) return
+      if (!isCurrent()) return
       cancelPair(pcId)
       emit({ type: 'paired', pcId, result: { kind } })
       if (kind === 'paired') emit({ type: 'changed' })
     }
     attempt
       .wait(pairing.signal)
-      .then((outcome) => live() && end(finishPairing(owner, row, outcome)))
+      .then((outcome) => isCurrent() && end(finishPairing(owner, row, outcome)))
       .catch((error: unknown) => {
         log(`pairing failed: ${errorMessage(error)}`)
         end('failed')
@@ -180,13 +180,13 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   const openLink = (owner: string, row: PcRow, entry: PairedPc): Link => {
     const { pcId, relayDeviceId } = entry
     const kept = new AbortController()
-    const current = () => !kept.signal.aborted && userId() === owner
+    const isCurrent = () => !kept.signal.aborted && userId() === owner
     let wasConnected = false
     let isInviting = false
 
     const saveCredential = (credential: RelayCredential | null) => {
       const stored = store.get(owner, pcId)
-      if (!current() || stored?.relayDeviceId !== relayDeviceId) return
+      if (!isCurrent() || stored?.relayDeviceId !== relayDeviceId) return
       try {
         store.save(owner, { ...stored, credential })
       } catch (error) {
@@ -200,7 +200,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return false
       const outcome = await attempt.wait(kept.signal)
-      if (!current()) return true
+      if (!isCurrent()) return true
       if (outcome.kind === 'paired' && outcome.offer.relayDeviceId === relayDeviceId) {
         const token = outcome.offer.relay.inviteToken
         saveCredential({ kind: 'invite', token })
@@ -263,7 +263,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const owner = account()
     const closingsBefore = closings
     const row = await otherRow(pcId)
-    requireStill(owner)
+    requireSameUser(owner)
     if (closings !== closingsBefore) return 'closed'
 
     const entry = store.get(owner, pcId)
@@ -284,7 +284,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     async list(): Promise<OtherPcsList> {
       const owner = account()
       const rows = await freshRows()
-      requireStill(owner)
+      requireSameUser(owner)
       const paired = new Set(store.all(owner).map(({ pcId }) => pcId))
       return {
         selfId: rows.find(isSelf)?.id ?? null,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { User } from './accounts'
-import { type CloudState, type Functions, pcOf, raised } from './state'
+import { type CloudState, databaseError, type Functions, pcOf } from './state'
 
 interface Pairing {
   id: string
@@ -25,15 +25,15 @@ export const pairingFunctions = (state: CloudState): Functions => {
     pairings.find((pairing) => pairing.id === id && pairing.userId === userId)
   const end = (id: unknown, user: User, outcome: Pairing['outcome']) => {
     const pairing = find(id, user)
-    if (!pairing || !isOpen(pairing)) throw raised('request_not_open')
+    if (!pairing || !isOpen(pairing)) throw databaseError('request_not_open')
     pairing.outcome = outcome
   }
 
   return {
     pairing_request: ({ pc, client_public_key, label, known_device_id }, user) => {
       const row = pcOf(state, pc, user)
-      if (!row.remote_enabled) throw raised('pc_not_enabled')
-      if (openFor(row.id).length >= state.settings.maxOpenPairings) throw raised('rate_limited')
+      if (!row.remote_enabled) throw databaseError('pc_not_enabled')
+      if (openFor(row.id).length >= state.settings.maxOpenPairings) throw databaseError('rate_limited')
       const id = randomUUID()
       pairings.push({
         id,

@@ -1,15 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import { type CloudState, type Functions, type PcRow, pcOf, raised } from './state'
+import { type CloudState, databaseError, type Functions, type PcRow, pcOf } from './state'
 
 const LONE_SURROGATE = /\p{Surrogate}/u
 
 /** Refuses half a surrogate pair, as a real database does. */
 const nameOf = (value: unknown): string => {
-  if (typeof value !== 'string' || !value || LONE_SURROGATE.test(value)) throw raised('invalid_name', '22023')
+  if (typeof value !== 'string' || !value || LONE_SURROGATE.test(value))
+    throw databaseError('invalid_name', '22023')
   return value
 }
 
-const seen = (row: PcRow) => {
+const recordSeen = (row: PcRow) => {
   row.last_seen_at = new Date().toISOString()
   return { remoteEnabled: row.remote_enabled, isDefault: row.is_default, name: row.name }
 }
@@ -35,9 +36,9 @@ export const pcFunctions = (state: CloudState): Functions => {
         }
         state.pcs.push(row)
       }
-      return { id: row.id, ...seen(row) }
+      return { id: row.id, ...recordSeen(row) }
     },
-    pc_heartbeat: ({ pc }, user) => seen(pcOf(state, pc, user)),
+    pc_heartbeat: ({ pc }, user) => recordSeen(pcOf(state, pc, user)),
     pc_set_remote: ({ pc, enabled }, user) => {
       const row = pcOf(state, pc, user)
       row.remote_enabled = enabled === true

@@ -1,6 +1,6 @@
 import type { Fields } from './http'
 import type { PcJob } from './pc-jobs'
-import { type CloudState, type Functions, pcOf, raised } from './state'
+import { type CloudState, databaseError, type Functions, pcOf } from './state'
 
 const OPEN_MAX = 20
 const ONLINE_MS = 90_000
@@ -14,7 +14,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
 
   const jobOf = ({ job }: Fields, userId: string): PcJob => {
     const row = rows.find(({ id, userId: owner }) => id === job && owner === userId)
-    if (!row) throw raised('unknown_job', 'P0002')
+    if (!row) throw databaseError('unknown_job', 'P0002')
     return row
   }
   /** Does nothing for a job that has ended. */
@@ -35,7 +35,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
     pc_job_send: ({ id, from_pc, to_pc, nonce, parts }, user) => {
       const { userId } = user
       const open = rows.filter((job) => job.userId === userId && !hasEnded(job))
-      if (open.length >= OPEN_MAX) throw raised('rate_limited')
+      if (open.length >= OPEN_MAX) throw databaseError('rate_limited')
       const job: PcJob = {
         ...{ id: String(id), userId, from: pcOf(state, from_pc, user).id, to: pcOf(state, to_pc, user).id },
         status: 'sending',
@@ -63,7 +63,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
     pc_job_part: (args, { userId }) => {
       const side = args.dir === 'res' ? 'res' : 'req'
       const part = jobOf(args, userId)[side].parts[Number(args.seq)]
-      if (part === undefined) throw raised('unknown_part', 'P0002')
+      if (part === undefined) throw databaseError('unknown_part', 'P0002')
       return JSON.stringify(
         pcJobs.damaged === side ? part.replace(/^./, (c) => (c === 'A' ? 'B' : 'A')) : part,
       )

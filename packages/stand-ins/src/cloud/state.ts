@@ -46,11 +46,11 @@ export type CloudState = ReturnType<typeof createState>
 export type Functions = Record<string, (args: Fields, caller: User) => unknown>
 
 /** The error that a failing database function returns. */
-export const raised = (message: string, code = 'P0001'): Refusal => new Refusal(400, { code, message })
+export const databaseError = (message: string, code = 'P0001'): Refusal => new Refusal(400, { code, message })
 
 /** The caller's own PC with this id. */
 export const pcOf = ({ pcs }: CloudState, id: unknown, { userId }: User): PcRow => {
   const row = pcs.find((pc) => pc.id === id && pc.user_id === userId)
-  if (!row) throw raised('unknown_pc', 'P0002')
+  if (!row) throw databaseError('unknown_pc', 'P0002')
   return row
 }

@@ -131,10 +131,13 @@ const OTHERS: Record<string, GmailRoute> = {
 }
 
 export const gmailRoutes = (mailboxOf: (request: Request) => Mailbox): Routes => {
-  const under = (base: string, routes: Record<string, GmailRoute>) =>
+  const routesUnder = (base: string, routes: Record<string, GmailRoute>) =>
     Object.entries(routes).map(([key, route]) => [
       key.replace(' ', ` ${base}`),
       (request: Request) => route(mailboxOf(request), request),
     ])
-  return Object.fromEntries([...under(BASE, { ...WRITES, ...OTHERS }), ...under(`/upload${BASE}`, WRITES)])
+  return Object.fromEntries([
+    ...routesUnder(BASE, { ...WRITES, ...OTHERS }),
+    ...routesUnder(`/upload${BASE}`, WRITES),
+  ])
 }

@@ -109,7 +109,7 @@ const leaf = (type: string, data: string | Buffer, ...headers: string[]): string
     Buffer.from(data).toString('base64'),
   ].join('\r\n')
 
-const joined = (kind: string, parts: string[]): string =>
+const multipart = (kind: string, parts: string[]): string =>
   parts.length === 1
     ? parts.join('')
     : [
@@ -131,6 +131,6 @@ export const writeMime = ({ from, to, subject, text, html, headers, files = [] }
     ...Object.entries({ From: from, To: to, Subject: subject, ...headers }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}: ${encodeWords(value)}`,
     ),
-    joined('mixed', [joined('alternative', bodies), ...attached]),
+    multipart('mixed', [multipart('alternative', bodies), ...attached]),
   ].join('\r\n')
 }

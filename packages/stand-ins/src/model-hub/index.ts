@@ -29,7 +29,7 @@ const pathOf = ({ url }: IncomingMessage) => decodeURIComponent(url?.split('?')[
 
 const blobId = (bytes: Buffer) => digest('sha1', `blob ${bytes.length}\0`, bytes)
 
-const listed = (path: string, bytes: Buffer) => {
+const hubEntry = (path: string, bytes: Buffer) => {
   const size = bytes.length
   if (size < LARGE) return { type: 'file', oid: blobId(bytes), size, path }
   const oid = digest('sha256', bytes)
@@ -90,7 +90,7 @@ export const startModelHub = async (
     if (token && request.headers.authorization !== `Bearer ${token}`) return response.writeHead(401).end()
     const files = repos[asked]
     if (files) {
-      const listing = Object.entries(files).map((file) => listed(...file))
+      const listing = Object.entries(files).map((file) => hubEntry(...file))
       return response.end(JSON.stringify(tree ? listing : { id: asked, sha: HUB_COMMIT }))
     }
     if (!bytes) return response.writeHead(404).end()

@@ -14,14 +14,14 @@ export const uint64 = (value: number): Buffer => {
 }
 
 /** The value's length, followed by the value. Texts are encoded as UTF-8. */
-export const sized = (value: string | Uint8Array): Buffer => {
+export const withLength = (value: string | Uint8Array): Buffer => {
   const bytes = Buffer.from(value)
   return Buffer.concat([uint32(bytes.length), bytes])
 }
 
 /** A transcript: the length and the bytes of each name and value, in the given order. */
 export const namedFields = (fields: Record<string, string | Uint8Array>): Buffer =>
-  Buffer.concat(Object.entries(fields).flat().map(sized))
+  Buffer.concat(Object.entries(fields).flat().map(withLength))
 
 export const sha256 = (...pieces: (string | Uint8Array)[]): Buffer =>
   pieces.reduce((hash, piece) => hash.update(piece), createHash('sha256')).digest()

@@ -1,6 +1,6 @@
 import { hkdfSync, randomBytes } from 'node:crypto'
 import nacl from 'tweetnacl'
-import { base64, namedFields, sha256, sized, uint32, uint64, unbase64 } from './bytes'
+import { base64, namedFields, sha256, uint32, uint64, unbase64, withLength } from './bytes'
 
 const PROTOCOL = 'zelk-mobile-e2ee'
 const PAYLOAD_KINDS = ['text', 'binary']
@@ -83,7 +83,7 @@ export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) =>
 
     const hostKey = unbase64(hostPublicKeyB64)
     const desktopNonce = unbase64(desktopNonceB64)
-    const kinds = Buffer.concat([uint32(PAYLOAD_KINDS.length), ...PAYLOAD_KINDS.map(sized)])
+    const kinds = Buffer.concat([uint32(PAYLOAD_KINDS.length), ...PAYLOAD_KINDS.map(withLength)])
     const side = (direction: string, fields: Record<string, string | Uint8Array>) =>
       Object.fromEntries(
         Object.entries({

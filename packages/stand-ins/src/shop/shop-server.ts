@@ -77,17 +77,17 @@ export const startShop = async (): Promise<Shop> => {
   const requests: ShopRequest[] = []
   let forms: Promise<string> | undefined
 
-  const front = (main: string) => `<header><h1>재료 가게</h1>
+  const layout = (main: string) => `<header><h1>재료 가게</h1>
 <nav><a href="/">처음</a><a href="/join">회원 가입</a><a href="/logout">로그아웃</a><a href="/prices.csv">가격표 받기</a></nav></header>
 <main>${main}</main><iframe title="배송 안내" src="${otherUrl}/delivery"></iframe>`
   const pages: Record<string, string> = {
     '/delivery': '<p>오늘 주문하면 내일 새벽에 도착해요.</p><button>배송 조회</button>',
     '/join':
-      front(`<form method="post" action="/join"><h2>회원 가입</h2><label>아이디 <input name="username"></label>
+      layout(`<form method="post" action="/join"><h2>회원 가입</h2><label>아이디 <input name="username"></label>
 <label>비밀번호 <input name="password" type="password"></label>
 <label>비밀번호 확인 <input name="again" type="password"></label><button>가입하기</button></form>`),
-    '/ordered': front('<p>주문을 받았어요.</p>'),
-    '/refused': front('<p>아이디나 비밀번호가 달라요.</p><div id="sign-in"></div>'),
+    '/ordered': layout('<p>주문을 받았어요.</p>'),
+    '/refused': layout('<p>아이디나 비밀번호가 달라요.</p><div id="sign-in"></div>'),
     '/login-elsewhere': signInForm(`method="post" action="${otherUrl}/collect"`),
     '/login-get': signInForm('method="" action="/collect"'),
     '/keys': `<p>API 키: ${SHOP_KEY}</p>`,
@@ -117,7 +117,7 @@ export const startShop = async (): Promise<Shop> => {
     switch (`${method} ${address.pathname}`) {
       case 'GET /':
         return show(
-          front(
+          layout(
             customer
               ? `<p>${customer} 님, 어서 오세요.</p><div id="order"></div>`
               : '<div id="sign-in"></div>',

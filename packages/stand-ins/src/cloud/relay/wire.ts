@@ -44,7 +44,7 @@ export class Wire {
       isCut = true
       socket.terminate()
     }
-    const carry = (way: RelayMessage['way'], text: string, pass: (text: string) => void) => {
+    const transmit = (way: RelayMessage['way'], text: string, pass: (text: string) => void) => {
       if (isCut) return
       const message = { road, way, text }
       if (this.settings.record) this.seen.push(message)
@@ -54,7 +54,7 @@ export class Wire {
     const peer: Peer = {
       onText: () => {},
       send: (message) =>
-        carry('out', typeof message === 'string' ? message : JSON.stringify(message), (text) =>
+        transmit('out', typeof message === 'string' ? message : JSON.stringify(message), (text) =>
           socket.send(text),
         ),
       close: (code, reason) => socket.close(code, reason),
@@ -67,7 +67,7 @@ export class Wire {
     socket.on('error', () => {}) // a close event follows
     socket.on('message', (data: Buffer, isBinary) => {
       if (isBinary) peer.onBinary(data)
-      else carry('in', data.toString(), (text) => peer.onText(text))
+      else transmit('in', data.toString(), (text) => peer.onText(text))
     })
     return peer
   }

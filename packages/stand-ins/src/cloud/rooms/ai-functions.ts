@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mentionsAi, ROOM_BODY_MAX, type RoomAiRequest, type RoomMessageView } from '@pelmoria/contract'
 import type { User } from '../accounts'
-import { type CloudState, pcOf, raised } from '../state'
+import { type CloudState, databaseError, pcOf } from '../state'
 import type { RequestRow } from './room-data'
 import type { RoomDirectory } from './room-directory'
 import type { RoomHandlers } from './room-handlers'
@@ -21,13 +21,13 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
 
   const openRequest = (id: string, { userId }: User): RequestRow => {
     const request = requests.get(id)
-    if (request?.callerUserId !== userId) throw raised('unknown_request', 'P0002')
-    if (!request.open) throw raised('request_not_open')
+    if (request?.callerUserId !== userId) throw databaseError('unknown_request', 'P0002')
+    if (!request.open) throw databaseError('request_not_open')
     return request
   }
   const cardOf = (id: string, { userId }: User) => {
     const card = approvals.get(id)
-    if (card?.callerUserId !== userId) throw raised('unknown_approval', 'P0002')
+    if (card?.callerUserId !== userId) throw databaseError('unknown_approval', 'P0002')
     return card
   }
   const callerOf = ({ callerUserId, pcId }: RequestRow) => ({
@@ -56,7 +56,7 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
     room_send: ({ room, body }, user) => {
       const roomId = directory.enter(room, user).id
       if (typeof body !== 'string' || !body || body.length > ROOM_BODY_MAX)
-        throw raised('invalid_body', '22023')
+        throw databaseError('invalid_body', '22023')
       const { userId, name } = directory.person(user.userId)
       const messageId = directory.post(roomId, { kind: 'text', body, author: userId })
       const pc = directory.mainPc(userId)
@@ -106,7 +106,7 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
     },
     room_approval_decide: ({ id, decision }, user) => {
       const card = cardOf(id, user)
-      if (!Object.hasOwn(DECIDED, decision)) throw raised('invalid_decision', '22023')
+      if (!Object.hasOwn(DECIDED, decision)) throw databaseError('invalid_decision', '22023')
       if (card.status !== 'pending') return { ...card, ok: false }
       card.status = DECIDED[decision]
       directory.signal(card.roomId, 'approvals')

@@ -9,7 +9,7 @@ import type {
 } from '@pelmoria/contract'
 import type { User } from '../accounts'
 import type { Fields } from '../http'
-import { type CloudState, raised } from '../state'
+import { type CloudState, databaseError } from '../state'
 import { type Document, idOf, membersOf, Time } from './documents'
 import type { RoomRow } from './room-data'
 
@@ -74,7 +74,7 @@ export class RoomDirectory {
   /** Returns the room; throws unless the person is a member. */
   enter(roomId: unknown, { userId }: User): RoomRow {
     const row = this.roomsOf(userId).find(({ id }) => id === roomId)
-    if (!row) throw raised('not_member', '42501')
+    if (!row) throw databaseError('not_member', '42501')
     return row
   }
 

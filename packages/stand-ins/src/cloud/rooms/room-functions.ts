@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { User } from '../accounts'
-import { type CloudState, type Functions, raised } from '../state'
+import { type CloudState, databaseError, type Functions } from '../state'
 import { newToken } from '../tokens'
 import { aiFunctions } from './ai-functions'
 import { RoomDirectory } from './room-directory'
@@ -17,7 +17,7 @@ export const roomFunctions = (state: CloudState): Functions => {
 }
 
 const roomName = (name: unknown): string => {
-  if (typeof name !== 'string' || !name.trim()) throw raised('invalid_name', '22023')
+  if (typeof name !== 'string' || !name.trim()) throw databaseError('invalid_name', '22023')
   return name.trim()
 }
 
@@ -62,8 +62,8 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
     },
     room_join: ({ token }, user) => {
       const row = rows().find(({ invite }) => invite && invite === token)
-      if (!row) throw raised('invite_invalid')
-      if (row.repo && !directory.inOrganisation(user.userId, row.repo)) throw raised('not_in_org')
+      if (!row) throw databaseError('invite_invalid')
+      if (row.repo && !directory.inOrganisation(user.userId, row.repo)) throw databaseError('not_in_org')
       directory.setMember(row.id, user.userId, true)
       return directory.view(row, user)
     },
@@ -74,7 +74,7 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
       directory.messages(directory.enter(room, user).id, max, before),
     project_room: (args, user) => {
       const repo = args.repo.toLowerCase()
-      if (!directory.inOrganisation(user.userId, repo)) throw raised('not_in_org')
+      if (!directory.inOrganisation(user.userId, repo)) throw databaseError('not_in_org')
       const row =
         rows().find((one) => one.repo === repo) ?? directory.create({ name: repo.replace(/.*\//, ''), repo })
       for (const { userId } of accounts.all()) {
@@ -83,7 +83,7 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
       return directory.view(row, user)
     },
     dm_open: ({ who }, user) => {
-      if (!colleagues(user.userId).includes(who)) throw raised('not_teammate')
+      if (!colleagues(user.userId).includes(who)) throw databaseError('not_teammate')
       const pair = [user.userId, who]
       const row = pairRoom(user.userId, who) ?? directory.create({ name: '1:1', pair })
       for (const userId of pair) directory.setMember(row.id, userId, true)
@@ -98,7 +98,7 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
 const documentFunctions = ({ rooms: { shared, documents } }: CloudState, directory: RoomDirectory) => {
   const documentOf = (id: string, user: User) => {
     const document = shared.get(id)
-    if (!document) throw raised('unknown_document', 'P0002')
+    if (!document) throw databaseError('unknown_document', 'P0002')
     directory.enter(document.roomId, user)
     return document
   }
@@ -129,7 +129,7 @@ const documentFunctions = ({ rooms: { shared, documents } }: CloudState, directo
     document_get: ({ id }, user) => documentOf(id, user),
     document_update: ({ id, title, body, base }, user) => {
       const document = documentOf(id, user)
-      if (base !== document.version) throw raised('document_conflict')
+      if (base !== document.version) throw databaseError('document_conflict')
       const saved = { ...document, title, body, version: base + 1, updatedAt: documents.tick().iso }
       shared.set(id, saved)
       directory.signal(saved.roomId, 'documents')

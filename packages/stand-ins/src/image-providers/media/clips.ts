@@ -42,5 +42,5 @@ const WORK = {
   foley: '-f lavfi -i anoisesrc=color=brown:amplitude=0.6 -map 0:v -map 1:a -shortest'.split(' '),
 }
 
-export const workOn = async (clip: Buffer, work: keyof typeof WORK): Promise<Buffer> =>
+export const processClip = async (clip: Buffer, work: keyof typeof WORK): Promise<Buffer> =>
   (await convert(clip, [...WORK[work], ...AS_MP4], 'mp4')) ?? sampleClip()

@@ -1,6 +1,6 @@
 import type { Fields } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver, workOn } from '../media/clips'
+import { clipSize, panOver, processClip } from '../media/clips'
 import { melody } from '../media/melody'
 import { makePicture } from '../media/pictures'
 import { bytesOfDataUri, Refused, type Route } from '../provider-requests'
@@ -24,7 +24,7 @@ export const falRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
     return jobs.begin(() => {
       const clip = bytesOfDataUri(body.video_url)
       if (switches.clip) return switches.clip
-      return clip ? workOn(clip, endpoint.includes('mmaudio') ? 'foley' : 'edit') : film(body)
+      return clip ? processClip(clip, endpoint.includes('mmaudio') ? 'foley' : 'edit') : film(body)
     }, 'mp4')
   }
 

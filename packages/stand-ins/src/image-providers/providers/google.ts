@@ -1,6 +1,6 @@
 import { type Fields, fields, records } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver, workOn } from '../media/clips'
+import { clipSize, panOver, processClip } from '../media/clips'
 import { melody } from '../media/melody'
 import { makePicture } from '../media/pictures'
 import { Refused, type Route } from '../provider-requests'
@@ -48,7 +48,7 @@ export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] =>
     const { resolution, aspect_ratio } = fields(response_format)
     const { prompt, image, video } = readInput(input)
     if (switches.clip) return switches.clip
-    if (video) return workOn(video, 'extend')
+    if (video) return processClip(video, 'extend')
     const size = clipSize(String(resolution), String(aspect_ratio), CLIP_SECONDS)
     return panOver(image ?? (await makePicture({ prompt, ...size })), size)
   }
