@@ -19,7 +19,7 @@ export const turn = async (child: AgentHandle, message: string) => {
 }
 
 /** The agent's texts and the tools that it called, in order. */
-export const told = (events: AgentEvent[]): string[] =>
+export const textsAndTools = (events: AgentEvent[]): string[] =>
   events.flatMap((event) => {
     if (event.kind === 'activity') return event.tool?.name ?? event.text ?? []
     return 'text' in event ? event.text : []

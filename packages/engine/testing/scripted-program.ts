@@ -57,7 +57,7 @@ export class ScriptedProgram {
   }
 
   /** The params of all received requests and notifications of this method. */
-  told(method: string): (Params | undefined)[] {
+  received(method: string): (Params | undefined)[] {
     return this.heard.filter((message) => message.method === method).map(({ params }) => params)
   }
 

@@ -11,11 +11,11 @@ const heard: DesignMessage[] = []
 /** Follows the page's height, as the canvas does. */
 const Host = (props: DesignFrameViewProps) => {
   const [reported, setReported] = useState(props.height)
-  const hear = (message: DesignMessage) => {
+  const handleMessage = (message: DesignMessage) => {
     heard.push(message)
     if (message.type === 'height') setReported(message.height)
   }
-  return <DesignFrameView {...props} height={props.frame.height ?? reported} onMessage={hear} />
+  return <DesignFrameView {...props} height={props.frame.height ?? reported} onMessage={handleMessage} />
 }
 
 const root = createRoot(document.body.appendChild(document.createElement('main')))

@@ -19,11 +19,11 @@ export const heldClient = () => {
     },
   } as unknown as EngineClient
   /** Lets everything run that promises have queued. */
-  const settle = () => new Promise((resolve) => setTimeout(resolve))
+  const flushPromises = () => new Promise((resolve) => setTimeout(resolve))
   return {
     client,
     calls,
-    settle,
+    flushPromises,
     tell: (event: EngineEvent) => {
       for (const listener of listeners) listener(event)
     },
@@ -31,7 +31,7 @@ export const heldClient = () => {
     answer: async (index: number, result: unknown) => {
       const call = await vi.waitUntil(() => calls[index])
       call.answer(result)
-      await settle()
+      await flushPromises()
     },
   }
 }

@@ -15,7 +15,7 @@ export const meetingView = (more?: Partial<MeetingView>) =>
   }) as MeetingView
 
 /** Lets everything run that promises have queued. */
-export const settle = () => new Promise((resolve) => setTimeout(resolve))
+export const flushPromises = () => new Promise((resolve) => setTimeout(resolve))
 
 type Params = { pcm?: Uint8Array; pcm16?: string; seq?: number }
 
@@ -44,7 +44,7 @@ export const scriptedEngine = async (answers: Record<string, (params: Params) =>
     unmount()
     recorderStore.patch(START_STATE)
   })
-  await settle()
+  await flushPromises()
   calls.length = 0
   return {
     client,

@@ -42,13 +42,13 @@ export const generatingPcs = async (desktopData?: string) => {
   writeFileSync(path.join(laptop.dataDir, 'assistant', 'photo.png'), Buffer.from(PIXEL.data, 'base64'))
 
   /** Waits until `look` returns a truthy value. Meanwhile the clocks of both PCs run fast. */
-  const until = <T>(look: () => T | Promise<T>) =>
+  const until = <T>(check: () => T | Promise<T>) =>
     vi.waitUntil(
       () => {
         const isQueued = cloud.pcJobs.rows.some(({ status }) => status === 'queued')
         desktop.clock.leap(isQueued ? TICK_MS : SECOND)
         laptop.clock.leap(SECOND)
-        return look()
+        return check()
       },
       { interval: 20, timeout: 20_000 },
     )

@@ -21,7 +21,7 @@ import { ScriptedView } from './scripted-view'
 
 const wire = wireFormat()
 /** Packs and unpacks a value as on its way between page and process. */
-const sent = <T>(value: T): T => (wire.unpack(wire.pack({ value })) as { value: T }).value
+const transferred = <T>(value: T): T => (wire.unpack(wire.pack({ value })) as { value: T }).value
 
 /**
  * A platform for tests of the shell. It records what the shell does, and tests simulate the pages, the person and the
@@ -201,12 +201,12 @@ export class RecordingWindow implements AppWindow {
 
   /** A request of this window's page. */
   async ask(channel: string, ...args: unknown[]): Promise<unknown> {
-    return sent(await this.channels.request(this.sender(), channel, sent(args)))
+    return transferred(await this.channels.request(this.sender(), channel, transferred(args)))
   }
 
   /** A one-way message of this window's page. */
   tell(channel: string, ...args: unknown[]): void {
-    this.channels.message(this.sender(), channel, sent(args))
+    this.channels.message(this.sender(), channel, transferred(args))
   }
 
   /** Simulates a change of the window that the shell has not caused. */
@@ -269,7 +269,7 @@ export class RecordingWindow implements AppWindow {
     this.decide = decide
   }
   send(channel: string, ...args: unknown[]): void {
-    this.pushes.push({ channel, args: sent(args) })
+    this.pushes.push({ channel, args: transferred(args) })
   }
   on(event: WindowEvent, run: () => void): () => void {
     const listener = { event, run }

@@ -43,7 +43,7 @@ export const remotePc = (
   engine.onEvent((event) => events.push(event))
 
   /** Resolves with the next pairing request that the person is shown. It may arrive only with the next poll. */
-  const asked = (): Promise<PairingRequest> =>
+  const nextPairingRequest = (): Promise<PairingRequest> =>
     new Promise((resolve) =>
       engine.onEvent((event) => event.type === 'remote.pairing' && resolve(event.request)),
     )
@@ -58,11 +58,11 @@ export const remotePc = (
   }
 
   const pair = async (phone: StandInPhone) => {
-    const shown = asked()
+    const shown = nextPairingRequest()
     const { paired } = await phone.requestPairing(String(host.pc().pcId))
     host.answerPairing((await shown).id, true)
     return paired()
   }
 
-  return { host, engine, call: engine.call, dataDir, events, log, asked, goOnline, pair }
+  return { host, engine, call: engine.call, dataDir, events, log, nextPairingRequest, goOnline, pair }
 }

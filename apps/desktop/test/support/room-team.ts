@@ -58,7 +58,7 @@ export const askerPc = async (
   await pc.engine.start()
 
   /** Waits for the agent whose latest message contains the text. */
-  const asked = async (text: string) => {
+  const agentAsked = async (text: string) => {
     const { agent, options } = await until(() =>
       children.find(({ agent }) => agent.sent.at(-1)?.text.includes(text)),
     )
@@ -96,5 +96,5 @@ export const askerPc = async (
     await pc.engine.stop()
     await pc.host.stop()
   }
-  return { ...pc, clock, children, asked, rounds, logged, quit }
+  return { ...pc, clock, children, agentAsked, rounds, logged, quit }
 }

@@ -17,7 +17,7 @@ export const holdAnswer = ({ traffic }: StandInCloud, pathEnd: string) => {
       release = resolve
     }),
   })
-  const asked = () =>
+  const requestArrived = () =>
     vi.waitUntil(() => traffic.received(pathEnd).length > before, { interval: 5, timeout: 10_000 })
-  return { asked, release }
+  return { requestArrived, release }
 }

@@ -30,7 +30,7 @@ test('an age is told in whole hours, then in whole days', () => {
 })
 
 test('a burst of events costs one call; a late answer and a failure leave the view', async () => {
-  const { client, calls, tell, answer, settle } = heldClient()
+  const { client, calls, tell, answer, flushPromises } = heldClient()
   let open: number | undefined
   const follow = () =>
     followDecisions(client, (view) => {
@@ -47,7 +47,7 @@ test('a burst of events costs one call; a late answer and a failure leave the vi
   await answer(2, new Error('끊겼어요'))
   stop()
   tell({ type: 'nudge.changed' })
-  await settle()
+  await flushPromises()
   expect([calls.length, open]).toEqual([3, 2])
 
   onTestFinished(follow()) // subscribes again, as after a reconnect

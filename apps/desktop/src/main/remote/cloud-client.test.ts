@@ -80,7 +80,7 @@ test('a call of one account is not repeated under the next', async () => {
   cloud.accounts.accessTokens.revoke()
   const held = holdAnswer(cloud, 'push_self')
   const call = rpc('push_self', {})
-  await held.asked()
+  await held.requestArrived()
   cloud.settings.signsIn = 'other@example.com'
   await auth.signIn()
   held.release()

@@ -82,11 +82,11 @@ test('a paired phone drives the engine while remote access is on, and until it i
 })
 
 test('a sign-in under another account first ends all that the old one had', async () => {
-  const { cloud, phone, host, events, goOnline, pair, asked } = await open()
+  const { cloud, phone, host, events, goOnline, pair, nextPairingRequest } = await open()
   const pcId = await goOnline()
   const link = await phone.connect(await pair(phone))
   host.setFocused(true)
-  const shown = asked()
+  const shown = nextPairingRequest()
   await phone.requestPairing(pcId)
   const { id } = await shown
 
@@ -114,7 +114,7 @@ test('a registration that is answered after the sign-out starts nothing', async 
   const again = remotePc(cloud, { dataDir }).host
   const held = holdAnswer(cloud, 'pc_register')
   const starting = again.start()
-  await held.asked()
+  await held.requestArrived()
   await again.signOut()
   held.release()
   await starting
@@ -130,7 +130,7 @@ test('a host key that cannot be read fails the start, and the host stays not rea
 })
 
 test('a second PC of the account pairs under its own name, and drives the first', async () => {
-  const { cloud, host, call, goOnline, asked } = await open()
+  const { cloud, host, call, goOnline, nextPairingRequest } = await open()
   const pcId = await goOnline()
   const laptop = remotePc(cloud, { pcName: 'laptop' })
   const selfId = await laptop.goOnline()
@@ -142,7 +142,7 @@ test('a second PC of the account pairs under its own name, and drives the first'
   const paired = new Promise((resolve) =>
     laptop.host.onOtherPcs((event) => event.type === 'paired' && resolve(event.result)),
   )
-  const shown = asked()
+  const shown = nextPairingRequest()
   const request = await otherPcs.pair(pcId)
   const { id, label, code } = await shown
   expect((await call('remote.status', {})).pairings).toMatchObject([{ id, code }]) // for a window that opens later

@@ -6,7 +6,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
-import { told, turn, until } from '../../../testing/agent-turn'
+import { textsAndTools, turn, until } from '../../../testing/agent-turn'
 import { stillGrows } from '../../../testing/still-grows'
 import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
@@ -88,7 +88,7 @@ describe.concurrent('the real agent program', () => {
     const { id, events, result } = await turn(child, 'look around')
     const kinds = events.map(({ kind }) => kind)
     expect(kinds.slice(0, 3)).toEqual(['running', 'picked-up', 'prompted'])
-    expect(told(events)).toEqual(['I look.', 'Bash', 'Nothing here.', 'Nothing here.'])
+    expect(textsAndTools(events)).toEqual(['I look.', 'Bash', 'Nothing here.', 'Nothing here.'])
     expect(result).toMatchObject({ ok: true, text: 'Nothing here.', answers: [id] })
     const system = model.requests[0]?.system.map(({ text }) => text).join('') ?? ''
     expect(system.length).toBeGreaterThan(2000)

@@ -13,7 +13,7 @@ import { listen } from '@pelmoria/stand-ins/listen'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
-import { told, turn, until } from '../../../testing/agent-turn'
+import { textsAndTools, turn, until } from '../../../testing/agent-turn'
 import { codexProgram } from '../../../testing/codex-program'
 import { livingPrograms } from '../../../testing/living-programs'
 import { stillGrows } from '../../../testing/still-grows'
@@ -153,7 +153,7 @@ describe.concurrent('the real Codex program', () => {
 
     const { id, events, result } = await turn(child, 'touch it')
     await expect(touched()).rejects.toThrow('ENOENT')
-    expect(told(events)).toEqual(['I try.', 'Bash', 'Done.', 'Done.'])
+    expect(textsAndTools(events)).toEqual(['I try.', 'Bash', 'Done.', 'Done.'])
     expect(result).toMatchObject({ ok: true, text: 'Done.', answers: [id] })
     await turn(child, 'touch it')
     await touched()
@@ -247,7 +247,7 @@ describe.concurrent('the real Codex program', () => {
     const { child } = await start('helper')
     const { events } = await turn(child, 'ask a helper')
     expect(model.codexRequests.some((request) => JSON.stringify(request).includes('pong'))).toBe(true)
-    expect(new Set(told(events))).toEqual(new Set(['My own text.']))
+    expect(new Set(textsAndTools(events))).toEqual(new Set(['My own text.']))
   })
 
   test('stops its commands and those of its sub-agents', async () => {

@@ -106,7 +106,7 @@ describe('the start', () => {
     await settle()
     expect(program.args.slice(0, 4)).toEqual(['first', 'app-server', '-c', 'features.shell_snapshot=false'])
     expect(spawned.env?.PELMORIA_MCP_TOKEN).toBe('secret')
-    expect(program.told('thread/start')).toEqual([
+    expect(program.received('thread/start')).toEqual([
       {
         approvalPolicy: 'untrusted',
         sandbox: 'workspace-write',
@@ -129,7 +129,7 @@ describe('the start', () => {
   test('takes up a stored thread, and names no servers where there are none', async () => {
     const { program } = open({}, { resume: 't0' })
     await settle()
-    expect(program.told('thread/resume')).toEqual([
+    expect(program.received('thread/resume')).toEqual([
       {
         cwd: '/p',
         approvalPolicy: 'untrusted',
@@ -184,11 +184,11 @@ describe('a turn', () => {
     const first = child.send('one')
     const second = child.send('', [{ mediaType: 'image/png', data: 'AAAA' }])
     await settle()
-    expect(program.told('turn/start')).toEqual([
+    expect(program.received('turn/start')).toEqual([
       { threadId: 't1', clientUserMessageId: first, input: [{ type: 'text', text: 'one' }] },
     ])
     await say(answered('first'))
-    expect(program.told('turn/start')[1]).toEqual({
+    expect(program.received('turn/start')[1]).toEqual({
       threadId: 't1',
       clientUserMessageId: second,
       input: [{ type: 'image', url: 'data:image/png;base64,AAAA' }],
@@ -236,7 +236,7 @@ describe('a turn', () => {
     child.send('one')
     await settle()
     await say(completed({ status: 'failed', error }))
-    expect(program.told('thread/revert')).toEqual([{ threadId: 't1', beforeTurnId: 'u1' }])
+    expect(program.received('thread/revert')).toEqual([{ threadId: 't1', beforeTurnId: 'u1' }])
     expect(events.slice(-2)).toEqual([
       {
         kind: 'result',
@@ -264,7 +264,7 @@ describe('a turn', () => {
       completed({ status: 'failed', error: { message: '', codexErrorInfo: 'contextWindowExceeded' } }),
     )
     expect(results()).toEqual([[CODEX_COPY.tooLong, null, id]])
-    expect(program.told('thread/revert')).toHaveLength(forgotten)
+    expect(program.received('thread/revert')).toHaveLength(forgotten)
   })
 
   test('whose login is not accepted ends Codex, which would keep it after the person signs in again', async () => {
@@ -289,7 +289,7 @@ describe('a turn', () => {
     child.send('two')
     await vi.advanceTimersByTimeAsync(3000)
     expect(results()).toHaveLength(1)
-    expect(program.told('turn/start')).toHaveLength(2)
+    expect(program.received('turn/start')).toHaveLength(2)
   })
 
   test('that Codex never takes ends with it', async () => {
@@ -340,7 +340,7 @@ describe('the stop button', () => {
     await vi.advanceTimersByTimeAsync(2900)
     program.say({ id: 4, result: { turn: { id: 'u1' } } })
     await settle()
-    expect(program.told('turn/interrupt')).toEqual([{ threadId: 't1', turnId: 'u1' }])
+    expect(program.received('turn/interrupt')).toEqual([{ threadId: 't1', turnId: 'u1' }])
     await vi.advanceTimersByTimeAsync(60_000)
     expect(over()).toBe(false)
   })
@@ -410,9 +410,9 @@ describe('a change of files', () => {
     ask(program)
     await settle()
     await vi.advanceTimersByTimeAsync(89_000)
-    expect(program.told('turn/interrupt')).toEqual([])
+    expect(program.received('turn/interrupt')).toEqual([])
     await vi.advanceTimersByTimeAsync(1000)
-    expect(program.told('turn/interrupt')).toHaveLength(1)
+    expect(program.received('turn/interrupt')).toHaveLength(1)
     if (stops) await say(completed({ status: 'interrupted' }))
     await vi.advanceTimersByTimeAsync(5000)
     await settle()

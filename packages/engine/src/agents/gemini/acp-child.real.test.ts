@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { told, turn, until } from '../../../testing/agent-turn'
+import { textsAndTools, turn, until } from '../../../testing/agent-turn'
 import { geminiProgram } from '../../../testing/gemini-program'
 import { stillGrows } from '../../../testing/still-grows'
 import { systemClock } from '../../core'
@@ -160,7 +160,13 @@ describe.concurrent('the real gemini program', () => {
     asked.pop()
 
     const looked = await turn(child, 'look around')
-    expect(told(looked.events)).toEqual(['I look.', 'Bash', 'Bash', 'Nothing here.', 'Nothing here.'])
+    expect(textsAndTools(looked.events)).toEqual([
+      'I look.',
+      'Bash',
+      'Bash',
+      'Nothing here.',
+      'Nothing here.',
+    ])
     expect(asked).toHaveLength(3)
 
     const stopped = turn(child, 'work long')

@@ -114,7 +114,7 @@ test('the program gets the conversation’s tool servers and no others, and the 
     'first --acp --approval-mode default --allowed-mcp-server-names pelmoria-ui-a1 --allowed-mcp-server-names google-a1',
   )
   const headers = [{ name: 'Authorization', value: 'Bearer t' }]
-  expect(program.told('session/new')).toEqual([
+  expect(program.received('session/new')).toEqual([
     {
       cwd,
       mcpServers: [
@@ -123,7 +123,7 @@ test('the program gets the conversation’s tool servers and no others, and the 
       ],
     },
   ])
-  expect(program.told('session/prompt')).toEqual([
+  expect(program.received('session/prompt')).toEqual([
     { sessionId: 's1', prompt: [{ type: 'text', text: 'hello' }] },
   ])
   expect(notes()).toEqual(['이 Gemini는 그림을 받지 못해 글만 보냈어요'])
@@ -140,7 +140,7 @@ test('an agent that lives past midnight is told the new date once', async () => 
   }
   const hello = { text: 'hello' }
   const note = { text: expect.stringContaining('today is now Fri Jan 01 2027') }
-  expect(program.told('session/prompt')).toMatchObject([
+  expect(program.received('session/prompt')).toMatchObject([
     { prompt: [hello] },
     { prompt: [note, hello] },
     { prompt: [hello] },
@@ -152,7 +152,7 @@ test('without tool servers the program may start none, and pictures go along', a
   child.send('', [{ mediaType: 'image/png', data: 'AA' }])
   await pass()
   expect(program.args.slice(-2)).toEqual(['--allowed-mcp-server-names', 'pelmoria-no-mcp-server'])
-  expect(program.told('session/prompt')).toMatchObject([
+  expect(program.received('session/prompt')).toMatchObject([
     { prompt: [{ type: 'image', mimeType: 'image/png', data: 'AA' }] },
   ])
 })
@@ -240,7 +240,7 @@ test('settings that let the program act unasked, or sign in otherwise, keep it f
     const { child, results, program } = open({}, {}, { keyFromVault: true })
     child.send('one')
     await pass()
-    expect(program.told('session/new')).toEqual([])
+    expect(program.received('session/new')).toEqual([])
     return results()[0]?.text
   }
   expect(await refusal({ tools: { allowed: ['write_file'] } })).toContain(`${file}의 tools.allowed`)
@@ -319,7 +319,7 @@ test('a question is answered as the person decides, and only while a turn runs',
   await pass()
   expect(signal?.aborted).toBe(true)
   expect(program.answerTo(open1)).toMatchObject(CANCELLED)
-  expect(program.told('session/cancel')).toEqual([{ sessionId: 's1' }])
+  expect(program.received('session/cancel')).toEqual([{ sessionId: 's1' }])
 })
 
 const ran = (id: string, more: object) => ({
@@ -357,7 +357,7 @@ test.each<[string, lives: boolean, () => object, Partial<AcpChildOptions>?]>([
   report(update())
   await pass()
   expect(over()).toBe(!lives)
-  expect(program.told('session/cancel')).toHaveLength(lives ? 0 : 1)
+  expect(program.received('session/cancel')).toHaveLength(lives ? 0 : 1)
   if (!lives) expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('묻지 않고') }])
 })
 
@@ -451,8 +451,8 @@ test('a turn runs on the chosen model, or tells why it does not', async () => {
     if (model !== undefined) child.setModel?.(model)
     child.send('go')
     await pass()
-    expect(program.told('session/prompt')).toHaveLength(1)
-    return program.told('session/set_model').map((params) => params?.modelId)
+    expect(program.received('session/prompt')).toHaveLength(1)
+    return program.received('session/set_model').map((params) => params?.modelId)
   }
   expect(await changes()).toEqual(['gemini-pro'])
   expect(await changes('gemini-pro')).toEqual([])
@@ -473,7 +473,7 @@ test('a session is reopened at once by a program that can do so', async () => {
   const { child, program } = open({}, { resume: 's1' }, { fresh })
   child.send('go on')
   await pass()
-  expect(program.told('session/prompt')).toHaveLength(1)
+  expect(program.received('session/prompt')).toHaveLength(1)
 })
 
 test('an old program reopens no session in the minute in which it began, and its history is not told twice', async () => {
@@ -491,16 +491,16 @@ test('an old program reopens no session in the minute in which it began, and its
   child.send('go on')
   await pass(30_000)
   expect(notes()).toEqual(['Gemini가 대화를 다시 여는 중…'])
-  expect(program.told('session/load')).toEqual([])
+  expect(program.received('session/load')).toEqual([])
   await pass(11_000)
-  expect(program.told('session/load')).toEqual([{ sessionId: 's1', cwd, mcpServers: [] }])
+  expect(program.received('session/load')).toEqual([{ sessionId: 's1', cwd, mcpServers: [] }])
   for (let i = 0; i < 5; i++) {
     report({ sessionUpdate: 'agent_message_chunk', content: { type: 'text', text: 'old' } })
     await pass(200)
   }
-  expect(program.told('session/prompt')).toEqual([])
+  expect(program.received('session/prompt')).toEqual([])
   await pass(300)
-  expect(program.told('session/prompt')).toHaveLength(1)
+  expect(program.received('session/prompt')).toHaveLength(1)
   report(written('a')) // a late part of the history
   await pass()
   expect(kinds()).toEqual(['activity', 'init', 'running'])
@@ -547,14 +547,14 @@ test('agy works only in turns that ask nothing, on its own sessions and models',
   child.send('one')
   await pass(300)
   expect(program.args).toEqual(['acp', '--process-per-session'])
-  expect(program.told('session/load')).toMatchObject([{ sessionId: 's1' }])
+  expect(program.received('session/load')).toMatchObject([{ sessionId: 's1' }])
   expect(events[0]).toEqual({ kind: 'init', providerSessionId: 'agy:s1' })
   expect(results()[0]?.text).toContain('승인 모드가 모두 허용이고')
 
   unasked = true
   child.send('two')
   await pass()
-  expect(program.told('session/set_config_option')).toEqual([
+  expect(program.received('session/set_config_option')).toEqual([
     { sessionId: 's1', configId: 'model', value: 'm2' },
   ])
   expect(results()[1]).toMatchObject({ ok: true })

@@ -1,6 +1,11 @@
 import type { EngineClient, ShellMeetingTab } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { meetingView, scriptedEngine, scriptedMicrophone, settle } from '../../../testing/scripted-meetings'
+import {
+  flushPromises,
+  meetingView,
+  scriptedEngine,
+  scriptedMicrophone,
+} from '../../../testing/scripted-meetings'
 import { deriveRecordingBar } from './derived'
 import {
   beginStopMeeting,
@@ -44,18 +49,18 @@ test('another microphone takes the place of a lost one, as soon as there is one'
   const { microphone, seconds } = await record()
   microphone.speak(1)
   microphone.unplug()
-  await settle()
+  await flushPromises()
   expect(bar()?.kind).toBe('recording')
   microphone.speak(1)
   microphone.refusal = 'NotFoundError'
   microphone.unplug()
-  await settle()
+  await flushPromises()
   expect(bar()).toMatchObject({ kind: 'lost', error: '마이크를 다시 연결하지 못했어요' })
   microphone.refusal = undefined
   microphone.plugIn()
-  await settle()
+  await flushPromises()
   microphone.speak(1)
-  await settle()
+  await flushPromises()
   expect([bar()?.kind, microphone.open, seconds()]).toEqual(['recording', 1, [1, 0.5, 1, 0.5, 1]])
 })
 
@@ -65,7 +70,7 @@ test('a device numbers its pieces, and keeps what it heard while the meeting was
   const { client, pieces } = await scriptedEngine({ start })
   await startMeetingRecording(client, { device: true })
   microphone.speak(0.5)
-  await settle()
+  await flushPromises()
   microphone.speak(0.5)
   await beginStopMeeting()
   const sent = pieces().map(({ seq, pcm16 = '' }) => `${seq}: ${atob(pcm16).length / 2 / 16_000} s`)
@@ -83,7 +88,7 @@ test('a device catches up after a slow answer, as what has waited goes together'
   const { client, pieces } = await scriptedEngine(answers)
   await startMeetingRecording(client, { device: true })
   microphone.speak(0.5)
-  await settle()
+  await flushPromises()
   answers.appendAudio = async () => {}
   for (let piece = 0; piece < 50; piece++) microphone.speak(0.5)
   answer()
@@ -161,7 +166,7 @@ test('after a phone call the recording goes on', async () => {
   microphone.speak(1)
   microphone.endCall()
   microphone.speak(0.5)
-  await settle()
+  await flushPromises()
   expect(seconds()).toEqual([0.5])
 })
 
@@ -170,7 +175,7 @@ test('the recording stops once at two hours', async () => {
   const { client, methods } = await scriptedEngine()
   await startMeetingRecording(client)
   for (const seconds of [7199, 1, 1]) microphone.speak(seconds)
-  await settle()
+  await flushPromises()
   expect(methods()).toEqual(['start', 'appendAudio', 'appendAudio', 'stop', 'process'])
   expect(bar()).toMatchObject({ kind: 'processing', capped: true })
 })
@@ -182,7 +187,7 @@ test('when the engine has closed the recording at its cap, queued pieces are ski
   answers.list = () => closed
   microphone.speak(0.5)
   microphone.speak(0.5)
-  await settle()
+  await flushPromises()
   expect(methods()).toEqual(['start', 'appendAudio', 'list', 'process'])
   expect([microphone.open, bar()]).toMatchObject([0, { kind: 'processing', capped: true }])
 })

@@ -44,7 +44,7 @@ test('a sync stores nothing with an account that signed in meanwhile', async () 
   const { cloud, auth, sync, puts } = await open()
   const held = holdAnswer(cloud, '/proof')
   const syncing = sync.sync()
-  await held.asked()
+  await held.requestArrived()
   auth.userId = 'another'
   held.release()
   await syncing

@@ -14,7 +14,7 @@ const asking = async (slowly = false) => {
   const { cloud, room, say, messages } = team
   const pc = await askerPc(team)
   say(ASKER, '@AI 치워 줘')
-  const { options } = await pc.asked('치워 줘')
+  const { options } = await pc.agentAsked('치워 줘')
   const open = holdAnswer(cloud, 'room_approval_open')
   const stopper = new AbortController()
   const verdict = options.canUseTool('Bash', ORIGINAL, stopper.signal)

@@ -13,7 +13,7 @@ const working = async (settings?: Parameters<typeof roomTeam>[0]) => {
   team.say(ASKER, '@AI 첫째')
   const stored = (key = '') => Buffer.concat(team.cloud.rooms.objects.get(key) ?? []).toString()
   const filesMessage = () => team.messages('text').find(({ body }) => body.startsWith('AI가 만든 파일'))
-  return { ...team, pc, stored, filesMessage, ...(await pc.asked('첫째')) }
+  return { ...team, pc, stored, filesMessage, ...(await pc.agentAsked('첫째')) }
 }
 
 test.each([
@@ -26,7 +26,7 @@ test.each([
   const { say, messages } = team
   const pc = await askerPc(team)
   say(ASKER, '@AI 첫째')
-  ;(await pc.asked('첫째')).agent.answer(text, { ok })
+  ;(await pc.agentAsked('첫째')).agent.answer(text, { ok })
   expect(await until(() => messages()[1])).toMatchObject({ ...seen, replyTo: messages()[0]?.id })
 })
 
@@ -36,7 +36,7 @@ test('a second request waits for the first, and a stopped one is told as such', 
   await until(() => pc.events.some((event) => event.type === 'phase' && event.held === 1))
   await pc.call('session.interrupt', { key: `room:${room}` })
   agent.answer('')
-  ;(await pc.asked('둘째')).agent.answer('둘째 답')
+  ;(await pc.agentAsked('둘째')).agent.answer('둘째 답')
   await until(() => messages().length === 4)
   expect(messages().map(({ body }) => body)).toEqual(
     expect.arrayContaining([ROOM_LINES.interrupted, '둘째 답']),
@@ -95,9 +95,9 @@ test('an upload holds no request up, and a file that changes during it does not 
   await use(...ATTACH, { files: [write('a.txt', 'approved')] })
   const slots = holdAnswer(cloud, 'files/upload')
   agent.answer('여기요')
-  await slots.asked()
+  await slots.requestArrived()
   say(ASKER, '@AI 둘째')
-  ;(await pc.asked('둘째')).agent.answer('둘째 답')
+  ;(await pc.agentAsked('둘째')).agent.answer('둘째 답')
   await until(() => messages('ai').length === 2)
   write('a.txt', 'replaced')
   slots.release()
@@ -151,7 +151,7 @@ test('a request that cannot start fails in the room, and the next one runs', asy
   writeFileSync(path.join(pc.dataDir, 'assistant/rooms', room), 'a file where the folder belongs')
   say(ASKER, '@AI 첫째')
   say(ASKER, '@AI 둘째', other)
-  await pc.asked('둘째')
+  await pc.agentAsked('둘째')
   expect((await until(() => messages('system')[0])).body).toBe(ROOM_LINES.failed)
 })
 
@@ -159,14 +159,14 @@ test('a request that comes during a round does not wait for the next half minute
   const { cloud, pc, other, say } = await working()
   const claim = holdAnswer(cloud, 'ai_claim')
   say(ASKER, '@AI 둘째')
-  await claim.asked()
+  await claim.requestArrived()
   const signalled = new Promise((resolve) =>
     pc.host.rooms.onChange(({ table, roomId }) => table === 'ai_requests' && roomId === other && resolve(0)),
   )
   say(ASKER, '@AI 셋째', other)
   await signalled
   claim.release()
-  await pc.asked('셋째')
+  await pc.agentAsked('셋째')
 })
 
 test('a restart runs a request again, closes its old card, and posts one answer', async () => {
@@ -178,8 +178,8 @@ test('a restart runs a request again, closes its old card, and posts one answer'
 
   const again = await askerPc(team, { dataDir: pc.dataDir })
   // The conversation first continues by itself. That answer does not go to the room.
-  ;(await again.asked('')).agent.answer('이어서 했어요')
-  const request = await again.asked(prompt)
+  ;(await again.agentAsked('')).agent.answer('이어서 했어요')
+  const request = await again.agentAsked(prompt)
   request.agent.answer('답이에요')
   await until(() => messages('ai')[0] && messages('approval')[0]?.approval?.status === 'interrupted')
   expect(messages('ai').map(({ body }) => body)).toEqual(['답이에요'])
@@ -219,7 +219,7 @@ test("a project room works in the repository's folder", async () => {
   const { id } = cloud.rooms.call(ASKER, 'project_room', { repo: 'shop/site' })
   say(ASKER, '@AI 첫째', id)
   await pc.rounds(() => pc.children[0])
-  const { options, prompt } = await pc.asked('첫째')
+  const { options, prompt } = await pc.agentAsked('첫째')
   expect(options.cwd).toBe(dir)
   expect(prompt).toContain(`지금 폴더(${dir})`)
 })

@@ -12,7 +12,7 @@ const assistant = async (settings?: Parameters<typeof roomTeam>[0]) => {
   const team = await roomTeam(settings)
   const pc = await askerPc(team)
   await pc.call('zun.send', { text: '방에 올려 줘' })
-  const agent = await pc.asked('방에 올려 줘')
+  const agent = await pc.agentAsked('방에 올려 줘')
   const use = (name: string, input?: Record<string, unknown>) => agent.use('pelmoria-rooms', name, input)
   const post = (input: object) => use('room_post', { room: '빵집', body: '', ...input })
   return { ...team, ...agent, pc, use, post, saved: path.join(home, 'Downloads', 'pelmoria') }

@@ -165,7 +165,7 @@ test.for([
     if (refused) cloud.accounts.refreshTokens.revoke()
     const held = holdAnswer(cloud, '/refresh')
     const refresh = auth.refresh()
-    await held.asked()
+    await held.requestArrived()
     await auth[next]()
     held.release()
     expect([await refresh, auth.status().email, readSession(file)?.email ?? null]).toEqual([
@@ -181,7 +181,7 @@ test('the late exchange of a replaced sign-in does not overwrite the newer one',
   const { cloud, auth, heard } = await open()
   const held = holdAnswer(cloud, '/session')
   const first = failureOf(auth.signIn())
-  await held.asked()
+  await held.requestArrived()
   cloud.settings.signsIn = OTHER
   await auth.signIn()
   held.release()
