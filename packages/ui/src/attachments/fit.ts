@@ -22,7 +22,7 @@ export const fit = ({ images, files }: Inputs, uploaded = 0): Inputs & { error: 
   let error: string | null = null
   let size = 0
 
-  const keep = <Input extends ImageInput>(list: Input[], input: Input, tooBig: string) => {
+  const addIfFits = <Input extends ImageInput>(list: Input[], input: Input, tooBig: string) => {
     if (size + input.data.length > MESSAGE_IMAGES_MAX_BASE64) error = tooBig
     else {
       list.push(input)
@@ -32,11 +32,11 @@ export const fit = ({ images, files }: Inputs, uploaded = 0): Inputs & { error: 
   for (const image of images) {
     if (kept.images.length >= IMAGES_PER_MESSAGE) error = UI.imageTooMany(IMAGES_PER_MESSAGE)
     else if (image.data.length > IMAGE_MAX_BASE64) error = UI.imageTooBig
-    else keep(kept.images, image, UI.imageTooBig)
+    else addIfFits(kept.images, image, UI.imageTooBig)
   }
   for (const file of files) {
     if (kept.files.length + uploaded >= FILES_PER_MESSAGE) error = UI.fileTooMany(FILES_PER_MESSAGE)
-    else keep(kept.files, file, UI.fileTooBig)
+    else addIfFits(kept.files, file, UI.fileTooBig)
   }
   return { ...kept, error }
 }

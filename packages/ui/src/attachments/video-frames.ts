@@ -29,7 +29,7 @@ export const videoFrames = async (file: File, max = FRAMES): Promise<VideoFrames
   video.playsInline = true
   video.preload = 'auto'
   try {
-    await happens(video, 'loadeddata', () => {
+    await waitForEvent(video, 'loadeddata', () => {
       video.src = address
     })
     const duration = await durationOf(video)
@@ -63,12 +63,12 @@ const durationOf = async (video: HTMLVideoElement): Promise<number> => {
 }
 
 const seek = (video: HTMLVideoElement, time: number): Promise<void> =>
-  happens(video, 'seeked', () => {
+  waitForEvent(video, 'seeked', () => {
     video.currentTime = time
   })
 
 /** Starts an action and waits for the event that it causes. */
-const happens = (video: HTMLVideoElement, event: string, begin: () => void): Promise<void> =>
+const waitForEvent = (video: HTMLVideoElement, event: string, begin: () => void): Promise<void> =>
   new Promise((resolve, reject) => {
     const ended = new AbortController()
     const end = (settle: () => void) => () => {

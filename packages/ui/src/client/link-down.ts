@@ -10,4 +10,4 @@ export const isLinkDown = (error: unknown): boolean => {
 }
 
 /** Whether the call failed before it was sent, so that the other PC cannot have received it. */
-export const neverLeft = (error: unknown): boolean => error instanceof Error && error.message === NOT_REACHED
+export const wasNotSent = (error: unknown): boolean => error instanceof Error && error.message === NOT_REACHED

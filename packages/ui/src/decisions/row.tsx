@@ -25,7 +25,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
   const { busy, change } = useChange(setMessage)
   const row = useRef<HTMLLIElement>(null)
   useFocusOnward(row)
-  const act = (call: () => Promise<{ ok: boolean; message?: string }>, failure: string) =>
+  const run = (call: () => Promise<{ ok: boolean; message?: string }>, failure: string) =>
     change(async () => {
       const answer = await call().catch(() => undefined)
       setChoosing(false)
@@ -52,7 +52,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
           atPc={atPc}
           approval={isQuestionCard(approval.tool) ? approval : { ...approval, noEdit: true }}
           onDecide={(decision, input) =>
-            act(() => client.call('approval.decide', decideParams(approval.id, decision, input)), UI.failed)
+            run(() => client.call('approval.decide', decideParams(approval.id, decision, input)), UI.failed)
           }
           onMailOpen={target ? () => onOpen(target) : undefined}
         />
@@ -65,7 +65,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
           choosing={choosing}
           busy={busy}
           onChoosing={() => setChoosing(true)}
-          run={(call) => act(call, UI.stateFailed)}
+          run={(call) => run(call, UI.stateFailed)}
         />
         {held && (
           <Button size="sm" variant="ghost" aria-expanded={shown} onClick={() => setShown(!shown)}>

@@ -11,7 +11,7 @@ export const useOpenDecisions = (
   request: OpenDecisions | undefined,
   open: () => void,
 ) => {
-  const settle = useEffectEvent((supported: boolean) => {
+  const openIfSupported = useEffectEvent((supported: boolean) => {
     if (supported) open()
     request?.done()
   })
@@ -22,7 +22,7 @@ export const useOpenDecisions = (
     client
       .call('project.list', {})
       .then(hasDecisionBox, () => false)
-      .then((supported) => latest && settle(supported))
+      .then((supported) => latest && openIfSupported(supported))
     return () => {
       latest = false
     }

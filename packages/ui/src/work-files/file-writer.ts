@@ -1,5 +1,5 @@
 import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
-import { neverLeft } from '../client/link-down'
+import { wasNotSent } from '../client/link-down'
 import { WORK_COPY } from './texts'
 
 const TRIES = 4
@@ -44,7 +44,7 @@ export class FileWriter {
       const base = current && { base: current.updatedAt }
       const call = () => client.call('work.save', { ...place, text, ...base })
       const waitMs = place.kind === 'board' ? BOARD_WAIT_MS : LINE_WAIT_MS
-      const { file, conflict } = await onceReached(call, waitMs)
+      const { file, conflict } = await retryUntilReached(call, waitMs)
       if (!conflict) {
         this.written.set(key, file)
         return file
@@ -59,13 +59,13 @@ export class FileWriter {
  * Waits until a lost connection is back. A call that was sent is not repeated, since the file may already have the
  * edit.
  */
-const onceReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
+const retryUntilReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
   const began = Date.now()
   for (;;) {
     try {
       return await call()
     } catch (error) {
-      if (!neverLeft(error) || Date.now() - began > waitMs) throw error
+      if (!wasNotSent(error) || Date.now() - began > waitMs) throw error
       await new Promise((resolve) => setTimeout(resolve, LINE_PAUSE_MS))
     }
   }

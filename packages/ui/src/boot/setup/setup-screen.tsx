@@ -1,7 +1,7 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { Button, Notice, rovingList, ScrollArea, surfaceClass } from '../../kit'
 import { LoginRow, Row } from './setup-row'
-import { outlook } from './setup-state'
+import { nextSteps } from './setup-state'
 import { SETUP_COPY } from './texts'
 import { useSetup } from './use-setup'
 
@@ -16,7 +16,7 @@ type Props = {
 export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   const { state, check, install, login } = useSetup(client, first, onStatus)
   const { status, busy, notes, dialog, loggingIn, loginNote } = state
-  const { missing, claudeHere, loginNeeded, maySkip } = outlook(state)
+  const { missing, claudeHere, loginNeeded, maySkip } = nextSteps(state)
   const occupied = busy !== null || loggingIn
   return (
     <main className="flex h-dvh items-center justify-center p-4">

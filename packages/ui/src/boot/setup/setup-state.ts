@@ -33,7 +33,7 @@ export const firstState = (status: SetupStatus): SetupState => ({
 })
 
 /** What the person can do next, and what starts automatically. */
-export const outlook = ({ status, busy, tried, loggingIn, loginTried }: SetupState) => {
+export const nextSteps = ({ status, busy, tried, loggingIn, loginTried }: SetupState) => {
   const absent = status.items.filter(({ installed }) => !installed)
   const missing = absent.some(({ how }) => how !== 'manual')
   const claudeHere = status.items.some(({ tool, installed }) => tool === 'claude' && installed)

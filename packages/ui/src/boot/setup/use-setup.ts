@@ -1,6 +1,6 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { firstState, outlook, type SetupState } from './setup-state'
+import { firstState, nextSteps, type SetupState } from './setup-state'
 import { SETUP_COPY } from './texts'
 
 const POLL_MS = 3000
@@ -17,7 +17,7 @@ export const useSetup = (
   const [state, setState] = useState(() => firstState(first))
   const begun = useRef({ install: false, login: false })
   const change = (fields: Partial<SetupState>) => setState((now) => ({ ...now, ...fields }))
-  const { missing, loginDue } = outlook(state)
+  const { missing, loginDue } = nextSteps(state)
 
   const check = async () => {
     const status = await client.call('setup.status', {}).catch(() => null)

@@ -1,8 +1,8 @@
-const normal = (path: string) => path.replaceAll('\\', '/').replace(/\/+$/, '')
+const normalisedPath = (path: string) => path.replaceAll('\\', '/').replace(/\/+$/, '')
 
 /** The path relative to a folder, or null if the file is not inside. */
 export const relativeIn = (folder: string, path: string): string | null => {
-  const [root, file] = [normal(folder), normal(path)]
+  const [root, file] = [normalisedPath(folder), normalisedPath(path)]
   if (!root || !file) return null
   // Windows ignores upper and lower case in paths.
   const same = /^([a-z]:|\/\/)/i.test(root) ? (text: string) => text.toLowerCase() : (text: string) => text
@@ -19,7 +19,7 @@ export const mention = (path: string): string | null => {
 
 /** The shortest mention of a file: its relative path if it is inside the conversation's folder. */
 export const mentionOf = (path: string, folder?: string): string | null =>
-  mention((folder && relativeIn(folder, path)) || normal(path))
+  mention((folder && relativeIn(folder, path)) || normalisedPath(path))
 
 /** The text as a code block, with a fence that is longer than any run of backticks in it. */
 export const fenced = (text: string, lang = 'text'): string => {

@@ -6,11 +6,11 @@ const BOLD = /(?<![\p{L}\p{N}_])__(?=[^\s_])([^_]*[가-힣])__(?=[가-힣])/u
  * "__굵게__은" is bold, like "**굵게**은". The standard rules close "__" only at the end of a word, because of names such as
  * "__init__". Such names have no Korean letter before the closing underscores.
  */
-export const boldBeforeParticle = () => mend
+export const boldBeforeParticle = () => transform
 
-const mend = (parent: Node): void => {
+const transform = (parent: Node): void => {
   parent.children &&= parent.children.flatMap((node) => {
-    mend(node)
+    transform(node)
     return node.type === 'text' ? withBold(node) : node
   })
 }

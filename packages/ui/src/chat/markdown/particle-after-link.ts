@@ -9,12 +9,12 @@ const PARTICLE =
 /**
  * The parser extends a bare address to the next space. This ends it before a particle, as in "http://localhost:3000에서".
  */
-export const particleAfterLink = () => mend
+export const particleAfterLink = () => transform
 
-const mend = (parent: Node): void => {
+const transform = (parent: Node): void => {
   const mended: Node[] = []
   for (const node of parent.children ?? []) {
-    mend(node)
+    transform(node)
     if (isBareLink(node)) addCut(node, mended)
     else mended.push(node)
   }

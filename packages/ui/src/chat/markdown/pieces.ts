@@ -2,7 +2,7 @@ import { type Block, type Blocks, blocksOf, drawnSize, sizeOf } from './blocks'
 import { MOST_SIZE } from './drawn-size'
 import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
-import { asWritten, type Written } from './written'
+import { splitPlainText, type Written } from './written'
 
 /** About one window of text, and small enough to be parsed and laid out between two key presses. */
 const PIECE_SIZE = 400
@@ -60,7 +60,7 @@ const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Pie
   )
   return parts.flatMap((part): Piece[] =>
     typeof part === 'string' && (parts.length > 1 ? drawnSize(part) : drawn) > MOST_SIZE
-      ? asWritten(part)
+      ? splitPlainText(part)
       : [part],
   )
 }

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { classes } from '../../kit'
 import { withoutPiledMarks } from './piled-marks'
 import { useDrawing } from './use-drawing'
-import { asWritten, type Written } from './written'
+import { splitPlainText, type Written } from './written'
 
 export const WrittenPiece = ({ written, goesOn }: Written) => (
   <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
@@ -10,7 +10,7 @@ export const WrittenPiece = ({ written, goesOn }: Written) => (
 
 /** Other people's text as they wrote it. A long text is rendered piece by piece from its start. */
 export const WrittenText = ({ text }: { text: string }) => {
-  const pieces = useMemo(() => asWritten(withoutPiledMarks(text)), [text])
+  const pieces = useMemo(() => splitPlainText(withoutPiledMarks(text)), [text])
   const waits = useDrawing(pieces.length, true)
   return pieces.map((piece, place) => (waits(place) ? null : <WrittenPiece key={String(place)} {...piece} />))
 }

@@ -6,7 +6,7 @@ export interface Written {
 }
 
 /** Splits a text into groups of whole lines. Only very long lines are cut. */
-export const asWritten = (text: string): Written[] =>
+export const splitPlainText = (text: string): Written[] =>
   (text.trimEnd().match(/[\s\S]{1,2500}(?:\n|$)|[\s\S]{1,2500}(?: |$)|[\s\S]{1,2500}/g) ?? []).map(
     (written, at) => ({
       written: written.replace(/\n$/, ''),

@@ -75,10 +75,10 @@ export const useTour = (given: readonly TourStep[], app: GuideApp) => {
   useEffect(() => {
     if (!on || open === '') return setFound(undefined)
     let timer: ReturnType<typeof setTimeout>
-    const look = () => {
-      timer = setTimeout(look, search())
+    const poll = () => {
+      timer = setTimeout(poll, search())
     }
-    look()
+    poll()
     return () => clearTimeout(timer)
   }, [on, open, app])
 

@@ -12,7 +12,7 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   const unsubscribe = client.onEvent((event) => {
     if (event.type === 'meeting.changed') {
       // A starting engine reports recovered recordings by event before it answers `meeting.list`.
-      if (event.meeting.status === 'recorded') takeFound(event.meeting, client)
+      if (event.meeting.status === 'recorded') addUnfinished(event.meeting, client)
       noteMeetingOwner(event.meeting.id, client)
       recorderStore.upsertRecord(event.meeting)
     }
@@ -22,7 +22,7 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   client
     .call('meeting.list', {})
     .then(({ meetings }) => {
-      for (const meeting of following ? meetings : []) takeFound(meeting, client)
+      for (const meeting of following ? meetings : []) addUnfinished(meeting, client)
     })
     .catch(() => {}) // the events still come
   return () => {
@@ -33,7 +33,7 @@ export const followMeetings = (client: EngineClient): (() => void) => {
 }
 
 /** Adds an unfinished meeting whose start this page has not seen. */
-const takeFound = (meeting: MeetingView, client: EngineClient) => {
+const addUnfinished = (meeting: MeetingView, client: EngineClient) => {
   const { id, status, hasAudio } = meeting
   const { records, meetingId } = recorderStore.state()
   noteMeetingOwner(id, client)

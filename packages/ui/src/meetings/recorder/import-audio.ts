@@ -49,7 +49,7 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
  * A recorder writes its file until the meeting ends, so the start is `seconds` before the last change. Files from
  * archives without timestamps are dated 1980.
  */
-const beginOf = ({ lastModified }: File, seconds: number) =>
+const estimatedStart = ({ lastModified }: File, seconds: number) =>
   lastModified > Date.UTC(2000) && { startedAt: Math.round(lastModified - seconds * 1000) }
 
 const sendAsMeeting = async (decoded: DecodedFile, file: File, client: EngineClient, options: Options) => {
@@ -69,7 +69,7 @@ const sendAsMeeting = async (decoded: DecodedFile, file: File, client: EngineCli
         source: 'import',
         fileName: file.name,
         ...(projectId && { projectId }),
-        ...beginOf(file, decoded.seconds),
+        ...estimatedStart(file, decoded.seconds),
       })
     ).meetingId
     noteMeetingOwner(id, client)

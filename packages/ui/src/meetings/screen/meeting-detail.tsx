@@ -10,7 +10,7 @@ import { MEETING_COPY, PROJECT_COPY } from '../texts'
 import { headcount } from './meeting-list'
 import { MeetingLive } from './meeting-live'
 import { Minutes } from './minutes'
-import { ProjectOptions, tellsProject } from './project-filter'
+import { hasProjectField, ProjectOptions } from './project-filter'
 import { SpeakersBar } from './speakers-bar'
 
 type Props = Pick<ScreenProps, 'client' | 'shell' | 'rooms' | 'projects'> & {
@@ -64,7 +64,7 @@ export const MeetingDetail = (props: Props) => {
         )}
         {rooms && meeting.status === 'done' && <Button onClick={chooseRoom}>{MEETING_COPY.share}</Button>}
       </header>
-      {projects.length > 0 && tellsProject(meeting) && <ProjectRow {...props} onMove={moveTo} />}
+      {projects.length > 0 && hasProjectField(meeting) && <ProjectRow {...props} onMove={moveTo} />}
       {problem && <Notice tone="failed">{problem}</Notice>}
       {sharedTo && <Notice tone="done">{MEETING_COPY.shared(sharedTo)}</Notice>}
       {meeting.speakers.length > 0 && <SpeakersBar client={client} meeting={meeting} onChange={onChange} />}

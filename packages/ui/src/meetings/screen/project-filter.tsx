@@ -12,12 +12,12 @@ export const inFilter = ({ projectId }: MeetingView, filter: Filter): boolean =>
   filter === 'all' || (projectId ?? 'none') === filter
 
 /** False for meetings of an older engine, which have no `projectId`. */
-export const tellsProject = (meeting: MeetingView): boolean => meeting.projectId !== undefined
+export const hasProjectField = (meeting: MeetingView): boolean => meeting.projectId !== undefined
 
 /** The stored filter applies only while it is one of the choices. New meetings are filed under `projectId`. */
 export const useProjectFilter = (projects: ProjectView[], meetings: MeetingView[]) => {
   const [stored, setFilter] = useStored<Filter>(FILTER_KEY, (text) => text || 'all', String)
-  const offered = projects.length > 0 && (meetings.length === 0 || meetings.some(tellsProject))
+  const offered = projects.length > 0 && (meetings.length === 0 || meetings.some(hasProjectField))
   const projectId = offered ? projects.find(({ id }) => id === stored)?.id : undefined
   const filter = projectId ?? (offered && stored === 'none' ? 'none' : 'all')
   return { offered, filter, setFilter, projectId }

@@ -20,7 +20,7 @@ const STEPS = new Map([
  * Arrow keys only move the focus, and Space chooses. Otherwise a person who reads through the choices could allow
  * everything on the way.
  */
-const readOn = (event: KeyboardEvent<HTMLElement>) => {
+const moveFocus = (event: KeyboardEvent<HTMLElement>) => {
   const step = STEPS.get(event.key)
   if (!step) return
   event.preventDefault()
@@ -35,7 +35,7 @@ export const ModeChoice = ({ chosen, onChoose }: Props) => {
     <div
       role="radiogroup"
       aria-label={ALLOWED_COPY.section}
-      onKeyDown={readOn}
+      onKeyDown={moveFocus}
       className="divide-y overflow-hidden rounded-xl border"
     >
       {APPROVAL_MODES.map((mode) => (

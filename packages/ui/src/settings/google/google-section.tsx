@@ -26,11 +26,11 @@ const GoogleSection = ({ client }: SectionProps) => {
   const [editingClient, setEditingClient] = useState(false)
   const [error, setError] = useState<string>()
 
-  const settle = (change: Promise<unknown>, why = (message: string) => message) =>
+  const reloadAfter = (change: Promise<unknown>, why = (message: string) => message) =>
     change.then(reload, ({ message }: Error) => setError(why(message)))
   const saveClient = (json: string) => {
     setError(undefined)
-    settle(client.call('google.setClient', { json }).then(() => setEditingClient(false)))
+    reloadAfter(client.call('google.setClient', { json }).then(() => setEditingClient(false)))
   }
   const add = async (event: FormEvent) => {
     event.preventDefault()
@@ -39,7 +39,7 @@ const GoogleSection = ({ client }: SectionProps) => {
     const added = client
       .call('google.add', { label })
       .then(() => setLabel((now) => (now === label ? '' : now)))
-    await settle(added, GOOGLE_UI.failed)
+    await reloadAfter(added, GOOGLE_UI.failed)
     setAdding(false)
   }
 
@@ -56,7 +56,7 @@ const GoogleSection = ({ client }: SectionProps) => {
         <Button
           size="lg"
           aria-label={GOOGLE_UI.remove(account.label)}
-          onClick={() => settle(client.call('google.remove', { id: account.id }))}
+          onClick={() => reloadAfter(client.call('google.remove', { id: account.id }))}
         >
           {GOOGLE_UI.removeButton}
         </Button>
@@ -106,7 +106,7 @@ const GoogleSection = ({ client }: SectionProps) => {
               <button
                 type="button"
                 className={LINK}
-                onClick={() => settle(client.call('google.clearClient', {}))}
+                onClick={() => reloadAfter(client.call('google.clearClient', {}))}
               >
                 {GOOGLE_UI.backToBuiltIn}
               </button>
