@@ -15,7 +15,7 @@ function fingerprint() {
 }
 
 /** After a manual `npm install` the packages are already correct, and `npm ci` would only delete and reinstall them. */
-function fitTheLock() {
+function matchesLock() {
   const list = path.join(modules, '.package-lock.json')
   if (!existsSync(list)) return false
   const present = JSON.parse(readFileSync(list, 'utf8')).packages
@@ -33,7 +33,7 @@ export const packages = {
     existsSync(doneFile) && readFileSync(doneFile, 'utf8') === fingerprint() && isDatabaseBuilt(),
 
   async prepare() {
-    if (!fitTheLock()) {
+    if (!matchesLock()) {
       say('Installing packages …')
       const options = ['--ignore-scripts', '--include=dev', '--include=optional', '--no-audit', '--no-fund']
       if (!(await npm(['ci', ...options]))) {

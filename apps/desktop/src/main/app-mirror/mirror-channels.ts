@@ -35,7 +35,7 @@ function readInput(value: unknown): MirrorInput | undefined {
   return kind === 'wheel' && isWheelTurn(dy) ? { kind, x, y, dy } : undefined
 }
 
-const needed = <T>(value: T | undefined): T => value ?? fail('bad_request')
+const requireValue = <T>(value: T | undefined): T => value ?? fail('bad_request')
 
 export function registerAppMirror(ipc: Ipc, mirror: ShellAppMirror, trusted: () => AppWindow | null): void {
   serve(
@@ -46,10 +46,10 @@ export function registerAppMirror(ipc: Ipc, mirror: ShellAppMirror, trusted: () 
       status: () => mirror.status(),
       windows: () => mirror.windows(),
       settings: () => mirror.settings(),
-      elements: (_, id) => mirror.elements(needed(readId(id))),
-      dock: (_, id, rect) => mirror.dock(needed(readId(id)), needed(readRect(rect))),
+      elements: (_, id) => mirror.elements(requireValue(readId(id))),
+      dock: (_, id, rect) => mirror.dock(requireValue(readId(id)), requireValue(readRect(rect))),
       input: (_, id, input, rect) =>
-        mirror.input(needed(readId(id)), needed(readInput(input)), readRect(rect)),
+        mirror.input(requireValue(readId(id)), requireValue(readInput(input)), readRect(rect)),
     },
   )
 }

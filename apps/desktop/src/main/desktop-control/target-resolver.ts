@@ -4,7 +4,7 @@ import type { AgentDesktopUpstream } from './agent-desktop-upstream'
 import {
   CLICK_LIKE,
   comboOf,
-  given,
+  isGiven,
   launchesWithExtras,
   namesTarget,
   needsTarget,
@@ -134,7 +134,7 @@ export class TargetResolver {
   }
 
   private async ofPoints(command: string, { xy, from_xy, to_xy, x, y }: Fields): Promise<DesktopTarget[]> {
-    const wheel = command === 'mouse_wheel' && given(x) && given(y) ? `${x},${y}` : undefined
+    const wheel = command === 'mouse_wheel' && isGiven(x) && isGiven(y) ? `${x},${y}` : undefined
     const targets: DesktopTarget[] = []
     for (const point of texts([xy, from_xy, to_xy, wheel])) {
       const numbers = POINT.exec(point)

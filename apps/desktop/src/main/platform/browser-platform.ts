@@ -185,7 +185,7 @@ export function createDesktopPlatform<Data>(
         leave(message.url)
         break
       case 'notice':
-        pageNotices.happened(message.id, message.event)
+        pageNotices.handleEvent(message.id, message.event)
     }
   }
 

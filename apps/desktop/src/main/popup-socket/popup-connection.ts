@@ -24,18 +24,18 @@ export const serveConnection = (
   platform: NodeJS.Platform,
 ): void => {
   const ownChallenge = randomBytes(16).toString('hex')
-  const prove = (label: string, challenge: string) =>
+  const proofOf = (label: string, challenge: string) =>
     createHmac('sha256', key).update(`${label}${challenge}`).digest('hex')
 
   const greet = async ({ challenge }: Fields) => {
     if (typeof challenge !== 'string' || !CHALLENGE.test(challenge)) return void socket.destroy()
     socket.write(
-      `${JSON.stringify({ proof: prove(PROOF_LABELS.app, challenge), challenge: ownChallenge })}\n`,
+      `${JSON.stringify({ proof: proofOf(PROOF_LABELS.app, challenge), challenge: ownChallenge })}\n`,
     )
   }
 
   const answer = async ({ kind, args, proof }: Fields) => {
-    if (!isSame(proof, prove(PROOF_LABELS.helper, ownChallenge))) return void socket.destroy()
+    if (!isSame(proof, proofOf(PROOF_LABELS.helper, ownChallenge))) return void socket.destroy()
     const given = Array.isArray(args) ? args.map((value) => String(value ?? '')) : []
     const [title = '', body = '', question = ''] = given
     if (kind === 'notify') ui.notify(title, body)

@@ -77,7 +77,7 @@ export async function buildPptx(slides: readonly DrawnSlide[], title: string): P
     }
     if (xmlSafe(notes)) slide.addNotes(xmlSafe(notes))
   }
-  return mended((await deck.write({ outputType: 'nodebuffer' })) as Buffer)
+  return repaired((await deck.write({ outputType: 'nodebuffer' })) as Buffer)
 }
 
 const PARAGRAPH = /(?<=<a:p>).*?(?=<\/a:p>)/gs
@@ -89,7 +89,7 @@ const NEXT_PARAGRAPH = '</a:t></a:r></a:p><a:p><a:r><a:rPr lang="ko-KR"/><a:t>'
  * Fixes the library's files. They break three rules of the format, so PowerPoint would offer to "repair" them. Also,
  * notes are written as one paragraph, in which a line feed shows as a space.
  */
-async function mended(written: Buffer): Promise<Uint8Array> {
+async function repaired(written: Buffer): Promise<Uint8Array> {
   const zip = await JSZip.loadAsync(written)
   const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
   const write = (name: string, xml: string) => zip.file(name, xml, { compression: 'DEFLATE' })

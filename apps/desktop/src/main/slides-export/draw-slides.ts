@@ -108,13 +108,13 @@ async function drawSlide(
   const { width } = slide
   const height = slide.height ?? DEFAULT_DECK_SIZE[1]
   await bounded(page.load(width, height), { ms: LOAD_MS })
-  const settled = async () => {
+  const renderAndReadNotes = async () => {
     await page.run(renderScript(slide.html))
     await page.run(SETTLED_JS)
     await page.run(END_ANIMATIONS_JS)
     return page.run<string>(NOTES_JS)
   }
-  const notes = await bounded(settled(), { ms: loadMs })
+  const notes = await bounded(renderAndReadNotes(), { ms: loadMs })
   const blocks = format === 'pptx' ? cleanBlocks(await page.run(WORDS_JS), width, height) : []
   if (blocks.length > 0) await page.run(REPAINT_JS)
   return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }

@@ -56,8 +56,8 @@ export class Updates {
       UPDATES_CHANNELS,
       { from: windows },
       {
-        status: () => this.marked(running.status()),
-        check: async () => this.marked(await running.check()),
+        status: () => this.withRequired(running.status()),
+        check: async () => this.withRequired(await running.check()),
         install: running.install,
         sending: () => {
           this.sentAt = Date.now()
@@ -123,9 +123,9 @@ export class Updates {
   }
 
   private readonly send = (status: UpdateStatus): void =>
-    push(this.deps.shell.windows(), UPDATES_CHANNELS, 'onStatus', this.marked(status))
+    push(this.deps.shell.windows(), UPDATES_CHANNELS, 'onStatus', this.withRequired(status))
 
-  private marked(status: UpdateStatus): UpdateStatus {
+  private withRequired(status: UpdateStatus): UpdateStatus {
     return this.required ? { ...status, required: true } : status
   }
 }

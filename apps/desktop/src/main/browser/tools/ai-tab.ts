@@ -102,7 +102,7 @@ export class AiTab {
   async run<T>(code: string): Promise<T> {
     const { page } = this
     if (!page.url()) throw new Refused(page.loading() ? PAGE_COPY.slow : PAGE_COPY.blank)
-    return this.answerOf(page, () => page.run<T>(code, { world: VAULT_WORLD }))
+    return this.runWithTimeLimit(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
 
   /** Runs a test for filled secrets in the page. A failed test counts as true. */
@@ -117,14 +117,14 @@ export class AiTab {
     if (frame.detached) throw new Refused(PAGE_COPY.frameGone)
     if (!this.origin) throw new Refused(PAGE_COPY.blank)
     if (frame.origin !== this.origin) throw new Refused(PAGE_COPY.otherSite)
-    return this.answerOf(this.page, () =>
+    return this.runWithTimeLimit(this.page, () =>
       frame
         .run<string>(code, { world: VAULT_WORLD })
         .catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))),
     )
   }
 
-  private async answerOf<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
+  private async runWithTimeLimit<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
     await this.untilAnswered(page)
     return bounded(run(), { ms: SCRIPT_MS }).catch((error: unknown) => {
       this.refuseQuestion(page)

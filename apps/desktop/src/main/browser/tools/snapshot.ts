@@ -71,16 +71,16 @@ const readFrames = async (page: PageHandle, lastRef: number) => {
   let next = lastRef
   for (const frame of await bounded(page.frames(), { ms: SCRIPT_MS })) {
     const origin = originOf(frame.origin)
-    const unread = (note: string) => parts.push({ origin, elements: '', text: '', note })
+    const addUnread = (note: string) => parts.push({ origin, elements: '', text: '', note })
     const ms = Math.min(FRAME_MS, deadline - Date.now())
     if (ms <= 0) {
-      unread('not read (out of time)')
+      addUnread('not read (out of time)')
       continue
     }
     const answer = await bounded(frame.run(snapshotJs(next, true), { world: VAULT_WORLD }), { ms }).catch(
       () => undefined,
     )
-    if (!answer) unread('did not answer')
+    if (!answer) addUnread('did not answer')
     if (!answer || fields(answer).skip) continue
     const read = readingOf(answer)
     if (read.count > next) {

@@ -47,7 +47,7 @@ export class BrowserProcess {
 
   constructor(private readonly options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
-      env: inKorean(options.env),
+      env: withKoreanLocale(options.env),
       // In its own process group, so that Ctrl+C in the terminal reaches only this process, which then closes the
       // browser.
       detached: process.platform !== 'win32',
@@ -88,7 +88,7 @@ export class BrowserProcess {
     const flags = browserFlags(options).filter((flag) => flag !== '--no-startup-window')
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
-      env: inKorean(options.env),
+      env: withKoreanLocale(options.env),
       // If the running browser has just ended, the second start becomes a browser itself. The pipes then end it
       // together with this process.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -109,10 +109,10 @@ export class BrowserProcess {
  * Sets the language of the browser's date fields and menus: LANGUAGE does so on Linux, a flag on Windows. Without any
  * locale, as in a container, the browser could not read files with Korean names.
  */
-const inKorean = (env: NodeJS.ProcessEnv) => ({ LANG: 'C.UTF-8', ...env, LANGUAGE: 'ko' })
+const withKoreanLocale = (env: NodeJS.ProcessEnv) => ({ LANG: 'C.UTF-8', ...env, LANGUAGE: 'ko' })
 
 /** Plays a WAV file in a loop in place of the microphone, for example in the demo. */
-const fileMicrophone = (file: string): string[] => [
+const fileMicrophoneFlags = (file: string): string[] => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-audio-capture=${file}`,
 ]
@@ -148,7 +148,7 @@ export function browserFlags(
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),
-    ...(microphone ? fileMicrophone(microphone) : []),
+    ...(microphone ? fileMicrophoneFlags(microphone) : []),
     // Only X11 lets us hide and place windows, also on a Wayland desktop.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // When an administrator starts the browser, it would restart itself without those rights, and without our pipes.

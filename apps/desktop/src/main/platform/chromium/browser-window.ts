@@ -85,7 +85,7 @@ export class BrowserWindow implements AppWindow {
     } finally {
       // Only now: the first window may have stayed blank and been replaced.
       const { target } = this
-      void target?.closed.then(() => this.gone(target))
+      void target?.closed.then(() => this.handleGone(target))
     }
   }
 
@@ -377,7 +377,7 @@ export class BrowserWindow implements AppWindow {
     this.listeners.emit(focused ? 'focus' : 'blur')
   }
 
-  private async gone(target: PageTarget): Promise<void> {
+  private async handleGone(target: PageTarget): Promise<void> {
     if (target !== this.target) return
     this.target = undefined
     this.frame.detach()

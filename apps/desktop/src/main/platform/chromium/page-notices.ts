@@ -14,7 +14,7 @@ export class PageNotices {
     return () => window.tell({ type: 'endNotice', id })
   }
 
-  happened(id: number, event: 'show' | 'click' | 'close' | 'error'): void {
+  handleEvent(id: number, event: 'show' | 'click' | 'close' | 'error'): void {
     const notice = this.shown.get(id)
     if (event === 'close' || event === 'error') this.shown.delete(id)
     if (event === 'show') notice?.show?.()

@@ -110,7 +110,7 @@ async function answer(
   const file = fileOf(folder, pathname)
   if (!file) return end(response, 404)
   const stored = await readFile(file) // a missing file throws and becomes 404
-  const body = connectOrigin && file.endsWith('.html') ? allowing(stored, connectOrigin) : stored
+  const body = connectOrigin && file.endsWith('.html') ? allowConnections(stored, connectOrigin) : stored
   const head = headers(contentTypes[path.extname(file).toLowerCase()], body.length)
   end(response, 200, { ...head, ...connectionHeaders(pathname) }, body)
 }
@@ -123,7 +123,7 @@ async function* inTurns(pieces: Iterable<string>): AsyncGenerator<string> {
   }
 }
 
-function allowing(page: Buffer, origin: string): Buffer {
+function allowConnections(page: Buffer, origin: string): Buffer {
   return Buffer.from(page.toString().replace("connect-src 'self'", (policy) => `${policy} ${origin}`))
 }
 

@@ -114,7 +114,7 @@ export class PcRegistration {
         this.logFailure('saving remote off', error)
       }
       this.update({ remoteEnabled: false })
-      await this.sendOff().catch((error: unknown) => this.logFailure('remote off', error))
+      await this.sendSwitchOff().catch((error: unknown) => this.logFailure('remote off', error))
       return this.state
     }
     const answer = await this.change('pc_set_remote', { enabled })
@@ -122,7 +122,7 @@ export class PcRegistration {
     return this.update({ remoteEnabled: answer.remoteEnabled === true })
   }
 
-  private async sendOff(): Promise<void> {
+  private async sendSwitchOff(): Promise<void> {
     const { unsentOff } = this.options
     if (!unsentOff.get()) return
     await this.change('pc_set_remote', { enabled: false })
@@ -155,7 +155,7 @@ export class PcRegistration {
     try {
       const { pcId } = this.state
       if (!pcId) return await this.register()
-      await this.sendOff()
+      await this.sendSwitchOff()
       const { changes } = this
       const answer = await this.ask('pc_heartbeat', { pc: pcId })
       // A response from before the person switched remote access off would allow the devices again.

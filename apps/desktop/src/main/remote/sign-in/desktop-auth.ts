@@ -72,7 +72,7 @@ export class DesktopAuth {
       timeoutMs: this.options.timeoutMs ?? SIGN_IN_TIMEOUT_MS,
       open: async (redirectUri) => {
         const query = new URLSearchParams({ redirect_uri: redirectUri, state, code_challenge: challenge })
-        const page = await this.handOff(`authorize?${query}`)
+        const page = await this.pageToOpen(`authorize?${query}`)
         if (!signal.aborted) await this.options.openUrl(page)
       },
     })
@@ -155,7 +155,7 @@ export class DesktopAuth {
    * The page that the browser opens: the web app with the page to which `start` redirects. If the web app must not open
    * that page, `start` itself.
    */
-  private async handOff(start: string): Promise<string> {
+  private async pageToOpen(start: string): Promise<string> {
     const { authUrl, webOrigin, signInPage = (page) => isOwnAuthorizePage(page, authUrl) } = this.options
     // if this fails, the browser opens `start` itself
     const target = webOrigin && (await this.redirectOf(start).catch(() => null))
@@ -179,11 +179,11 @@ export class DesktopAuth {
       return
     }
     // Sign out first: everything that runs for one account must end before the next one starts.
-    if (session && this.session) this.become(null)
-    this.become(session)
+    if (session && this.session) this.setSession(null)
+    this.setSession(session)
   }
 
-  private become(session: StoredSession | null): void {
+  private setSession(session: StoredSession | null): void {
     this.session = session
     const status = this.status()
     for (const listener of [...this.listeners]) listener(status)
