@@ -29,6 +29,7 @@ interface PendingCall {
 export class PendingCalls {
   readonly #calls = new Map<string, PendingCall>()
   #done: string[] = []
+  #isSuspended = false
 
   constructor(
     /** While true, no call times out. */
@@ -68,8 +69,13 @@ export class PendingCalls {
     for (const { timer } of this.#calls.values()) timer.refresh()
   }
 
-  /** The connection is lost. Calls that can be repeated wait for the next one; all others fail. */
+  /**
+   * The connection is lost. Calls that can be repeated wait for the next one; all others fail. Does nothing after a
+   * further failed attempt to connect, which must not extend the wait.
+   */
   suspendAll(): void {
+    if (this.#isSuspended) return
+    this.#isSuspended = true
     for (const [id, call] of this.#calls) {
       if (!call.request) {
         this.#fail(id)
@@ -82,6 +88,7 @@ export class PendingCalls {
 
   /** Repeats the waiting calls over a new connection. `run` identifies the current start of the PC's application. */
   repeat(run: string | undefined, send: (id: string, text: string) => void): void {
+    this.#isSuspended = false
     for (const [id, call] of this.#calls) {
       const { request } = call
       if (request && (!request.change || request.change.run === run)) {

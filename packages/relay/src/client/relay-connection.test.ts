@@ -218,6 +218,17 @@ test.for([
   },
 )
 
+test('calls that wait for a new line end in time, however often one is tried', async () => {
+  const { conn, connect, pauseAfter } = dialling()
+  await connect('run')
+  const lostAt = Date.now()
+  const waits = ['project.star', 'session.interrupt', 'project.list'].map((method) =>
+    conn.call(method).catch(() => Math.round((Date.now() - lostAt) / 1000)),
+  )
+  while (Date.now() - lostAt < 6 * 60_000) await pauseAfter(1006)
+  expect(await Promise.all(waits)).toEqual([300, 20, 20])
+})
+
 test('a change without a reply is repeated when the line proves to be dead', async () => {
   const { conn, connect, sockets } = dialling()
   await connect('run')
