@@ -113,3 +113,32 @@ test('what is typed stays in its row and its tab while the agent changes others'
   press('9', 'Enter')
   expect(valuesIn()).toEqual({})
 })
+
+test('the selection goes along with its row when an edit ends, and the entry goes on there', () => {
+  const { cells, write, press, click, valuesIn } = openSheet({ cells: { A1: '김밥', A2: '라면' } })
+  const three = { A1: '순대', A2: '김밥', A3: '라면', B2: 3 }
+  click('B2')
+  press('4')
+  write({ cells: three })
+  cells.leaveCell(true)
+  cells.returnToCell(true)
+  press('5')
+  write({ cells: { A1: '어묵', A2: '순대', A3: '김밥', A4: '라면', B3: 3, B4: 4 } })
+  press('Escape', '6', 'Enter')
+  expect([valuesIn(), cells.ref]).toEqual([
+    { A1: '어묵', A2: '순대', A3: '김밥', A4: '라면', B3: 3, B4: 6 },
+    'B5',
+  ])
+})
+
+test('only a tab that the person has removed gives way while they work in it, and the next shows from its start', () => {
+  const { cells, write } = openSheet({ name: '1월' }, { name: '2월' })
+  cells.showChange({ op: 'removeTab', name: '2월' })
+  expect(write({ name: '2월' }).tab?.name).toBe('1월')
+
+  cells.openTab('2월')
+  write({ name: '1월' }, { name: '2월' })
+  cells.press({ col: 0, row: 500 }, false, false)
+  cells.showChange({ op: 'removeTab', name: '2월' })
+  expect([write({ name: '1월' }).tab?.name, cells.ref]).toEqual(['1월', 'A1'])
+})

@@ -78,7 +78,7 @@ export class CellStore {
   private shown: ReturnType<typeof nothing> & { listed?: Parsed } = nothing()
   /** The tab that the person has opened. */
   private tabName: string | undefined
-  /** On screen when the person undid the adding of a tab. It does not stay when it is gone. */
+  /** The tab that the person has just removed by an undo. Unlike other removed tabs, it does not stay on screen. */
   private undone: TabRecord | undefined
   private sheets: Pick<Sheets, 'apply'> | undefined
 
@@ -105,10 +105,10 @@ export class CellStore {
     const isGone = isSameFile ? !wanted : !sheets.has(last.file.name)
     const isInUse = this.edit || (last.tab !== this.undone && sheets.isInGrid())
     if (isGone && isInUse) return { ...last, chosen }
-    // Further down, a shorter sheet would look empty.
-    if (chosen && !isSameFile) this.selection = AT_A1
     const tab = wanted ?? sheet?.tabs[0]
     if (!chosen || !sheet || !tab) return { chosen, file: chosen }
+    // Further down, a shorter tab would look empty.
+    if (!isSameFile || !wanted) this.selection = AT_A1
 
     const listed = sheets.read(chosen)
     this.shown = { file: chosen, sheet, tab, listed, size: tab === last.tab ? last.size : gridSize(tab) }
@@ -120,16 +120,20 @@ export class CellStore {
   }
 
   /** Moves the selection along when somebody else adds or removes rows or columns. */
-  private carry(before: TabRecord, now: TabRecord): void {
+  private carry(
+    before: TabRecord,
+    now: TabRecord,
+    place = movedCell(before, now, this.selection.active),
+  ): void {
     const { active, anchor, rowStart = active.col } = this.selection
-    const place = movedCell(before, now, active)
     const [right, down] = [place.col - active.col, place.row - active.row]
     if (!right && !down) return
     this.selection = {
       ...this.selection,
       active: place,
       anchor: anchor && { col: Math.max(0, anchor.col + right), row: Math.max(0, anchor.row + down) },
-      rowStart: movedCell(before, now, { ...active, col: rowStart }).col,
+      rowStart:
+        rowStart === active.col ? place.col : movedCell(before, now, { ...active, col: rowStart }).col,
       isCarried: true,
     }
   }
@@ -142,9 +146,9 @@ export class CellStore {
 
   /** Goes to the cells that an undo or a redo changes. */
   showChange(op: SheetOp): void {
-    const { sheet, tab } = this.shown
-    if (op.op === 'removeTab') this.undone = tab
-    if (!('tab' in op) || !sheet.tabs.some(({ name }) => name === op.tab)) return
+    const { tabs } = this.shown.sheet
+    if (op.op === 'removeTab') this.undone = tabs.find(({ name }) => name === op.name)
+    if (!('tab' in op) || !tabs.some(({ name }) => name === op.tab)) return
     this.tabName = op.tab
     const active = op.op === 'put' && parseRef(op.cells[0]?.[0] ?? '')
     this.select(active ? { active } : this.selection)
@@ -185,9 +189,9 @@ export class CellStore {
     this.sheets?.apply(this.file, op)
   }
 
-  /** Stores a text in the active cell, as it was in the tab that the person has `seen`. */
-  store(value: string, seen = this.shown.tab): void {
-    this.apply({ op: 'set', tab: this.shown.tab.name, ref: this.ref, value, seen })
+  /** Stores a text in the active cell, or in the cell that had the name `ref` in the tab that the person has `seen`. */
+  store(value: string, ref = this.ref, seen = this.shown.tab): void {
+    this.apply({ op: 'set', tab: this.shown.tab.name, ref, value, seen })
   }
 
   /** Opens an edit, or carries on with the open one. Without a text, to change what is there. */
@@ -199,17 +203,24 @@ export class CellStore {
   }
 
   cancel(): void {
-    this.setEdit(undefined)
+    this.closeEdit()
     this.askFocus()
   }
 
   /** Closes the edit and stores its text, if the person has changed it. With a place, only an edit that is there. */
   commit(place?: CellEdit['place']): void {
-    const { edit } = this
+    const { edit, ref } = this
     if (!edit || (place && place !== edit.place)) return
     // Closing an edit makes its input lose the focus, which commits again.
+    this.closeEdit()
+    if (edit.text !== edit.start) this.store(withLineBreaks(edit.text), ref, edit.seen)
+  }
+
+  /** The selection stays in place during an edit. Afterwards it follows the cell, which others may have moved. */
+  private closeEdit(): void {
+    const { edit, shown, selection } = this
+    if (edit) this.carry(edit.seen, shown.tab, typedCell(edit.seen, shown.tab, selection.active))
     this.setEdit(undefined)
-    if (edit.text !== edit.start) this.store(withLineBreaks(edit.text), edit.seen)
   }
 
   /** The focus has gone from the cell's input to another place in the grid, or outside. */
@@ -229,22 +240,17 @@ export class CellStore {
 
   /** Commits, ends a range and moves, as far as the grid goes. Tab stays in the row that the person fills, Enter ends it. */
   move(right: number, down: number, filled?: 'row' | 'end of row'): void {
-    const { edit, size } = this
-    const { tab } = this.shown
-    const { active, rowStart = active.col } = this.selection
-    // The edit's cell may have moved meanwhile, and not as far as the one where the row was begun.
-    const seen = edit?.seen ?? tab
-    const from = typedCell(seen, tab, active) ?? active
-    const start = rowStart === active.col ? from.col : movedCell(seen, tab, { ...active, col: rowStart }).col
     // The grid grows with what was typed at its edge. There the next entry would replace it.
-    const room = edit?.text ? 2 : 1
-    const cols = Math.max(size.cols, Math.min(from.col + room, MAX_COLS))
-    const rows = Math.max(size.rows, Math.min(from.row + room, MAX_ROWS))
-    const col = filled === 'end of row' ? start : from.col + right
+    const room = this.edit?.text ? 2 : 1
     this.commit()
+    const { size } = this
+    const { active, rowStart = active.col } = this.selection
+    const cols = Math.max(size.cols, Math.min(active.col + room, MAX_COLS))
+    const rows = Math.max(size.rows, Math.min(active.row + room, MAX_ROWS))
+    const col = filled === 'end of row' ? rowStart : active.col + right
     this.select({
-      active: { col: clamp(col, 0, cols - 1), row: clamp(from.row + down, 0, rows - 1) },
-      rowStart: filled === 'row' ? start : undefined,
+      active: { col: clamp(col, 0, cols - 1), row: clamp(active.row + down, 0, rows - 1) },
+      rowStart: filled === 'row' ? rowStart : undefined,
     })
     this.askFocus()
   }
@@ -281,8 +287,8 @@ export class CellStore {
     const isEdited = this.edit?.place === 'cell' && refName(cell) === this.ref
     if (isEdited) this.type('cell')
     if (isEdited || this.point(cell, extend)) return false
-    const { active, anchor, dragged } = this.selection
     this.commit()
+    const { active, anchor, dragged } = this.selection
     this.select({ active: cell, anchor: extend ? (!dragged && anchor) || active : undefined })
     this.askFocus(touch)
     return true

@@ -46,7 +46,7 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
   const clipboardHandlers = useClipboard(tab, valueAt, cells, onPaste, clear)
   const keyDown = useGridKeys(cells)
 
-  /** Selects the whole line: Delete after a press on a row's number must clear that row, not the last active cell. */
+  /** Selects the whole line. Otherwise Delete after a press on a row's number would clear a cell elsewhere. */
   const pressHeader = ({ target, pointerType }: PointerEvent) => {
     const header = (target as Element).closest('[role=rowheader], [role=columnheader]')
     if (!header || pointerType !== 'mouse' || edit?.text.startsWith('=')) return
