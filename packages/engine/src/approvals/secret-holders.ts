@@ -1,7 +1,8 @@
 // Everything that can contain secrets: folders, paths, and programs that print them. Access asks in every approval
 // mode, since no agent may see a value of the vault.
 
-import { programName } from './shell/expand-line'
+import { programName } from './shell/guess-commands'
+import { always, has } from './shell/read-options'
 
 type Test = (args: readonly string[]) => boolean
 
@@ -18,12 +19,6 @@ interface SecretHolder {
   /** Other ways to read it, as they appear in a script or in a call of a system service. */
   mentions?: RegExp
 }
-
-const always: Test = () => true
-const has =
-  (word: RegExp): Test =>
-  (args) =>
-    args.some((arg) => word.test(arg))
 
 const PS_TAKES_VALUE = /^-[aAefwx]*[oOCuUp]$|^[auxw]*o$|^--(?:sort|format|user|pid|ppid)$/
 

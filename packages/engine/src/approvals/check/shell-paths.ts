@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { posix } from 'node:path'
 import { printsSecret } from '../secret-holders'
-import { type Argument, type Command, expandLine, unwrap } from '../shell/expand-line'
+import { type GuessedCommand, type GuessedWord, guessCommands, unwrap } from '../shell/guess-commands'
 import {
   followsLinks,
   opensNamed,
@@ -25,7 +25,7 @@ const LONGEST_PATH = 4096
 
 /** Variables that the shell sets itself. */
 const SHELL_VARIABLE = /^(?:_|PWD|OLDPWD)$/
-const HOME: Argument = { text: '~', pattern: false, unknown: false }
+const HOME: GuessedWord = { text: '~', pattern: false, unknown: false }
 const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 /** The "cd" commands of all shells, also the aliases in PowerShell. */
 const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
@@ -35,7 +35,7 @@ const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
 const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
 
 /** If the beginning of a path is unknown, it may be the home folder or a process. */
-const withGuessedStart = (path: Argument): Argument[] => {
+const withGuessedStart = (path: GuessedWord): GuessedWord[] => {
   const { text, unknown } = path
   if (!unknown || !text.startsWith('/')) return []
   return [`~${text}`, ...(text === '/environ' ? [`/proc/0${text}`] : [])].map((text) => ({
@@ -44,7 +44,7 @@ const withGuessedStart = (path: Argument): Argument[] => {
   }))
 }
 
-const printsSecretNow = ({ args }: Command, copied: boolean): boolean => {
+const printsSecretNow = ({ args }: GuessedCommand, copied: boolean): boolean => {
   const words = unwrap(args).map(({ text }) => text)
   return printsSecret(words, { copied, runsText: runsText(words[0] ?? '') })
 }
@@ -59,7 +59,7 @@ export class ShellPaths {
   private readonly complete: boolean
   private readonly line: string
   /** Each command with the folders in which it may run. */
-  private readonly commands: [Command, string[]][]
+  private readonly commands: [GuessedCommand, string[]][]
   /**
    * Whether the call names its own folder. Then relative paths of written files are certain; otherwise another call may
    * have moved the shell.
@@ -83,7 +83,7 @@ export class ShellPaths {
       : command
     const inherited = (name: string) =>
       SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name)
-    const { commands, complete } = expandLine(this.line, inherited, !isPowerShell)
+    const { commands, complete } = guessCommands(this.line, inherited, !isPowerShell)
     this.complete = complete
     // `input.cwd` is set only for a command that runs in another folder.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
@@ -118,7 +118,7 @@ export class ShellPaths {
    * What a command does with its paths. Listing the names of keys is harmless unless another command opens the listed
    * files.
    */
-  private usesOf(command: Command): PathUse[] {
+  private usesOf(command: GuessedCommand): PathUse[] {
     this.opensNames ??= this.commands.some(([command]) => opensNamed(command))
     const uses = pathUses(command)
     if (this.opensNames) return uses
@@ -188,7 +188,7 @@ export class ShellPaths {
 
   /** The absolute paths that a word may mean. Their ".." stay, since links decide where those lead. */
   private filesOf(
-    { text, pattern, unknown }: Argument,
+    { text, pattern, unknown }: GuessedWord,
     folders: readonly string[],
     matters = hasSecretName,
     isPlaced = false,
@@ -238,7 +238,7 @@ export class ShellPaths {
    * Finds the folders in which each command may run. A "cd" may fail or be skipped, so only the commands joined to it
    * by "&&" are sure to run in its folder.
    */
-  private locateCommands(commands: readonly Command[], start: string): [Command, string[]][] {
+  private locateCommands(commands: readonly GuessedCommand[], start: string): [GuessedCommand, string[]][] {
     const visited = this.visited.add(this.cwd).add(start)
     let current = [...visited]
     return commands.map((command) => {

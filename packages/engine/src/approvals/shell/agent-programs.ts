@@ -1,4 +1,4 @@
-import { type Piece, readPieces, type Word } from './shell-words'
+import { type Command, exactCommands, type Word } from './read-commands'
 
 /** The decision about a shell call that starts another agent program. */
 export interface ProgramVerdict {
@@ -25,10 +25,9 @@ const isKnown = ({ parts }: Word): boolean =>
   )
 
 /** The words of a single command. Null if the text alone does not tell what the program gets. */
-export const simpleWords = (command: string): string[] | null => {
-  const [piece, ...more] = readPieces(command) ?? []
-  if (!piece?.words.length || more.length > 0 || !piece.words.every(isKnown)) return null
-  return piece.words.map(({ text }) => text)
+export const simpleWords = (line: string): string[] | null => {
+  const [{ words } = { words: [] }, ...more] = exactCommands(line) ?? []
+  return words.length > 0 && more.length === 0 && words.every(isKnown) ? words.map(({ text }) => text) : null
 }
 
 /** The decision about a command, given its simple words. Null leaves it to the other shell rules. */
@@ -49,15 +48,15 @@ export const harnessTool = (words: readonly string[]): ProgramVerdict | null => 
 }
 
 /** Whether the command starts an agent without limits, directly or through another program. */
-export const runsAgentProgram = (piece: Piece): boolean => {
-  const words = piece.words.map(({ text }) => text)
+export const runsAgentProgram = (command: Command): boolean => {
+  const words = command.words.map(({ text }) => text)
   return words.some(isGemini) || words.slice(words.findIndex(isCodex) + 1 || words.length).some(isExec)
 }
 
 /** Whether a command starts Codex with more rights than consent for a whole conversation may cover. */
-export const codexUnsafe = (command: string): boolean => {
-  if (!/codex/i.test(command)) return false
-  return piecesOf(command).some(
+export const codexUnsafe = (line: string): boolean => {
+  if (!/codex/i.test(line)) return false
+  return wordsOfCommands(line).some(
     // In bash -c 'codex exec …' the inner command is one word.
     (words) => words.some((word) => /\s/.test(word) && codexUnsafe(word)) || startsCodexUnsafely(words),
   )
@@ -70,12 +69,12 @@ export const startsCodexUnsafely = (words: readonly string[]): boolean => {
 }
 
 /** The words of each command, with braces expanded. If the text cannot be parsed, it is split at spaces. */
-const piecesOf = (command: string): string[][] =>
-  readPieces(command)?.map((piece) =>
-    piece.words.flatMap(({ text, final }) => (final ? text : text.split(/[{},]/))),
+const wordsOfCommands = (line: string): string[][] =>
+  exactCommands(line)?.map(({ words }) =>
+    words.flatMap(({ text, exact }) => (exact ? text : text.split(/[{},]/))),
   ) ??
-  command.split(/[;&|\r\n]+/).map((piece) =>
-    piece
+  line.split(/[;&|\r\n]+/).map((command) =>
+    command
       .replace(/['"]/g, '')
       .split(/[\s{},]+/)
       .filter(Boolean),

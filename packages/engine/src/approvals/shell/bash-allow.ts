@@ -1,9 +1,9 @@
 import { printsSecret } from '../secret-holders'
 import { gitLook } from './git-look'
 import { PROJECT_CHECKS } from './project-checks'
+import { type Command, namesFiles, namesPaths, type Word } from './read-commands'
 import { always, firstIs, forNames, harmless, operandsAre, type Reading, type Test } from './read-options'
 import { readGrep, readJq, readRg, readSed, SED_OPTIONS } from './search-options'
-import { namesFiles, namesPaths, type Piece, type Word } from './shell-words'
 
 const wordSet = (list: string) => new Set(list.split(/\s+/))
 
@@ -20,9 +20,9 @@ const FIND_TESTS =
  */
 const harmlessFind: Test = (args) =>
   args.every((word, index) => {
-    const { text, final } = word
+    const { text, exact } = word
     // An unquoted "*.ts" expands to names that end in ".ts", which are never actions.
-    if (!final) return namesFiles(word) || namesPaths(word)
+    if (!exact) return namesFiles(word) || namesPaths(word)
     if (!text.startsWith('-') || FIND_FLAGS.has(text) || FIND_TESTS.has(text)) return true
     return FIND_TESTS.has(args[index - 1]?.text ?? '') && /^-(?:\d|[ugoa]+[=+])/.test(text)
   })
@@ -40,9 +40,9 @@ const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
   const given = options
     .filter(({ name }) => name === '-e')
-    .map(({ value = '' }) => ({ text: value, final: true }))
+    .map(({ value = '' }) => ({ text: value, exact: true }))
   const scripts = given.length > 0 ? given : [...operands, ...rest].slice(0, 1)
-  return scripts.every(({ text, final }) => final && PRINTING_SCRIPT.test(text))
+  return scripts.every(({ text, exact }) => exact && PRINTING_SCRIPT.test(text))
 }
 
 /**
@@ -63,8 +63,8 @@ const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/
  * command.
  */
 const harmlessCondition: Test = (args) =>
-  args.every(({ text, final }, index) => {
-    if (!final) return false
+  args.every(({ text, exact }, index) => {
+    if (!exact) return false
     if (!COMPARES_NUMBERS.test(text))
       return /^(?!-.)|^-(?:[abcdefghknoprsuwxzGLOS]|nt|ot|ef|\d+)$/s.test(text)
     return [args[index - 1], args[index + 1]].every((side) => NUMBER.test(side?.text ?? ''))
@@ -78,7 +78,7 @@ const FORMAT_PART =
 const harmlessPrintf: Test = (args) => {
   const texts = args.map(({ text }) => text)
   const [format, ...values] = texts[0] === '--' ? texts.slice(1) : texts
-  if (format === undefined || /^-(?!-$)/.test(texts[0] ?? '') || !args.every(({ final }) => final))
+  if (format === undefined || /^-(?!-$)/.test(texts[0] ?? '') || !args.every(({ exact }) => exact))
     return false
   const parts = [...format.matchAll(FORMAT_PART)]
   const conversions = parts.flatMap(([, conversion]) => conversion ?? [])
@@ -153,8 +153,8 @@ const LSOF = harmless(
 
 const harmlessPs: Test = (args) =>
   args.every(
-    ({ text, final }, index) =>
-      final || (/^-[a-z]*[pCuU]$/.test(args[index - 1]?.text ?? '') && /^\$(?:[$!]|\w+)$/.test(text)),
+    ({ text, exact }, index) =>
+      exact || (/^-[a-z]*[pCuU]$/.test(args[index - 1]?.text ?? '') && /^\$(?:[$!]|\w+)$/.test(text)),
   ) && !printsSecret(['ps', ...args.map(({ text }) => text)])
 
 /** A filter with "$ENV" or "env" prints the agent's environment. In other places "env" is a field name or text. */
@@ -221,5 +221,6 @@ const BASH_ALLOW = new Map<string, Test>([
   ...forNames('node deno java ruby', version('--version -v -V')),
 ])
 
-export const bashPieceIsAuto = ({ words: [command, ...args] }: Piece): boolean =>
-  command?.final === true && (BASH_ALLOW.get(command.text)?.(args) ?? false)
+/** Whether a command runs without asking in mode "ask". */
+export const isAllowed = ({ words: [program, ...args] }: Command): boolean =>
+  program?.exact === true && (BASH_ALLOW.get(program.text)?.(args) ?? false)

@@ -1,16 +1,10 @@
 import { codexUnsafe, startsCodexUnsafely } from './agent-programs'
-import { bareName, expandLine, programName, SHELL, unwrap } from './expand-line'
-import { dropHarmlessRedirects, isPipe } from './shell-words'
+import { bareName, guessCommands, programName, SHELL, unwrap } from './guess-commands'
+import { dropHarmlessRedirects, isPipe } from './read-commands'
+import { always, anyOf, has } from './read-options'
 
 /** Whether the words after a program's name make it dangerous. */
 type Test = (args: string[]) => boolean
-
-const always: Test = () => true
-
-const has =
-  (word: RegExp): Test =>
-  (args) =>
-    args.some((arg) => word.test(arg))
 
 /**
  * Matches one of the letters, alone or among others such as "-xf", or one of the long options, which may be shortened.
@@ -24,19 +18,14 @@ const option = (letters: string, ...names: string[]): Test => {
     })
 }
 
-const either =
-  (...tests: Test[]): Test =>
-  (args) =>
-    tests.some((test) => test(args))
-
 const deletes = option('d', '--delete')
 const forces = option('f', '--force')
 
 const GIT_STILL_ASKS = new Map<string, Test>([
-  ['push', either(forces, option('', '--mirror'), has(/^(?:--force|\+.)/))],
+  ['push', anyOf(forces, option('', '--mirror'), has(/^(?:--force|\+.)/))],
   ['reset', option('', '--hard')],
   ['clean', forces],
-  ['branch', either(option('D'), (args) => deletes(args) && forces(args))],
+  ['branch', anyOf(option('D'), (args) => deletes(args) && forces(args))],
   ['worktree', (args) => args.includes('remove') && forces(args)],
 ])
 
@@ -147,7 +136,7 @@ const USUAL_VARIABLES = new Map([
  */
 export const bashStillAsks = (command: string): boolean => {
   if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
-  const { commands, complete } = expandLine(command, (name) => USUAL_VARIABLES.get(name))
+  const { commands, complete } = guessCommands(command, (name) => USUAL_VARIABLES.get(name))
   if (!complete) return true
 
   const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')

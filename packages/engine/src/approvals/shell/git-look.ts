@@ -1,6 +1,6 @@
+import type { Word } from './read-commands'
 import { anyOf, firstIs, harmless, operandsAre, type Reading, type Test } from './read-options'
 import { readGitGrep } from './search-options'
-import type { Word } from './shell-words'
 
 const DIFF_OPTIONS = `-p -u -s -z -w -b -a -R -W -D -U=? -M=? -C=? -B=? -S= -G= -I= --patch --no-patch --unified=? --raw
   --patch-with-stat --stat=? --stat-width= --stat-count= --numstat --shortstat --dirstat=? --summary --compact-summary
@@ -106,5 +106,5 @@ const SUBCOMMANDS = new Map<string, Test>([
 /** Whether git with these arguments only reads, or fetches without changing the person's branches. */
 export const gitLook: Test = (args) => {
   const [subcommand, ...rest] = args[0]?.text === '--no-pager' ? args.slice(1) : args
-  return subcommand?.final === true && (SUBCOMMANDS.get(subcommand.text)?.(rest) ?? false)
+  return subcommand?.exact === true && (SUBCOMMANDS.get(subcommand.text)?.(rest) ?? false)
 }

@@ -1,11 +1,11 @@
-import { type Argument, type Command, programName, unwrap } from './expand-line'
+import { type GuessedCommand, type GuessedWord, programName, unwrap } from './guess-commands'
+import { isPipe } from './read-commands'
 import { forNames, type OptionReader } from './read-options'
 import { readGitGrep, readGrep, readJq, readRg, readSed } from './search-options'
-import { isPipe } from './shell-words'
 
 /** What a command does with one of its paths. */
 export interface PathUse {
-  path: Argument
+  path: GuessedWord
   /** It prints the contents of files, not only their names. */
   reads?: boolean
   /** It goes through everything below a folder. */
@@ -23,19 +23,20 @@ export interface PathUse {
 }
 
 type Use = Omit<PathUse, 'path'>
-type Uses = (args: Argument[], piped: boolean) => PathUse[]
+type Uses = (args: GuessedWord[], piped: boolean) => PathUse[]
 
-const HERE: Argument = { text: '.', pattern: false, unknown: false }
+const HERE: GuessedWord = { text: '.', pattern: false, unknown: false }
 const READS: Use = { reads: true }
 const SEARCHES: Use = { reads: true, descends: true, skims: true }
 const LISTS: Use = { descends: true, lists: true }
 
-const withUse = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path) => ({ ...use, path }))
-const isOption = ({ text }: Argument) => text.startsWith('-')
-const orHere = (paths: Argument[]) => (paths.length > 0 ? paths : [HERE])
+const withUse = (use: Use, paths: readonly GuessedWord[]): PathUse[] =>
+  paths.map((path) => ({ ...use, path }))
+const isOption = ({ text }: GuessedWord) => text.startsWith('-')
+const orHere = (paths: GuessedWord[]) => (paths.length > 0 ? paths : [HERE])
 
 /** Every word that may be a path: the operands, and the values of "--name=value". */
-const candidates = (args: readonly Argument[]): Argument[] => {
+const candidates = (args: readonly GuessedWord[]): GuessedWord[] => {
   const end = args.findIndex(({ text }) => text === '--')
   return args.flatMap((arg, index) => {
     if (!isOption(arg) || (end >= 0 && index > end)) return arg
@@ -54,7 +55,7 @@ const all =
 const MOST_EMBEDDED = 100
 
 /** The paths within a text, as in "if=/a", "-a/b", "@~/a" or a script. */
-const pathsIn = (use: Use, args: readonly Argument[]): PathUse[] => {
+const pathsIn = (use: Use, args: readonly GuessedWord[]): PathUse[] => {
   const found = new Map<string, PathUse>()
   for (const arg of args) {
     for (const [text] of arg.text.matchAll(/(?<=[\s'"`,;:()<>|&=@]|^|^-[a-zA-Z])~?\/[^\s'"`,;:()<>|&=@]+/g)) {
@@ -66,7 +67,7 @@ const pathsIn = (use: Use, args: readonly Argument[]): PathUse[] => {
 }
 
 /** The paths that are only a part of a word. */
-const embedded = (args: readonly Argument[]): PathUse[] =>
+const embedded = (args: readonly GuessedWord[]): PathUse[] =>
   pathsIn(
     {},
     args.filter(({ text }) => !/^[~/][^\s'"`,;:()<>|&=@]*$/.test(text)),
@@ -125,7 +126,7 @@ const gitGrep = behindPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (opt
 )
 
 /** git itself matches the patterns after "--". They may begin with ":/" or ":(glob)"; ":!" excludes files. */
-const pathspecs = (args: Argument[]): PathUse[] => {
+const pathspecs = (args: GuessedWord[]): PathUse[] => {
   const end = args.findIndex(({ text }) => text === '--')
   const specs = args
     .slice(end < 0 ? args.length : end + 1)
@@ -160,7 +161,7 @@ const git: Uses = (args, piped) => {
 }
 
 /** Whether "find -exec" or "xargs" runs a program that prints only names, ages and sizes. */
-const onlyLists = (args: readonly Argument[]): boolean => {
+const onlyLists = (args: readonly GuessedWord[]): boolean => {
   const program = args.find(({ text }) => !/^(?:-|\d+$|\{\}$)/.test(text))
   return /^(?:ls|du|stat|dirname|basename)$/.test(program?.text ?? '')
 }
@@ -260,7 +261,7 @@ const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embedded(a
 export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
 
 /** The paths that a command uses. */
-export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
+export const pathUses = ({ args, after, reads }: GuessedCommand): PathUse[] => {
   const [program, ...rest] = unwrap(args)
   const uses = PATH_USES.get(programName(program?.text ?? '')) ?? anyWord
   // Options before the program may change the folder, as in "env -C /a".
@@ -284,7 +285,7 @@ const FOLLOWS_LINKS = new Map<string, RegExp>([
 ])
 
 /** Whether a command may follow links that it finds below a folder. */
-export const followsLinks = ({ args }: Command): boolean => {
+export const followsLinks = ({ args }: GuessedCommand): boolean => {
   const [program, ...rest] = unwrap(args)
   const follows = FOLLOWS_LINKS.get(programName(program?.text ?? ''))
   return follows !== undefined && rest.some(({ text }) => follows.test(text))
@@ -294,7 +295,7 @@ export const followsLinks = ({ args }: Command): boolean => {
 const NAME_FILTER = /^(?:head|tail|sort|uniq|wc|e?grep|sed|awk|cut|tr|nl|cat|less|column|rev|tac)$/
 
 /** Whether a command may open files whose names another command in the line prints, as in "xargs cat". */
-export const opensNamed = ({ args, after }: Command): boolean => {
+export const opensNamed = ({ args, after }: GuessedCommand): boolean => {
   if (args.some(({ unknown }) => unknown)) return true
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')
@@ -305,7 +306,7 @@ export const opensNamed = ({ args, after }: Command): boolean => {
 const GIT_RUNS =
   /^(?:alias|include|includeif|filter|pager)\.|\.(?:fsmonitor|hookspath|\w*command|pager|editor|external|textconv|driver|helper|program|uploadpack|askpass)$/i
 
-const setsGitProgram = (args: readonly Argument[]): boolean =>
+const setsGitProgram = (args: readonly GuessedWord[]): boolean =>
   args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
 
 /** Programs and PowerShell commands, with their aliases, that may write to each of their file arguments. */
@@ -313,7 +314,7 @@ const WRITES_ALL =
   /^(?:tee|mv|ln|touch|truncate|set-content|sc|add-content|ac|out-file|new-item|ni|move-item|move|mi|rename-item|ren)$/
 
 /** The files that a command writes through redirections or through one of the usual programs for it. */
-export const writtenPaths = ({ args, writes }: Command): Argument[] => {
+export const writtenPaths = ({ args, writes }: GuessedCommand): GuessedWord[] => {
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')
   const paths = candidates(rest)

@@ -1,5 +1,5 @@
+import { namesPaths } from './read-commands'
 import { anyOf, firstIs, forNames, harmless, optionReader, type Syntax, type Test } from './read-options'
-import { namesPaths } from './shell-words'
 
 // A project's tests, builds and linters run without asking, but not with options that rewrite its files or write
 // elsewhere.
@@ -10,8 +10,8 @@ const check = (syntax: Syntax, refused = /^[-@]/): Test => {
     syntax,
     ({ operands, rest }) =>
       [...operands, ...rest].every(({ text }) => !refused.test(text)) &&
-      operands.every((word) => word.final || namesPaths(word)) &&
-      rest.every(({ final }) => final),
+      operands.every((word) => word.exact || namesPaths(word)) &&
+      rest.every(({ exact }) => exact),
   )
   return (args) => args.every(({ text }) => !text.startsWith('@')) && test(args)
 }

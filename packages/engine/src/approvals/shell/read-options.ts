@@ -1,4 +1,4 @@
-import { isPattern, namesFiles, type Word } from './shell-words'
+import { isPattern, namesFiles, type Word } from './read-commands'
 
 /** How a program reads its options, and which of them are harmless. */
 export interface Syntax {
@@ -95,7 +95,7 @@ export const optionReader = ({
 export type Test = (args: Word[]) => boolean
 
 /**
- * For programs with dangerous options: all options must be known as harmless, and all words final. An operand may be a
+ * For programs with dangerous options: all options must be known as harmless, and all words exact. An operand may be a
  * file pattern if it can only expand to operands.
  */
 export const harmless = (
@@ -107,31 +107,37 @@ export const harmless = (
     const reading = read(args)
     return (
       reading.known &&
-      reading.options.every(({ word }) => word.final) &&
-      reading.operands.every((word) => word.final || namesFiles(word)) &&
-      reading.rest.every((word) => word.final || isPattern(word)) &&
+      reading.options.every(({ word }) => word.exact) &&
+      reading.operands.every((word) => word.exact || namesFiles(word)) &&
+      reading.rest.every((word) => word.exact || isPattern(word)) &&
       allows(reading)
     )
   }
 }
 
-/** All operands are final, match `form`, and are at most `most`. */
+/** All operands are exact, match `form`, and are at most `most`. */
 export const operandsAre =
   (form: RegExp, most = Number.POSITIVE_INFINITY) =>
   ({ operands, rest }: Reading<Word>): boolean =>
     operands.length + rest.length <= most &&
-    [...operands, ...rest].every(({ text, final }) => final && form.test(text))
+    [...operands, ...rest].every(({ text, exact }) => exact && form.test(text))
 
-export const always: Test = () => true
+export const always = () => true
+
+/** Whether one of the arguments matches. */
+export const has =
+  (word: RegExp) =>
+  (args: readonly string[]): boolean =>
+    args.some((arg) => word.test(arg))
 
 export const firstIs =
   (allowed: string, rest: Test = always): Test =>
   ([first, ...args]) =>
-    first?.final === true && allowed.split(' ').includes(first.text) && rest(args)
+    first?.exact === true && allowed.split(' ').includes(first.text) && rest(args)
 
 export const anyOf =
-  (...tests: Test[]): Test =>
-  (args) =>
+  <Arg>(...tests: ((args: Arg[]) => boolean)[]) =>
+  (args: Arg[]): boolean =>
     tests.some((test) => test(args))
 
 export const forNames = <Value>(list: string, value: Value): [string, Value][] =>

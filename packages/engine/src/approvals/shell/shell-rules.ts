@@ -1,9 +1,9 @@
 import { runsAgentProgram } from './agent-programs'
-import { bashPieceIsAuto } from './bash-allow'
+import { isAllowed } from './bash-allow'
 import { bashStillAsks } from './bash-still-asks'
-import { programName, unwrap } from './expand-line'
+import { programName, unwrap } from './guess-commands'
 import { PROJECT_CHECKS } from './project-checks'
-import { namesFiles, namesPaths, type Piece, readPieces, type Word } from './shell-words'
+import { type Command, exactCommands, namesFiles, namesPaths, type Word } from './read-commands'
 
 /** Commands that "always allow" never covers. */
 const NEVER_RULE = new Set(
@@ -32,23 +32,21 @@ const withoutTimer = (words: Word[]): Word[] => {
 }
 
 /** The words that a rule is compared with. For git, "-C folder" is left out. */
-const ruleWords = ({ words }: Piece): Word[] =>
+const ruleWords = ({ words }: Command): Word[] =>
   words[0]?.text === 'git' && words[1]?.text === '-C' ? [words[0], ...words.slice(3)] : words
 
-const isKnown = (word: Word): boolean => word.final || (namesFiles(word) && namesPaths(word))
-
-const asksEachTime = (piece: Piece): boolean => {
-  const { words, after, source } = piece
+const asksEachTime = (command: Command): boolean => {
+  const { words, after, source } = command
   const program = programName(unwrap(words)[0]?.text ?? '')
-  const subcommand = program === 'git' ? ruleWords(piece)[1]?.text : undefined
+  const subcommand = program === 'git' ? ruleWords(command)[1]?.text : undefined
   return (
     // A rule "nice" would allow any command, and a rule "git" any setting: git -c alias.x=!rm x.
     program !== programName(words[0]?.text ?? '') ||
     subcommand?.startsWith('-') ||
     (subcommand === 'push' && words.some(({ text }) => PUSH_DELETES.test(text))) ||
     (program === 'find' && words.some(({ text }) => FIND_ACTS.test(text))) ||
-    runsAgentProgram(piece) ||
-    !words.every(isKnown) ||
+    runsAgentProgram(command) ||
+    !words.every((word) => word.exact || (namesFiles(word) && namesPaths(word))) ||
     words.some(
       ({ text }) => NEVER_COVERED.test(text) || (program === 'git' && GIT_NEVER_COVERED.test(text)),
     ) ||
@@ -57,41 +55,40 @@ const asksEachTime = (piece: Piece): boolean => {
 }
 
 /** Whether a remembered rule allows the command: its words must begin with those of the rule. */
-const ruleCovers = (piece: Piece, rules: readonly string[]): boolean =>
-  rules.some((rule) => rule.split(' ').every((word, index) => word === ruleWords(piece)[index]?.text)) &&
-  !asksEachTime(piece)
+const ruleCovers = (command: Command, rules: readonly string[]): boolean =>
+  rules.some((rule) => rule.split(' ').every((word, index) => word === ruleWords(command)[index]?.text)) &&
+  !asksEachTime(command)
 
 const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
 
 /** The commands of a line. If the line only passes a script to a shell, as Codex always does, those of the script. */
-const piecesOf = (command: string): Piece[] | null => {
-  const pieces = readPieces(command)
-  const [shell, flag, script, ...more] = pieces?.length === 1 ? (pieces[0]?.words ?? []) : []
-  const isHandedOn = script?.final && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
-  const own = isHandedOn && SHELL.test(shell?.text ?? '') ? readPieces(script.text) : pieces
-  return own?.map((piece) => ({ ...piece, words: withoutTimer(piece.words) })) ?? null
+const commandsOf = (line: string): Command[] | null => {
+  const commands = exactCommands(line)
+  const [shell, flag, script, ...more] = commands?.length === 1 ? (commands[0]?.words ?? []) : []
+  const isHandedOn = script?.exact && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
+  const own = isHandedOn && SHELL.test(shell?.text ?? '') ? exactCommands(script.text) : commands
+  return own?.map((command) => ({ ...command, words: withoutTimer(command.words) })) ?? null
 }
 
-/** Whether a command may run without asking in mode "ask". */
-export const bashIsAuto = (command: string, rules: readonly string[]): boolean =>
-  piecesOf(command)?.every((piece) => bashPieceIsAuto(piece) || ruleCovers(piece, rules)) ?? false
+/** Whether a line may run without asking in mode "ask". */
+export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
+  commandsOf(line)?.every((command) => isAllowed(command) || ruleCovers(command, rules)) ?? false
 
 /**
- * Whether a command only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
+ * Whether a line only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
  * have written, which could send data anywhere.
  */
-export const bashOnlyLooks = (command: string): boolean =>
-  piecesOf(command)?.every(
-    (piece) =>
-      bashPieceIsAuto(piece) && !PROJECT_CHECKS.some(([program]) => program === piece.words[0]?.text),
+export const bashOnlyLooks = (line: string): boolean =>
+  commandsOf(line)?.every(
+    (command) =>
+      isAllowed(command) && !PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text),
   ) ?? false
 
-/** The rule that "always allow" on the command's card would store; null if there can be none. */
-export const commandRule = (command: string): string | null => {
-  const acting = piecesOf(command)?.filter((piece) => !bashPieceIsAuto(piece)) ?? []
-  const [piece] = acting
-  const [first, second] = piece ? ruleWords(piece) : []
-  if (!piece || !first || acting.length > 1 || asksEachTime(piece)) return null
+/** The rule that "always allow" on the line's card would store; null if there can be none. */
+export const commandRule = (line: string): string | null => {
+  const [command, ...more] = commandsOf(line)?.filter((command) => !isAllowed(command)) ?? []
+  const [first, second] = command ? ruleWords(command) : []
+  if (!command || !first || more.length > 0 || asksEachTime(command)) return null
   if (NEVER_RULE.has(first.text) || !/^[\w.@+-]+$/.test(first.text)) return null
   return second && /^[a-z][a-z0-9:_-]*$/.test(second.text) ? `${first.text} ${second.text}` : first.text
 }

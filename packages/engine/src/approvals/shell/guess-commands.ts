@@ -1,7 +1,7 @@
-import { type Part, type Piece, readLine, type Word } from './shell-words'
+import { type Command, type Part, readLine, type Word } from './read-commands'
 
 /** A word as the program probably receives it. */
-export interface Argument {
+export interface GuessedWord {
   text: string
   /** `text` is a file pattern, which the shell replaces by file names. */
   pattern: boolean
@@ -9,20 +9,20 @@ export interface Argument {
   unknown: boolean
 }
 
-export interface Command {
-  args: Argument[]
+export interface GuessedCommand {
+  args: GuessedWord[]
   /** The operator before the command, such as "|". */
   after: string
   /** The files that its redirections read and write. */
-  reads: Argument[]
-  writes: Argument[]
+  reads: GuessedWord[]
+  writes: GuessedWord[]
 }
 
 type Variables = (name: string) => string | undefined
 
-const EMPTY: Argument = { text: '', pattern: false, unknown: false }
-const UNKNOWN: Argument = { ...EMPTY, unknown: true }
-const literal = (text: string): Argument => ({ ...EMPTY, text })
+const EMPTY: GuessedWord = { text: '', pattern: false, unknown: false }
+const UNKNOWN: GuessedWord = { ...EMPTY, unknown: true }
+const literal = (text: string): GuessedWord => ({ ...EMPTY, text })
 
 /** Marks where the shell splits an unquoted value into several words. */
 const SPLIT = '\0'
@@ -65,7 +65,7 @@ export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[
 }
 
 /** The values of a range such as {a..e}. A range of numbers becomes a file pattern, since it may be long. */
-const range = (inner: Argument): Argument[] => {
+const range = (inner: GuessedWord): GuessedWord[] => {
   const { text } = inner
   if (/^-?\d+\.\.-?\d+(?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: '*', pattern: true }]
   if (!/^[!-~]\.\.[!-~](?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: `{${text}}` }]
@@ -76,9 +76,9 @@ const range = (inner: Argument): Argument[] => {
 }
 
 class Expansion {
-  readonly commands: Command[] = []
+  readonly commands: GuessedCommand[] = []
   /** All values that the line assigns to each variable, the latest first. The shell may skip any of the assignments. */
-  private readonly assigned = new Map<string, Argument[]>()
+  private readonly assigned = new Map<string, GuessedWord[]>()
 
   constructor(
     private readonly variables: Variables,
@@ -94,14 +94,15 @@ class Expansion {
   addLine(line: string, depth: number): void {
     if (depth > MOST_SHELLS) this.budget = -1
     if (!this.complete) return
-    const { pieces, cut } = readLine(line)
-    this.budget -= cut ? Number.POSITIVE_INFINITY : pieces.length * COMMAND
-    for (const piece of pieces) {
-      if (this.complete && piece.words.length + piece.redirects.length > 0) this.addPiece(piece, depth)
+    const { commands, complete } = readLine(line)
+    this.budget -= complete ? commands.length * COMMAND : Number.POSITIVE_INFINITY
+    for (const command of commands) {
+      if (this.complete && command.words.length + command.redirects.length > 0)
+        this.addCommand(command, depth)
     }
   }
 
-  private addPiece({ words, after, redirects }: Piece, depth: number): void {
+  private addCommand({ words, after, redirects }: Command, depth: number): void {
     const targets = (operators: RegExp) =>
       redirects.flatMap(({ operator, target }) => (operators.test(operator) ? this.expand(target) : []))
     const [program] = unwrap(words)
@@ -117,8 +118,8 @@ class Expansion {
     for (const script of scriptsOf(args, input)) this.addLine(script, depth + 1)
   }
 
-  private assignByCommand([program, ...args]: Argument[], input: Argument[]): void {
-    const add = (name: string, values: Argument[]) => {
+  private assignByCommand([program, ...args]: GuessedWord[], input: GuessedWord[]): void {
+    const add = (name: string, values: GuessedWord[]) => {
       const earlier = this.assigned.get(name) ?? []
       this.budget -= earlier.length + values.length
       if (this.complete) this.assigned.set(name, [...values, ...earlier])
@@ -132,7 +133,7 @@ class Expansion {
     if (program?.text === 'read') for (const { text } of args) add(text, [...input, UNKNOWN])
   }
 
-  private assign(word: Word): Argument[] {
+  private assign(word: Word): GuessedWord[] {
     const [start = '', name = '', appends] = ASSIGNMENT.exec(word.text) ?? []
     const earlier = this.assigned.get(name) ?? []
     const values = this.choices(word.parts).map((one) => ({
@@ -145,8 +146,8 @@ class Expansion {
     return [literal(start)]
   }
 
-  private expand({ text, parts, final }: Word): Argument[] {
-    if (final) return [literal(text)]
+  private expand({ text, parts, exact }: Word): GuessedWord[] {
+    if (exact) return [literal(text)]
     // Only the caller, which follows "cd", knows the current folder.
     const here = parts[0]?.kind === 'variable' && /^\$(?:PWD|\{PWD\})(?:\/|$)/.test(text)
     return this.choices(here ? [{ kind: 'text', text: '.' }, ...parts.slice(1)] : parts).flatMap((one) =>
@@ -157,8 +158,8 @@ class Expansion {
   }
 
   /** All words that the parts may expand to, through braces and variables. */
-  private choices(parts: readonly Part[]): Argument[] {
-    const open: { before: Argument[]; items: Argument[] }[] = []
+  private choices(parts: readonly Part[]): GuessedWord[] {
+    const open: { before: GuessedWord[]; items: GuessedWord[] }[] = []
     let current = [EMPTY]
     for (const part of parts) {
       const list = part.kind === 'brace' ? open.at(-1) : undefined
@@ -177,7 +178,7 @@ class Expansion {
     return open.length > 0 ? [literal(parts.map(({ text }) => text).join(''))] : current
   }
 
-  private valuesOf(part: Part): Argument[] {
+  private valuesOf(part: Part): GuessedWord[] {
     if (part.kind === 'computed') return [UNKNOWN]
     if (part.kind !== 'variable') return [{ ...literal(part.text), pattern: part.kind === 'wildcard' }]
     const inherited = this.variables(part.name)
@@ -192,8 +193,8 @@ class Expansion {
   }
 
   /** Joins each beginning with each end. */
-  private join(beginnings: readonly Argument[], ends: readonly Argument[]): Argument[] {
-    const joined: Argument[] = []
+  private join(beginnings: readonly GuessedWord[], ends: readonly GuessedWord[]): GuessedWord[] {
+    const joined: GuessedWord[] = []
     for (const a of beginnings) {
       for (const b of ends) {
         // The first result reuses the text of the beginning; each further one copies it.
@@ -211,7 +212,7 @@ class Expansion {
 }
 
 /** The scripts that a command passes to another shell. */
-const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): string[] => {
+const scriptsOf = (args: readonly GuessedWord[], input: readonly GuessedWord[]): string[] => {
   const texts = args.map(({ text }) => text)
   const [program, ...rest] = unwrap(args).map(({ text }) => text)
   if (program === 'eval') return [rest.join(' ')]
@@ -224,14 +225,14 @@ const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): strin
 
 /**
  * The commands that a line probably runs, with lists and variables expanded. Includes those in substitutions and inner
- * shells. This is a guess: use it to find a reason to ask, never to allow a command.
+ * shells.
  */
-export const expandLine = (
+export const guessCommands = (
   line: string,
   variables: Variables,
   /** Whether an unquoted value with spaces becomes several words. PowerShell does not split it. */
   splits = true,
-): { commands: Command[]; complete: boolean } => {
+): { commands: GuessedCommand[]; complete: boolean } => {
   const expansion = new Expansion(variables, 200_000 + 4 * line.length, splits)
   expansion.addLine(line, 0)
   return expansion

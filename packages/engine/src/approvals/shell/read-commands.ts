@@ -1,5 +1,6 @@
-// Parses command lines as bash would. `certain` holds only for plain syntax that means the same in sh, bash, zsh and
-// fish.
+// A command line is read twice. `exactCommands` gives its commands only if sh, bash, zsh and fish all read them so, and
+// only these may run without asking. `guessCommands` also fills in variables and lists; a guess may only be a reason to
+// ask.
 
 /** A part of a word: literal text, or something that the shell replaces. `text` is as written, without quotes. */
 export type Part =
@@ -10,30 +11,18 @@ export interface Word {
   /** The word without quotes. Variables and patterns stay as written. */
   text: string
   parts: Part[]
-  /** Whether the program receives exactly `text`. */
-  final: boolean
+  /** The program receives exactly `text`. */
+  exact: boolean
 }
 
 /** One command of a line. Commands are separated by ";", "|", "&&" and line breaks. */
-export interface Piece {
+export interface Command {
   words: Word[]
   /** The operator before the command; empty for the first one. */
   after: string
   /** Without harmless ones such as "2>&1". The target of a here-document is its text. */
   redirects: { operator: string; target: Word }[]
   source: string
-}
-
-interface Line {
-  /** The commands in a substitution come before the command that contains it. */
-  pieces: Piece[]
-  /**
-   * Whether the line contains only words, quotes, plain variables, file patterns, lists in braces and harmless
-   * redirections.
-   */
-  certain: boolean
-  /** Whether the line was too long and only its beginning was parsed. */
-  cut: boolean
 }
 
 const MOST_NESTED = 32
@@ -57,7 +46,7 @@ const ESCAPE = /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U0{4}([\da-f]{4})|([0-7]{1,
 const wordOf = (parts: Part[]): Word => ({
   text: parts.map(({ text }) => text).join(''),
   parts,
-  final: parts.every(({ kind }) => kind === 'text'),
+  exact: parts.every(({ kind }) => kind === 'text'),
 })
 
 /** Decodes the text in $'…'. */
@@ -67,29 +56,36 @@ const decodeEscapes = (text: string): string =>
     return String.fromCharCode(octal ? Number.parseInt(octal, 8) : Number.parseInt(byte ?? short ?? long, 16))
   })
 
-class LineReader implements Line {
-  readonly pieces: Piece[] = []
-  certain: boolean
+/** Parses a line as bash would. */
+class LineReader {
+  /** The commands in a substitution come before the command that contains it. */
+  readonly commands: Command[] = []
+  /**
+   * Whether the line contains only words, quotes, plain variables, file patterns, lists in braces and harmless
+   * redirections.
+   */
+  exact: boolean
   private steps = 0
   private at = 0
   private depth = 0
   /** Here-documents whose text starts after the next line break. */
-  private documents: Piece['redirects'] = []
+  private documents: Command['redirects'] = []
 
   constructor(private readonly text: string) {
     // Also within single quotes, since a few commands evaluate their arguments.
-    this.certain = !/`|\$\(/.test(text)
+    this.exact = !/`|\$\(/.test(text)
     this.readCommands('')
   }
 
-  get cut(): boolean {
-    return this.steps > MOST_STEPS
+  /** False if the line was too long and only its beginning was parsed. */
+  get complete(): boolean {
+    return this.steps <= MOST_STEPS
   }
 
   /** Whether there is more text to parse, within the limit of steps. */
   private step(): boolean {
     if (++this.steps > MOST_STEPS) {
-      this.certain = false
+      this.exact = false
       this.at = this.text.length
     }
     return this.at < this.text.length
@@ -111,35 +107,35 @@ class LineReader implements Line {
     let after: string = closer && '('
     let groups = 0
     for (;;) {
-      const piece = this.readPiece(after, closer)
-      this.pieces.push(piece)
+      const command = this.readCommand(after, closer)
+      this.commands.push(command)
       const operator = this.consume(OPERATOR)
       if (operator === undefined) this.at++
       if (operator === undefined || (operator === closer && groups === 0)) return
       if (operator === '(' || operator === ')') {
-        this.certain = false
+        this.exact = false
         groups += operator === '(' ? 1 : -1
       }
       if (operator === '\n') this.readDocuments()
       // A pipe continues after a line break and into a group.
-      if (piece.words.length > 0 || !isPipe(after)) after = operator
+      if (command.words.length > 0 || !isPipe(after)) after = operator
     }
   }
 
-  private readPiece(after: string, closer: string): Piece {
+  private readCommand(after: string, closer: string): Command {
     const start = this.at
     const words: Word[] = []
-    const redirects: Piece['redirects'] = []
+    const redirects: Command['redirects'] = []
     for (this.consume(BLANKS); this.step(); this.consume(BLANKS)) {
       if (this.consume(HARMLESS_REDIRECT_HERE)) continue
       const operator = this.consume(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
-        this.certain = false
+        this.exact = false
         this.consume(BLANKS)
         const redirect = { operator, target: this.readWord(closer) }
         redirects.push(redirect)
         if (/^<<-?$/.test(operator)) this.documents.push(redirect)
-      } else if (this.consume(/#[^\n]*|\\\n/y)) this.certain = false
+      } else if (this.consume(/#[^\n]*|\\\n/y)) this.exact = false
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
     }
@@ -166,7 +162,7 @@ class LineReader implements Line {
       if (add('text', this.consume(PLAIN) ?? '')) continue
       const char = this.text.charAt(this.at)
       if (char === '(' && parts.length === 1 && parts[0]?.text.endsWith('=')) {
-        this.certain = false
+        this.exact = false
         add('text', (this.consume(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
       } else if (this.consume(/[<>]\(/y)) parts.push(this.readSubstitution(')'))
       else if (char === closer || /[ \t\n;&|()<>]/.test(char)) break
@@ -177,7 +173,7 @@ class LineReader implements Line {
       else {
         const list = char === '{' ? this.peek(SIMPLE_LIST) : undefined
         if (list && /,|\.\./.test(list)) listEnd = this.at + list.length
-        if (/[{}\s]/.test(char) && this.at >= listEnd) this.certain = false
+        if (/[{}\s]/.test(char) && this.at >= listEnd) this.exact = false
         hasBrace ||= char === '{'
         const isBrace = hasBrace && /[{,}]/.test(char)
         add(isBrace ? 'brace' : /[*?[]/.test(char) ? 'wildcard' : 'text', char)
@@ -186,7 +182,7 @@ class LineReader implements Line {
     }
     // Shells disagree whether "12" in "12>/dev/null" is a word.
     const word = wordOf(parts)
-    if (this.text[this.at] === '>' && /^\d+$/.test(word.text)) this.certain = false
+    if (this.text[this.at] === '>' && /^\d+$/.test(word.text)) this.exact = false
     return word
   }
 
@@ -194,7 +190,7 @@ class LineReader implements Line {
     const quoted = this.consume(/'[^']*'?/y) ?? ''
     const isClosed = quoted.length > 1 && quoted.endsWith("'")
     // In fish a backslash before the closing quote keeps the text quoted.
-    if (!isClosed || /(?<!\\)(?:\\\\)*\\'$/.test(quoted)) this.certain = false
+    if (!isClosed || /(?<!\\)(?:\\\\)*\\'$/.test(quoted)) this.exact = false
     return quoted.slice(1, isClosed ? -1 : undefined)
   }
 
@@ -202,7 +198,7 @@ class LineReader implements Line {
     const escaped = this.text.charAt(this.at + 1)
     this.at += 2
     // In fish a backslash gives some letters another meaning.
-    if (/^[\w\r\n]?$/.test(escaped)) this.certain = false
+    if (/^[\w\r\n]?$/.test(escaped)) this.exact = false
     return escaped === '\n' ? '' : escaped
   }
 
@@ -211,10 +207,10 @@ class LineReader implements Line {
       if (this.consume(/"/y)) return
       const text = this.consume(QUOTED_PLAIN) ?? this.consume(/\\.?/sy)
       if (text === undefined) parts.push(this.readExpansion(true))
-      else if (/^\\[\r\n]/.test(text)) this.certain = false
+      else if (/^\\[\r\n]/.test(text)) this.exact = false
       else parts.push({ kind: 'text', text: text.replace(/^\\(["\\$`])/, '$1') })
     }
-    this.certain = false
+    this.exact = false
   }
 
   /** Parses what begins with "$" or a backquote. */
@@ -224,13 +220,13 @@ class LineReader implements Line {
     this.at++
     const name = this.consume(NAME)
     if (name) {
-      if (this.peek(ZSH_SUFFIX)) this.certain = false
+      if (this.peek(ZSH_SUFFIX)) this.exact = false
       return { kind: 'variable', text: `$${name}`, name, splits: !quoted }
     }
     if (this.peek(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
 
     const braced = this.consume(/\{[^}]*\}?/y) ?? ''
-    if (!/^\{\w+\}$/.test(braced)) this.certain = false
+    if (!/^\{\w+\}$/.test(braced)) this.exact = false
     const [, inner, all, fallback] = /^\{(\w+)(\[[@*]\])?(?::?[-=+](.*))?\}$/s.exec(braced) ?? []
     if (inner)
       return { kind: 'variable', text: `$${braced}`, name: inner, splits: !quoted || !!all, fallback }
@@ -241,7 +237,7 @@ class LineReader implements Line {
   }
 
   private readSubstitution(closer: ')' | '`'): Part {
-    this.certain = false
+    this.exact = false
     if (this.depth < MOST_NESTED) {
       this.depth++
       this.readCommands(closer)
@@ -253,18 +249,18 @@ class LineReader implements Line {
 
 export const isPipe = (operator: string): boolean => operator === '|' || operator === '|&'
 
-export const readLine = (command: string): Line =>
-  new LineReader(command.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
+export const readLine = (line: string): LineReader =>
+  new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
 
-/** The commands of a line; null if it cannot be parsed with certainty. */
-export const readPieces = (command: string): Piece[] | null => {
-  const { pieces, certain } = readLine(command)
-  return certain ? pieces : null
+/** The commands of a line; null if another shell could read it differently. */
+export const exactCommands = (line: string): Command[] | null => {
+  const { commands, exact } = readLine(line)
+  return exact ? commands : null
 }
 
 /** Whether the word is a file pattern without anything else that the shell replaces. */
-export const isPattern = ({ parts, final }: Word): boolean =>
-  !final && parts.every(({ kind }) => kind === 'text' || kind === 'wildcard')
+export const isPattern = ({ parts, exact }: Word): boolean =>
+  !exact && parts.every(({ kind }) => kind === 'text' || kind === 'wildcard')
 
 /**
  * A pattern such as "src/*.ts", which expands only to file names. A bare "*" may also expand to a file named "-delete".
