@@ -1,16 +1,16 @@
 import { type Fields, fields, isRecord } from '@pelmoria/contract'
 import type { Move } from '../formula/formula-at'
-import { type Area, inRange, rangeCells, rangeName } from '../formula/refs'
+import { type Area, containsArea, movedArea, rangeCells, rangeName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
 import { entriesOf, type TabRecord } from './sheet-file'
 
 /**
- * A tab's "format" object after a change to one range. Later entries win, so the range's entry moves to the end. Its
- * other fields must not win anew by that: one that a later entry replaces everywhere is dropped, and one that is
- * replaced in some cells stays in its place, under another spelling of the range.
+ * A tab's "format" object after a change to one range. Where entries overlap, the last one wins, so the range's entry
+ * moves to the end. That must not bring back its fields that a later entry has replaced: those replaced in all cells
+ * are dropped, and those replaced in some stay in their old place, under another spelling of the range such as $A1:B2.
  */
 export const withFormat = (tab: TabRecord, key: string, area: Area, change: CellFormat): Fields => {
-  // As the reader has it: of two keys that differ in case, the first gives the place and the second the value.
+  // Of two keys that differ only in case, the reader takes the place of the first and the value of the second.
   const entries = new Map(entriesOf(tab.json.format).map(([range, entry]) => [spelling(range), entry]))
   const later = [...tab.format.values()].slice([...tab.format.keys()].indexOf(key) + 1)
   const spareKey = otherSpellings(area).find((spare) => !entries.has(spare))
@@ -19,7 +19,7 @@ export const withFormat = (tab: TabRecord, key: string, area: Area, change: Cell
   const staying: [string, unknown][] = []
   for (const field of entriesOf(entries.get(key))) {
     const replacing = later.filter((entry) => field[0] in entry.value && overlap(entry.area, area))
-    if (field[0] in change || replacing.some((entry) => contains(entry.area, area))) continue
+    if (field[0] in change || replacing.some((entry) => containsArea(entry.area, area))) continue
     if (replacing.length > 0 && spareKey) staying.push(field)
     else moved.push(field)
   }
@@ -44,26 +44,23 @@ export const withFormat = (tab: TabRecord, key: string, area: Area, change: Cell
 }
 
 /**
- * A tab's "format" object after cells have moved. Bold, colours and alignment that are for cut cells alone go along, in
- * place of what was there: a marked row stays marked when another is put in above it.
+ * A tab's "format" object after cells were cut and pasted. Entries for cut cells alone move along with their bold,
+ * colours and alignment, and replace those at the new place. Number formats are moved by `formatsPasted`.
  */
 export const formatAfterCut = (format: unknown, { cut, right, down }: Move): unknown => {
-  const moved = ({ left, top, right: end, bottom }: Area): Area => ({
-    ...{ left: left + right, right: end + right },
-    ...{ top: top + down, bottom: bottom + down },
-  })
+  const pasted = movedArea(cut, right, down)
   const result = new Map<string, unknown>()
   const looks: [range: string, look: Fields][] = []
   let isSame = true
   for (const [range, entry] of entriesOf(format)) {
     const area = rangeCells(range)
     const { num, ...look } = fields(entry)
-    const isCut = area && contains(cut, area)
-    const goes = isCut || (area && contains(moved(cut), area))
-    if (goes && Object.keys(look).length > 0) {
+    const isCut = area && containsArea(cut, area)
+    const isReplaced = area && containsArea(pasted, area)
+    if ((isCut || isReplaced) && Object.keys(look).length > 0) {
       isSame = false
       if (num !== undefined) result.set(range, { num })
-      if (isCut) looks.push([rangeName(moved(area)), look])
+      if (isCut) looks.push([rangeName(movedArea(area, right, down)), look])
     } else result.set(range, entry)
   }
   for (const [range, look] of looks) result.set(range, { ...fields(result.get(range)), ...look })
@@ -75,9 +72,6 @@ const spelling = (key: string) => (rangeCells(key) ? key.toUpperCase() : key)
 /** The same range under other keys. */
 export const otherSpellings = (area: Area) =>
   ['$$$1$$$2', '$$$1$2', '$1$$$2'].map((corner) => rangeName(area).replace(/([A-Z]+)(\d+)/g, corner))
-
-const contains = (outer: Area, { left, top, right, bottom }: Area) =>
-  inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })
 
 const overlap = (a: Area, b: Area) =>
   a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom

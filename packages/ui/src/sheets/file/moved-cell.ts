@@ -1,8 +1,8 @@
-// Finds a row or column (a line) again after somebody else has changed its tab. The first rule that knows its place tells:
-// 1. Names: most texts that stand nowhere else in the tab, such as headings, have gone from this line to the same other one.
-// 2. Crossing lines: a removed row changes every column, but a row that reads as before proves that the columns which it
-//    reaches are where they were. The same goes for columns and their rows.
-// 3. Equal lines: the line reads as before. Several that read alike keep their order, if there are as many as before.
+// Finds a line (a row or column) again after somebody else has changed its tab. The first rule that gives a place wins:
+// 1. Names: texts that occur only once in the tab, such as headings. The line is where most of its names are now.
+// 2. Crossing lines: if any row reads as before, all columns up to its end are where they were, whatever else they hold
+//    now. The same goes for rows and a column.
+// 3. Equal lines: the line reads as before. Lines that read alike keep their order, if there are as many as before.
 // 4. Neighbours: the lines on both sides have moved equally far.
 import { type Cell, refName } from '../formula/refs'
 import { isFormula } from './cell-text'
@@ -12,19 +12,20 @@ type Axis = 'row' | 'col'
 type Cells = TabRecord['cells']
 
 const AXES = ['row', 'col'] as const
+const ACROSS = { row: 'col', col: 'row' } as const
 
 /** The rows or the columns of a tab. */
 interface Lines {
-  /** What tells each filled line from the others. Formulas do not: they change as their line moves. */
+  /** The values of each filled line, without formulas, which change when their line moves. */
   texts: ReadonlyMap<number, string>
   /** The lines that hold each text. */
   places: ReadonlyMap<string, number[]>
-  /** How far each line's texts reach. */
+  /** The number of cells up to each line's last value. */
   ends: ReadonlyMap<number, number>
 }
 
-/** Reading all cells of a long table takes a while, and a formula asks for each line that it counts with. */
-const once = <Result>(read: (cells: Cells) => Result) => {
+/** Caches the result for each state of a tab: reading a long table takes a while, and each reference of a formula asks. */
+const cached = <Result>(read: (cells: Cells) => Result) => {
   const known = new WeakMap<Cells, Result>()
   return (cells: Cells): Result => {
     const result = known.get(cells) ?? read(cells)
@@ -36,13 +37,12 @@ const once = <Result>(read: (cells: Cells) => Result) => {
 const readLines =
   (axis: Axis) =>
   (cells: Cells): Lines => {
-    const across = axis === 'row' ? 'col' : 'row'
     const values = new Map<number, StoredValue[]>()
     for (const cell of cells.values()) {
       const { value } = cell
       if (value === null || value === '') continue
       const line = values.get(cell[axis]) ?? []
-      if (!isFormula(value)) line[cell[across]] = value
+      if (!isFormula(value)) line[cell[ACROSS[axis]]] = value
       values.set(cell[axis], line)
     }
     const texts = new Map<number, string>()
@@ -59,10 +59,10 @@ const readLines =
     return { texts, places, ends }
   }
 
-const linesOf = { row: once(readLines('row')), col: once(readLines('col')) }
+const linesOf = { row: cached(readLines('row')), col: cached(readLines('col')) }
 
-/** Where each text is that stands only once in a tab, as most headings and names do. */
-const namesOf = once((cells) => {
+/** The cell of each text that occurs only once in the tab; undefined for the other texts. */
+const namesOf = cached((cells) => {
   const names = new Map<string, Cell | undefined>()
   for (const cell of cells.values())
     if (typeof cell.value === 'string' && !isFormula(cell.value))
@@ -70,7 +70,7 @@ const namesOf = once((cells) => {
   return names
 })
 
-/** Rule 1: where most names of each line have gone. */
+/** Rule 1. */
 const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
   for (const [name, cell] of namesOf(before)) {
@@ -88,9 +88,9 @@ const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number,
   return found
 }
 
-/** Rules 1 to 3: where the lines are that can be told by what they hold. */
+/** Rules 1 to 3. */
 const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
-  const across = linesOf[axis === 'row' ? 'col' : 'row']
+  const across = linesOf[ACROSS[axis]]
   const [old, current] = [linesOf[axis](before), linesOf[axis](now)]
   const byName = linesByName(before, now, axis)
   let crossed = 0
@@ -107,15 +107,15 @@ const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, n
 }
 
 const foundLines = {
-  row: once((before) => once((now) => findLines(before, now, 'row'))),
-  col: once((before) => once((now) => findLines(before, now, 'col'))),
+  row: cached((before) => cached((now) => findLines(before, now, 'row'))),
+  col: cached((before) => cached((now) => findLines(before, now, 'col'))),
 }
 
 const isFilled = ({ cells }: TabRecord, axis: Axis, line: number) => linesOf[axis](cells).texts.has(line)
 
 const endOf = ({ cells }: TabRecord, axis: Axis) => [...linesOf[axis](cells).texts.keys()].at(-1) ?? 0
 
-/** Where a row or column of the tab is after somebody else has changed the tab. None when that cannot be told. */
+/** Where a row or column is after somebody else has changed the tab; undefined if no rule tells. */
 export const movedLine = (
   before: TabRecord,
   now: TabRecord,
@@ -126,22 +126,22 @@ export const movedLine = (
   const found = foundLines[axis](before.cells)(now.cells)
   const place = found.get(line)
   if (place !== undefined) return place
-  // Rule 4. Below a list, a new entry follows the end of the list, since its last line may have been sorted to the top.
+  // Rule 4. The lines above may have been sorted, so the end of them counts and not the last one.
   const above = [...found].filter(([at]) => at < line)
-  const below = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
-  const by = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
-  return by === below[1] - below[0] || !isFilled(before, axis, line) ? line + by : undefined
+  const movedAbove = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
+  const [next, nextNow] = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
+  return movedAbove === nextNow - next || !isFilled(before, axis, line) ? line + movedAbove : undefined
 }
 
-/** The cell to which the selection moves. */
+/** Where the selected cell is now. It stays where no rule tells. */
 export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
   col: movedLine(before, now, 'col', col) ?? col,
   row: movedLine(before, now, 'row', row) ?? row,
 })
 
-/** Whether a row or column still holds something that it held, and is not another one in its place. */
+/** Whether the cell's row or column is still the same, and not another one in its place. */
 const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, moved: Cell): boolean => {
-  const across = axis === 'row' ? 'col' : 'row'
+  const across = ACROSS[axis]
   let isOther = false
   for (const old of before.cells.values()) {
     const place = old[axis] === cell[axis] ? movedLine(before, now, across, old[across]) : undefined
@@ -156,8 +156,8 @@ const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, m
 }
 
 /**
- * The cell for what was typed into one. A new row or column does not replace one that somebody else has begun there
- * meanwhile. None when the place cannot be told any more.
+ * Where a text belongs that was typed into a cell; undefined if that row or column is gone. A text in a blank row or
+ * column goes on to the next blank one if somebody else has filled it meanwhile.
  */
 export const typedCell = (before: TabRecord, now: TabRecord, cell: Cell): Cell | undefined => {
   const [col, row] = [movedLine(before, now, 'col', cell.col), movedLine(before, now, 'row', cell.row)]

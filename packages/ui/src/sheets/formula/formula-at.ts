@@ -1,19 +1,21 @@
-import { type Area, colIndex, colName, inRange } from './refs'
+import { type Area, colIndex, colName, containsArea, movedArea } from './refs'
 import { type Reference, tokenize } from './tokenize'
 
 const CORNER = /(\$?)([a-z]+)(\$?)(\d+)/gi
 
-/** Where a column or row that a formula names is now. `isFixed` tells of a "$" before it. */
+/** Returns the new number of a column or row that a formula names. `isFixed`: it is written with a "$". */
 type Place = (at: number, isFixed: boolean) => number
 
 interface Places {
   colOf: Place
   rowOf: Place
-  /** The one that the reference has to name from now on. */
+  /** The tab that the reference must name now. */
   tab?: string
 }
 
-/** A copied formula as it reads in a cell that lies elsewhere. Its references move along, except for what a "$" holds. */
+const stay: Place = (at) => at
+
+/** A formula as it reads in a copied cell. Its references move along, except for columns and rows with a "$". */
 export const formulaAt = (formula: string, right: number, down: number): string => {
   const by =
     (shift: number): Place =>
@@ -30,13 +32,13 @@ export interface Move {
   down: number
   /** The cells in between are blank. */
   hasRoom?: boolean
-  /** The names of their tab and of the one into which they were pasted, when that is another. */
+  /** The names of both tabs, when the cells were pasted into another one. */
   tabs?: { from: string; to: string }
 }
 
 /**
- * A formula as it reads after cells of a `tab` have moved, with the formula itself or without. Its references to them
- * follow. Those of a formula in another tab name theirs.
+ * A formula as it reads after cells were cut and pasted: its references to them follow. `isMoved`: the formula is in one
+ * of these cells. `tab` is the name of their tab, and `isInOther` tells that the formula is in another one.
  */
 export const formulaAfterCut = (
   formula: string,
@@ -49,52 +51,38 @@ export const formulaAfterCut = (
     const { cut, right, down, tabs } = move
     const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
     if (!isTheirs || !area) return undefined
-    const pasted = {
-      left: cut.left + right,
-      top: cut.top + down,
-      right: cut.right + right,
-      bottom: cut.bottom + down,
-    }
-    // In a running balance, the row that was pasted over gives way to the one before it.
-    const isReplaced = isMoved && !tabs && isWithin(pasted, area)
-    if (isWithin(cut, area) || isReplaced)
+    // In a running balance each row adds to the one above. Pasted over that one, it adds to the next one above.
+    const isReplaced = isMoved && !tabs && containsArea(movedArea(cut, right, down), area)
+    if (containsArea(cut, area) || isReplaced)
       return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }
-    if (tabs) return isMoved ? { colOf: (col) => col, rowOf: (row) => row, tab: tabs.from } : undefined
-    const rows = { first: area.top, last: area.bottom, cutFirst: cut.top, cutLast: cut.bottom, by: down }
-    const cols = { first: area.left, last: area.right, cutFirst: cut.left, cutLast: cut.right, by: right }
-    const isCutAcross = ({ first, last, cutFirst, cutLast }: Line) => cutFirst <= first && last <= cutLast
+    if (tabs) return isMoved ? { colOf: stay, rowOf: stay, tab: tabs.from } : undefined
+    const { left, top, right: end, bottom } = area
     const hasRoom = isMoved && move.hasRoom === true
-    if (right === 0 && isCutAcross(cols))
-      return { colOf: (col) => col, rowOf: edgeAfter(rows, isMoved, hasRoom) }
-    if (down === 0 && isCutAcross(rows))
-      return { colOf: edgeAfter(cols, isMoved, hasRoom), rowOf: (row) => row }
+    if (right === 0 && cut.left <= left && end <= cut.right)
+      return { colOf: stay, rowOf: edgeAfter([top, bottom], [cut.top, cut.bottom], down, isMoved, hasRoom) }
+    if (down === 0 && cut.top <= top && bottom <= cut.bottom)
+      return { colOf: edgeAfter([left, end], [cut.left, cut.right], right, isMoved, hasRoom), rowOf: stay }
     return undefined
   })
 
-/** The rows of a range and the rows that were cut, or the columns of both. */
-interface Line {
-  first: number
-  last: number
-  cutFirst: number
-  cutLast: number
-  /** So far the cut ones have moved. */
-  by: number
-}
-
 /**
- * Where the edges of a range are after one of them was cut, as by someone who puts a row in or closes a gap by moving the
- * rows below. With room, a total has moved away from its list, which is for more of the list, or back to it.
+ * Where the first and last row of a range are after rows were cut and pasted `by` rows further down; the same for
+ * columns. People put a row into a list, or close a gap, by moving the rows below it: SUM(B1:B4) then becomes
+ * SUM(B1:B5) or SUM(B1:B3).
  */
 const edgeAfter = (
-  { first, last, cutFirst, cutLast, by }: Line,
+  [first, last]: [number, number],
+  [cutFirst, cutLast]: [number, number],
+  by: number,
   isMoved: boolean,
   hasRoom: boolean,
 ): Place => {
   const isCut = (at: number) => at >= cutFirst && at <= cutLast
-  const isBeyond = cutFirst < first || cutLast > last
-  const grows = isCut(by > 0 ? last : first)
-  // Other formulas go on counting with the same cells when the last one is taken out of their list.
-  const follows = isMoved || isBeyond || (grows && Math.abs(by) <= cutLast - cutFirst + 1)
+  const cutsBeyond = cutFirst < first || cutLast > last
+  const makesRoom = isCut(by > 0 ? last : first) && Math.abs(by) <= cutLast - cutFirst + 1
+  // Otherwise an entry was taken out of its list, and formulas elsewhere go on counting with the same cells.
+  const follows = isMoved || cutsBeyond || makesRoom
+  // A total right below its list that moves away makes room for more entries, and it may move back.
   const isTotal = hasRoom && first < last && last + 1 === cutFirst && first <= last + by
   return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
 }
@@ -103,13 +91,14 @@ const edgeAfter = (
 export const countsWithin = (formula: string, copied: Area, isSameFile: boolean): boolean =>
   (tokenize(formula) ?? []).every(
     (token) =>
-      token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && isWithin(copied, token.area)),
+      token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && containsArea(copied, token.area)),
   )
 
-/** A formula as it reads after the rows and columns of its tab have moved. */
+/** A formula as it reads after others have moved the rows and columns of its tab. */
 export const formulaWithLines = (formula: string, places: Places): string =>
   withPlaces(formula, ({ tab }) => (tab ? undefined : places))
 
+/** Rewrites each reference for which `placesOf` returns new places. */
 const withPlaces = (formula: string, placesOf: (reference: Reference) => Places | undefined): string => {
   let moved = ''
   let end = 0
@@ -132,6 +121,3 @@ const withPlaces = (formula: string, placesOf: (reference: Reference) => Places 
   }
   return moved + formula.slice(end)
 }
-
-const isWithin = (outer: Area, { left, top, right, bottom }: Area): boolean =>
-  inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })

@@ -60,5 +60,13 @@ export const cellsOf = ({ left, top, right, bottom }: Area): Cell[] => {
   return cells
 }
 
+export const containsArea = (outer: Area, { left, top, right, bottom }: Area): boolean =>
+  inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })
+
+export const movedArea = ({ left, top, right, bottom }: Area, byCols: number, byRows: number): Area => ({
+  ...{ left: left + byCols, right: right + byCols },
+  ...{ top: top + byRows, bottom: bottom + byRows },
+})
+
 export const inRange = ({ left, top, right, bottom }: Area, { col, row }: Cell): boolean =>
   col >= left && col <= right && row >= top && row <= bottom

@@ -22,13 +22,23 @@ const EXACT_TYPE = 'application/x-pelmoria-cells'
 
 interface Copied extends Source {
   file: string
-  /** As the clipboard has it, to tell whether that still holds this copy. */
+  /** The text in the clipboard, by which a paste recognises this copy. */
   text: string
   formulas: string
   values: string
   isCut: boolean
-  /** What came of the cut cells. */
+  /** The cut cells at their new place. */
   pasted?: PastedCell[]
+}
+
+/** Whether the cells between the cut ones and the place for them are blank, so that nothing is in their way. */
+const hasRoom = ({ tab, area }: Source, { col, row }: Cell): boolean => {
+  const { left, top, right, bottom } = area
+  const between =
+    col === left
+      ? { top: Math.min(top, row) + bottom - top + 1, bottom: Math.max(top, row) - 1 }
+      : { left: Math.min(left, col) + right - left + 1, right: Math.max(left, col) - 1 }
+  return cellsIn({ tab, area: { ...area, ...between } }).every(([, value]) => value === null)
 }
 
 /** The handlers that copy, cut and paste the selected cells. */
@@ -46,7 +56,7 @@ export const useClipboard = (
   const copy = (event: ClipboardEvent, isCut = false) => {
     if (edit || !valueAt) return
     event.preventDefault()
-    // The line's end tells blank cells from what other programs copy, which has no such text.
+    // The line break keeps the text of a blank cell from being empty, as it is when another program has copied.
     const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
     const values = `${copiedText(tab, valueAt, area, 'exact')}\n`
     const text = isCut ? formulas : values
@@ -69,25 +79,19 @@ export const useClipboard = (
     const last = copied.current?.text === exact ? copied.current : undefined
     const isSameFile = last?.file === file
     const isHere = isSameFile && last.tab.name === tab.name
-    // Once they are pasted, cut cells are copied from there. What an undo has brought back is only copied, too.
+    // Cut cells move only once. A further paste copies them from their new place, and a paste after an undo, which has
+    // brought them back, from the old one.
     const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
     const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
-    const moveTo = ({ col, row }: Cell): Move | undefined => {
-      if (!last) return undefined
-      const { tab: from, area: cut } = last
-      const [right, down] = [col - cut.left, row - cut.top]
-      // Cells that the cut ones replace, such as a last entry, are in nobody's way.
-      const between = right
-        ? { left: Math.min(cut.left, col) + cut.right - cut.left + 1, right: Math.max(cut.left, col) - 1 }
-        : { top: Math.min(cut.top, row) + cut.bottom - cut.top + 1, bottom: Math.max(cut.top, row) - 1 }
-      // One copied cell may fill a whole column, and would go through all cells for each.
-      const hasRoom =
-        isCut &&
-        isHere &&
-        cellsIn({ tab: from, area: { ...cut, ...between } }).every(([, value]) => value === null)
-      const tabs = isSameFile && !isHere ? { from: from.name, to: tab.name } : undefined
-      return { cut, right, down, hasRoom, tabs }
-    }
+    const moveTo = (corner: Cell): Move | undefined =>
+      last && {
+        cut: last.area,
+        right: corner.col - last.area.left,
+        down: corner.row - last.area.top,
+        // Not checked for copies: one cell may fill a whole column, and each check goes through the whole tab.
+        hasRoom: isCut && isHere && hasRoom(last, corner),
+        tabs: isSameFile && !isHere ? { from: last.tab.name, to: tab.name } : undefined,
+      }
     const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
     const source = last && { ...last, isCut }
     const pastedAt = (corner: Cell) => {
@@ -99,7 +103,8 @@ export const useClipboard = (
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
         if (isHere && !isCut) return [ref, `=${formulaAt(formula, move.right, move.down)}`, num]
-        // In another tab, a copy would compute with cells that mean something else, unless they come along.
+        // In another tab, a formula would count with other cells than before, unless they were copied too. Paste its
+        // value instead.
         const isKept = isHere || (isCut && isSameFile) || countsWithin(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
@@ -111,7 +116,8 @@ export const useClipboard = (
       last.pasted = cells
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
     } else {
-      // A table of a website that replaces a longer one must not come twice, nor a row in that of a wider tab.
+      // Only our own cells fill the selected area with copies. A website's table that replaces a longer one must not
+      // come twice, nor a row when a whole line is selected.
       const fills = (last && !selection.isLine) || cells.length === 1
       onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
     }
