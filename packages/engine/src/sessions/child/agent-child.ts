@@ -36,10 +36,9 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
     appTools,
   )
   session.childState.attach(child)
-  session.childAppTools = appTools
-  session.childOffers = offers
-  session.wakePlans.childStarted(providerSessionId !== null)
+  session.childTools = { app: appTools, offers }
   session.childCwd = cwd
+  session.wakePlans.childStarted(providerSessionId !== null)
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
   session.log('child.start', {

@@ -86,10 +86,8 @@ export abstract class SessionState {
 
   /** The `gen` of the latest child that was asked to resume cut work. */
   askedToGoOn: number | null = null
-  /** Whether the child was started with the app's tools. */
-  childAppTools = true
-  /** The result of `offersNow` when the child was started. */
-  childOffers: readonly string[] = []
+  /** The results of `appToolsNow` and `offersNow` when the child was started. */
+  childTools: { app: boolean; offers: readonly string[] } = { app: true, offers: [] }
   /** The folder in which the child was started. */
   childCwd = ''
   slashCommands: string[] = []
@@ -359,14 +357,13 @@ export abstract class SessionState {
   /** Whether a new child would get other tools than this one, for example after the person has linked an account. */
   get toolsChanged(): boolean {
     if (this.plansLostWithChild) return false
-    const offers = this.deps.offersNow?.(this.conversation) ?? []
-    return (
-      this.appToolsNow() !== this.childAppTools || offers.some((name) => !this.childOffers.includes(name))
-    )
+    const { app, offers } = this.childTools
+    const offersNow = this.deps.offersNow?.(this.conversation) ?? []
+    return this.appToolsNow() !== app || offersNow.some((name) => !offers.includes(name))
   }
 
   lacksNow(): Feature[] {
-    return lackedFeatures(this.providerId, this.hasChild ? this.childAppTools : this.appToolsNow())
+    return lackedFeatures(this.providerId, this.hasChild ? this.childTools.app : this.appToolsNow())
   }
 
   lacks(feature: Feature): boolean {
