@@ -9,6 +9,7 @@ import {
 import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
 import type { DesktopPlatform, OffscreenPage } from '../platform'
 import { extractText } from './extract-text.js'
+import { endAnimations, readNotes, render, repaint, reportFrames, settle } from './slide-scripts.js'
 import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
 
@@ -39,65 +40,11 @@ const RESTLESS_MS = 4000
 
 const FRAME_EVENT = 'pelmoria-frame-asked'
 
-/**
- * Reports animation frames. Runs in the script context of the slide, since its frames cannot be observed from outside.
- */
-const REPORT_FRAMES_JS = `{
-  const ask = requestAnimationFrame
-  window.requestAnimationFrame = (callback) => {
-    dispatchEvent(new Event('${FRAME_EVENT}'))
-    return ask(callback)
-  }
-}`
+const NOTES = `aside[${NOTES_ATTR}]`
 
-/** Waits until no script has changed or drawn anything for a while. */
-const SETTLED_JS = `new Promise((resolve) => {
-  const settle = () => setTimeout(resolve, ${SETTLE_MS})
-  let timer = settle()
-  const wait = () => {
-    clearTimeout(timer)
-    timer = settle()
-  }
-  new MutationObserver(wait).observe(document, { subtree: true, childList: true, characterData: true, attributes: true })
-  addEventListener('${FRAME_EVENT}', wait)
-  setTimeout(resolve, ${RESTLESS_MS})
-})`
-
-/**
- * Sends the slide to the sandbox page as its host does. The page removes every listener when it loads the slide, so a
- * timer waits for that.
- */
-const renderScript = (html: string) => `(async () => {
-  const empty = document.documentElement
-  document.head.append(Object.assign(document.createElement('script'), { textContent: ${JSON.stringify(REPORT_FRAMES_JS)} }))
-  postMessage(${JSON.stringify({ type: 'pelmoria-design:render', html, autoHeight: false } satisfies DesignHostMessage)}, '*')
-  while (document.documentElement === empty || document.readyState !== 'complete') {
-    await new Promise((resolve) => setTimeout(resolve, 5))
-  }
-  await document.fonts.ready
-})()`
-
-const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
-  .filter((aside) => !aside.parentElement.closest('aside[${NOTES_ATTR}]'))
-  .map((aside) => aside.textContent).join('\\n').trim().slice(0, ${MAX_SLIDE_NOTES})`
-
-/**
- * Shows elements in their final state, even if they are not visible yet or still moving. Then removes their animation,
- * since a busy browser may go on drawing one that has ended.
- */
-const END_ANIMATIONS_JS = `document.getAnimations()
-  .filter(({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime))
-  .forEach((animation) => {
-    animation.finish()
-    try {
-      animation.commitStyles()
-      animation.cancel()
-    } catch {} // a pseudo-element has no styles of its own to keep, so it stays with its ended animation
-  })`
-
-const WORDS_JS = `(${extractText})('aside[${NOTES_ATTR}]', ${JSON.stringify(TEXT_LIMITS)})`
-
-const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
+/** The text of a call that runs in the page. */
+const callJs = (fn: (...args: never[]) => unknown, ...args: unknown[]): string =>
+  `(${fn})(${args.map((arg) => JSON.stringify(arg)).join()})`
 
 async function drawSlide(
   page: OffscreenPage,
@@ -105,18 +52,22 @@ async function drawSlide(
   format: DrawnFormat,
   loadMs: number,
 ): Promise<DrawnSlide> {
-  const { width } = slide
+  const { width, html } = slide
   const height = slide.height ?? DEFAULT_DECK_SIZE[1]
   await bounded(page.load(width, height), { ms: LOAD_MS })
   const renderAndReadNotes = async () => {
-    await page.run(renderScript(slide.html))
-    await page.run(SETTLED_JS)
-    await page.run(END_ANIMATIONS_JS)
-    return page.run<string>(NOTES_JS)
+    const message: DesignHostMessage = { type: 'pelmoria-design:render', html, autoHeight: false }
+    await page.run(callJs(render, message, callJs(reportFrames, FRAME_EVENT)))
+    await page.run(callJs(settle, FRAME_EVENT, SETTLE_MS, RESTLESS_MS))
+    await page.run(callJs(endAnimations))
+    return page.run<string>(callJs(readNotes, NOTES, MAX_SLIDE_NOTES))
   }
   const notes = await bounded(renderAndReadNotes(), { ms: loadMs })
-  const blocks = format === 'pptx' ? cleanBlocks(await page.run(WORDS_JS), width, height) : []
-  if (blocks.length > 0) await page.run(REPAINT_JS)
+  const blocks =
+    format === 'pptx'
+      ? cleanBlocks(await page.run(callJs(extractText, NOTES, TEXT_LIMITS)), width, height)
+      : []
+  if (blocks.length > 0) await page.run(callJs(repaint))
   return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }
 }
 

@@ -1,0 +1,43 @@
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+
+/** Mixes the sound of the page's media players. The global `name` then gives it in blocks. Returns the sample rate. */
+export function mixSound(name, blockSamples) {
+  const context = new AudioContext()
+  const mix = context.createScriptProcessor(blockSamples, 1, 1)
+  mix.connect(context.destination) // it runs only so, and adds nothing to what is heard
+  const sources = new Map()
+  const findTracks = () => {
+    const players = [...document.querySelectorAll('audio, video')].filter((player) => !player.muted)
+    const tracks = new Set(players.flatMap((player) => player.srcObject?.getAudioTracks?.() ?? []))
+    for (const [track, source] of sources) {
+      if (tracks.has(track)) continue
+      source.disconnect()
+      sources.delete(track)
+    }
+    for (const track of tracks) {
+      if (sources.has(track)) continue
+      sources.set(track, context.createMediaStreamSource(new MediaStream([track])))
+      sources.get(track).connect(mix)
+    }
+  }
+  const blocks = []
+  let wake = () => {}
+  mix.onaudioprocess = ({ inputBuffer }) => {
+    findTracks()
+    blocks.push(btoa(String.fromCharCode(...new Uint8Array(inputBuffer.getChannelData(0).slice().buffer))))
+    wake()
+  }
+  globalThis[name] = {
+    next: async () => {
+      if (blocks.length === 0) await new Promise((resolve) => (wake = resolve))
+      return blocks.splice(0)
+    },
+    stop: () => {
+      context.close()
+      wake()
+    },
+  }
+  findTracks()
+  context.resume()
+  return context.sampleRate
+}
