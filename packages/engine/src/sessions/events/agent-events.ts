@@ -154,7 +154,7 @@ const noteTool = ({ turnTools }: SessionState, turnId: string, name: string): vo
 }
 
 const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
-  const before = session.contextTokens
+  const before = session.historyState.contextTokens
   session.historyState.setContextTokens(tokens)
   if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
 }
@@ -170,7 +170,7 @@ const onBackground = (session: SessionState, { ids }: Of<'background'>): void =>
 }
 
 const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>): void => {
-  const { key, lastTag, deps } = session
+  const { key, historyState, deps } = session
   const { childId } = session.childState
   const { id, title, agentType, prompt } = event
   deps.tables.background.addSubagent(key, {
@@ -180,22 +180,30 @@ const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>)
     prompt,
     providerSessionId: event.providerSessionId ?? session.providerSessionId,
     childId,
-    tag: lastTag,
+    tag: historyState.lastTag,
     at: deps.clock.now(),
   })
-  session.historyState.addSubagent(id)
+  historyState.addSubagent(id)
   markBackgroundOrigin(session, id)
   session.log('subagent.start', { id })
   session.refreshView()
 }
 
 const onWorkflowStarted = (session: SessionState, event: Of<'workflow-started'>): void => {
-  const { key, lastTag, deps } = session
+  const { key, historyState, deps } = session
   const { childId } = session.childState
   const { id, runId, name, description } = event
   const at = deps.clock.now()
-  deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag: lastTag, at })
-  session.historyState.addWorkflow(id)
+  deps.tables.background.addWorkflow(key, {
+    id,
+    runId,
+    name,
+    description,
+    childId,
+    tag: historyState.lastTag,
+    at,
+  })
+  historyState.addWorkflow(id)
   markBackgroundOrigin(session, id)
   session.log('workflow.start', { id, name })
   session.refreshView()
@@ -242,7 +250,7 @@ export const onExit = (session: SessionState): void => {
       restartTurn(session, turn)
       return
     } else postOnTurn(session, turn, SESSION_TEXTS.stoppedMidway, { failed: true })
-    if (session.switching) return
+    if (session.childState.switching) return
   }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')
 }

@@ -8,7 +8,8 @@ import { HANDOFF_COPY } from './texts'
 
 /** Whether the conversation is long enough to continue in a new one, and nothing speaks against doing so now. */
 const isEligible = (session: SessionState): boolean => {
-  const { key, kind, contextTokens, deps } = session
+  const { key, kind, deps } = session
+  const { contextTokens } = session.historyState
   const { handoff, approvals } = deps
   return (
     handoff !== undefined &&
@@ -33,14 +34,14 @@ const isEligible = (session: SessionState): boolean => {
  * it.
  */
 export const armHandoff = (session: SessionState): void => {
-  const { contextTokens: tokens, deps } = session
+  const { historyState, deps } = session
   const { clock, handoff } = deps
   clearHandoffWait(session)
   if (!handoff || !isEligible(session)) return
   const { quietMs } = handoff.tuning
   const timer = clock.setTimeout(() => handOverNow(session), quietMs)
   session.handoffDue = { at: clock.now() + quietMs, timer }
-  session.log('handoff.due', { tokens })
+  session.log('handoff.due', { tokens: historyState.contextTokens })
   session.refreshView()
 }
 

@@ -20,7 +20,7 @@ const NOTE_KEEP_CHARS = 6000
 export const startHandoff = (session: SessionState): void => {
   setHandoff(session, { status: 'writing', toKey: null })
   session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
-  session.log('handoff.start', { tokens: session.contextTokens })
+  session.log('handoff.start', { tokens: session.historyState.contextTokens })
   // The note may quote texts of others, and the next agent starts with it while nobody watches.
   const network = followsOthers(session.lastNetwork) ? 'exposed' : 'unattended'
   send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network })
@@ -106,11 +106,11 @@ const storeOutcome = (session: SessionState, next: HandoffLink | null): ChatMess
 }
 
 const logNote = (session: SessionState, note: string, next?: HandoffLink): void => {
-  const { key, cwd, contextTokens, noteTurn } = session
+  const { key, cwd, historyState, noteTurn } = session
   session.log('handoff', {
     from: key,
     to: next?.key ?? null,
-    tokens: contextTokens,
+    tokens: historyState.contextTokens,
     ...noteStats(note, cwd),
     cut: note.length > NOTE_KEEP_CHARS,
     status: next ? 'done' : 'failed',

@@ -21,7 +21,7 @@ export const handleMessageDuringHandoff = (
 /** The person's own message brings the note to the agent, so the waiting first turn is removed. */
 const dropHeldHandoffStart = (session: SessionState): void => {
   const { key, deps, queue } = session
-  const start = session.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)
+  const start = queue.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)
   if (!start) return
   queue.remove((held) => held === start)
   queue.unmarkQueued(start.msgId)

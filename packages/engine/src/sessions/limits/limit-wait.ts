@@ -89,10 +89,10 @@ export const accountFreed = (session: SessionState, id: string): void => {
 
 /** Retries what waits for a free slot. */
 export const retryWaiting = (session: SessionState): void => {
-  const { limitWait, waitingSlot } = session
+  const { limitWait, queue } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)
-  else if (waitingSlot) {
-    session.queue.endSlotWait()
+  else if (queue.waitingSlot) {
+    queue.endSlotWait()
     drain(session)
   }
 }

@@ -53,7 +53,12 @@ export class ChildSlots {
   /** Called when a slot may be free. */
   onSlotFreed(): void {
     this.wakeWaiting()
-    if (!this.ended || this.live > 0 || [...this.deps.sessions()].some(({ switching }) => switching)) return
+    if (
+      !this.ended ||
+      this.live > 0 ||
+      [...this.deps.sessions()].some(({ childState }) => childState.switching)
+    )
+      return
     this.ended = false
     this.deps.allEnded()
   }

@@ -17,7 +17,8 @@ export const agentModes = async (session: SessionState, input: unknown): Promise
   const notNow = session.check.refuseTool(SESSION_MODES, input)
   if (notNow !== null) return { ok: false, text: notNow }
 
-  const { workflowSetting, workflowOn } = session
+  const { workflowOn } = session
+  const { workflowSetting } = session.record
   const refusals: string[] = []
   if (codeMode !== undefined && codeMode !== (session.code.on === true)) refusals.push(MODES_COPY.codeFixed)
   if (workflowMode !== undefined && typeof workflowMode !== 'boolean') refusals.push(MODES_COPY.notBoolean)
@@ -36,9 +37,13 @@ export const agentModes = async (session: SessionState, input: unknown): Promise
   return { ok: true, text: modesState(session) }
 }
 
-const modesState = ({ workflowSetting, workflowOn, code, record }: SessionState): string =>
+const modesState = ({ workflowOn, code, record }: SessionState): string =>
   JSON.stringify({
-    workflowMode: { setting: workflowSetting, on: workflowOn, aiMayChange: workflowSetting === 'auto' },
+    workflowMode: {
+      setting: record.workflowSetting,
+      on: workflowOn,
+      aiMayChange: record.workflowSetting === 'auto',
+    },
     codeMode: {
       setting: code.setting,
       on: code.on === true,

@@ -2,7 +2,6 @@ import type {
   Approval,
   ConversationKind,
   Feature,
-  ModeSetting,
   Phase,
   ProviderId,
   SessionView,
@@ -132,24 +131,12 @@ export abstract class SessionState {
     this.folder = folder
   }
 
-  get heldTexts(): readonly HeldMessage[] {
-    return this.queue.heldTexts
-  }
-
-  get waitingSlot(): boolean {
-    return this.queue.waitingSlot
-  }
-
   get child(): AgentHandle | null {
     return this.childState.child
   }
 
   get gen(): number {
     return this.childState.gen
-  }
-
-  get switching(): boolean {
-    return this.childState.switching
   }
 
   get liveNetworkAgents(): ReadonlySet<string> {
@@ -176,10 +163,6 @@ export abstract class SessionState {
     return this.record.providerSessionId
   }
 
-  get workflowSetting(): ModeSetting {
-    return this.record.workflowSetting
-  }
-
   get code(): Readonly<CodeMode> {
     return this.record.code
   }
@@ -200,20 +183,12 @@ export abstract class SessionState {
     return this.historyState.createdFiles
   }
 
-  get contextTokens(): number | null {
-    return this.historyState.contextTokens
-  }
-
   get lastNetwork(): TurnOrigin {
     return this.historyState.lastNetwork
   }
 
   get wokenFor(): TurnOrigin | null {
     return this.childState.wokenFor
-  }
-
-  get lastTag(): string | null {
-    return this.historyState.lastTag
   }
 
   get networkAgents(): ReadonlyMap<string, TurnOrigin> {
@@ -246,7 +221,7 @@ export abstract class SessionState {
   }
 
   get waiting(): boolean {
-    return this.waitingSlot || this.limitWait?.timer === null
+    return this.queue.waitingSlot || this.limitWait?.timer === null
   }
 
   get hasChild(): boolean {
@@ -255,7 +230,7 @@ export abstract class SessionState {
 
   /** Whether the conversation counts towards the agents that may run at once. */
   get holdsSlot(): boolean {
-    return this.hasChild || this.switching || this.judging !== null
+    return this.hasChild || this.childState.switching || this.judging !== null
   }
 
   /** Whether its idle child may be closed to free a slot for other conversations. */
@@ -315,19 +290,20 @@ export abstract class SessionState {
   }
 
   hasWork(matches: (work: Pick<HeldMessage, 'tag' | 'network'>) => boolean): boolean {
-    return (this.turn !== null && !this.isStalled && matches(this.turn)) || this.heldTexts.some(matches)
+    return (this.turn !== null && !this.isStalled && matches(this.turn)) || this.queue.heldTexts.some(matches)
   }
 
   hasTag(tag: string): boolean {
-    return this.turn?.tag === tag || this.heldTexts.some((held) => held.tag === tag)
+    return this.turn?.tag === tag || this.queue.heldTexts.some((held) => held.tag === tag)
   }
 
   isHeld(msgId: string): boolean {
-    return this.heldTexts.some((held) => held.msgId === msgId)
+    return this.queue.heldTexts.some((held) => held.msgId === msgId)
   }
 
   get workflowOn(): boolean {
-    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.record.workflowAutoOn)
+    const { workflowSetting, workflowAutoOn } = this.record
+    return workflowSetting === 'on' || (workflowSetting === 'auto' && workflowAutoOn)
   }
 
   startedAt(): number | null {

@@ -45,11 +45,11 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 
 /** Stores the agent's current or scheduled work outside turns as a running turn, so that the next start resumes it. */
 export const storeOwnWork = (session: SessionState): void => {
-  const { key, turn, childState, lastTag, origin, deps } = session
+  const { key, turn, childState, historyState, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
-  const planned = session.plansToWake ? session.historyState.jobs.origin : undefined
+  const planned = session.plansToWake ? historyState.jobs.origin : undefined
   const network = stricter(origin, planned ?? false)
-  deps.tables.turns.begin(key, { id: randomUUID(), tag: lastTag, network }, deps.clock.now())
+  deps.tables.turns.begin(key, { id: randomUUID(), tag: historyState.lastTag, network }, deps.clock.now())
 }
 
 /** A summary for an agent without a record of the conversation. */

@@ -24,7 +24,7 @@ export const interrupt = async (
   if (takeBack) await withdrawUnread(session)
   if (session.closed) return []
   // Read first, since removing the last held message resets it.
-  const { waitingSlot } = session
+  const { waitingSlot } = session.queue
   // Every step that writes is guarded: the stop must reach the child even if the database fails.
   const taken: string[] = []
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
@@ -115,7 +115,7 @@ const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
   turn.steps.length === 0 &&
   !turn.steered &&
   turn.ladder === 0 &&
-  !session.switching &&
+  !session.childState.switching &&
   !session.limitWait &&
   turn.network === false &&
   turn.tag === null &&

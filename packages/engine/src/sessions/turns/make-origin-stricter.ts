@@ -16,7 +16,7 @@ export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, ag
   const before = turn?.network
   for (const id of session.liveNetworkAgents) raiseAgent(id)
   deps.approvals.raiseLate(session.key, origin)
-  for (const { tag, msgId, network } of session.heldTexts) {
+  for (const { tag, msgId, network } of session.queue.heldTexts) {
     if (lateCallOf(tag) !== null && !isWatched(network)) session.queue.raise(msgId, origin)
   }
   if (wokenFor !== null) childState.setWokenFor(stricter(wokenFor, origin))

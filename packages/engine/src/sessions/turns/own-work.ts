@@ -6,7 +6,8 @@ import { sharedTag } from './work-tag'
 
 /** The common tag of the child's background work since it last finished something. */
 export const ownWorkTag = (session: SessionState): string | null => {
-  const { key, liveChild, ownTurnEndedAt, lastTag, deps } = session
+  const { key, liveChild, ownTurnEndedAt, deps } = session
+  const { lastTag } = session.historyState
   const { turns, background } = deps.tables
   if (liveChild === null) return lastTag
   const since = Math.max(turns.latestEnd(key), ownTurnEndedAt)

@@ -24,7 +24,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   handleMessageDuringHandoff(session, about)
 
   const steered = options.now ? steerable(session) : null
-  const waits = !session.canBeginTurn || session.waitingSlot
+  const waits = !session.canBeginTurn || session.queue.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
   const held: HeldMessage = {

@@ -151,5 +151,5 @@ export const drain = (session: SessionState): void => {
   if (!next) return
   begin(session, next)
   // Even if the phase is the same as before, one message less is held.
-  if (session.phase === phase && !session.waitingSlot) session.emitPhase()
+  if (session.phase === phase && !session.queue.waitingSlot) session.emitPhase()
 }

@@ -9,7 +9,8 @@ import { threadFields } from './threads'
 
 /** The conversation as the pages show it. */
 export const sessionView = (session: SessionState): SessionView => {
-  const { key, code, workflowSetting, providerId, liveChild, deps } = session
+  const { key, code, providerId, liveChild, deps } = session
+  const { contextTokens } = session.historyState
   const { background } = deps.tables
   const startedAt = session.startedAt()
   const handoff = handoffView(session)
@@ -27,11 +28,11 @@ export const sessionView = (session: SessionState): SessionView => {
     workflows: workflowsOf(background, key, liveChild),
     asking: deps.approvals.pending(key).length,
     background: session.backgroundTasks,
-    ...(session.contextTokens !== null && { contextTokens: session.contextTokens }),
+    ...(contextTokens !== null && { contextTokens }),
     ...(handoff && { handoff }),
     ...threadFields(session),
     workflowMode: session.workflowOn,
-    workflowSetting,
+    workflowSetting: session.record.workflowSetting,
     codeMode: {
       on: code.on === true,
       locked,
