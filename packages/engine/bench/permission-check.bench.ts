@@ -23,6 +23,7 @@ const check = new PermissionCheck(
     checkout: false,
     isThread: false,
     turn: { network: false, tag: null, at: 0, interrupted: false },
+    childCwd: '',
     lastNetwork: false,
     wokenFor: null,
     networkAgents: new Map(),

@@ -71,6 +71,7 @@ export const setUp = ({
     cwd: tempFolder(),
     checkout: false,
     isThread: false,
+    childCwd: '',
     lastNetwork: false,
     wokenFor: null,
     networkAgents: new Map(),

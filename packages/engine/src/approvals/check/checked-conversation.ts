@@ -7,8 +7,8 @@ export interface CheckedConversation {
   readonly key: string
   readonly kind: ConversationKind
   readonly cwd: string
-  /** The folder in which the agent program was started. The project's folder may have moved since. */
-  readonly childCwd?: string
+  /** The folder in which the agent program was started, or empty. The project's folder may have moved since. */
+  readonly childCwd: string
   /** A room conversation that works in a linked project folder. */
   readonly checkout: boolean
   /** Whether a coordinator gives this conversation its work. */

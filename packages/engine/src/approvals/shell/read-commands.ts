@@ -1,6 +1,6 @@
-// A command line is read twice. `exactCommands` gives its commands only if sh, bash, zsh and fish all read them so, and
-// only these may run without asking. `guessCommands` also fills in variables and lists; a guess may only be a reason to
-// ask.
+// A command line is read twice. `exactCommands` gives its commands only if sh, bash, zsh and fish all read it the same
+// way; only these can be allowed by a rule. `guessCommands` reads every line and fills in variables and lists; a guess
+// can only be a reason to ask.
 
 /** A part of a word: literal text, or something that the shell replaces. `text` is as written, without quotes. */
 export type Part =
