@@ -82,23 +82,18 @@ const behindPattern =
   ): Uses =>
   (args, piped) => {
     const { known, options, operands, rest } = read(args)
+    const names = options.map(({ name }) => name)
     const valuesOf = (name: RegExp) =>
       options.flatMap((one) => (name.test(one.name) ? { ...one.word, text: one.value ?? '' } : []))
-    const given = options.some(
-      ({ name }) => /^(?:-[ef]|--regexp|--file|--files)$/.test(name) && read !== readJq,
-    )
-    const paths = [...operands, ...rest].slice(given ? 0 : 1)
-    const here =
-      paths.length === 0 &&
-      searchesHere(
-        options.map(({ name }) => name),
-        piped,
-      )
+    const givesPattern = /^(?:-[ef]|--regexp|--file|--files)$/
+    const isGiven = read !== readJq && names.some((name) => givesPattern.test(name))
+    const paths = [...operands, ...rest].slice(isGiven ? 0 : 1)
+    const isHere = paths.length === 0 && searchesHere(names, piped)
     // A word that the shell expands may become options or several words. Then any word may be a path.
     const moves = args.filter(({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)))
     const unsure = !known || moves.some(({ text }) => !/^--[\w-]+=/.test(text))
     return [
-      ...withUse(use, here ? [HERE] : paths),
+      ...withUse(use, isHere ? [HERE] : paths),
       ...withUse(READS, valuesOf(/^(?:-f|--file)$/)),
       ...withUse(
         { filter: true },

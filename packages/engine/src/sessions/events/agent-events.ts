@@ -193,16 +193,8 @@ const onWorkflowStarted = (session: SessionState, event: Of<'workflow-started'>)
   const { key, historyState, deps } = session
   const { childId } = session.childState
   const { id, runId, name, description } = event
-  const at = deps.clock.now()
-  deps.tables.background.addWorkflow(key, {
-    id,
-    runId,
-    name,
-    description,
-    childId,
-    tag: historyState.lastTag,
-    at,
-  })
+  const [at, tag] = [deps.clock.now(), historyState.lastTag]
+  deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag, at })
   historyState.addWorkflow(id)
   markBackgroundOrigin(session, id)
   session.log('workflow.start', { id, name })

@@ -53,12 +53,8 @@ export class ChildSlots {
   /** Called when a slot may be free. */
   onSlotFreed(): void {
     this.wakeWaiting()
-    if (
-      !this.ended ||
-      this.live > 0 ||
-      [...this.deps.sessions()].some(({ childState }) => childState.switching)
-    )
-      return
+    const isSwitching = [...this.deps.sessions()].some(({ childState }) => childState.switching)
+    if (!this.ended || this.live > 0 || isSwitching) return
     this.ended = false
     this.deps.allEnded()
   }

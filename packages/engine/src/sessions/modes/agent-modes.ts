@@ -37,13 +37,9 @@ export const agentModes = async (session: SessionState, input: unknown): Promise
   return { ok: true, text: modesState(session) }
 }
 
-const modesState = ({ workflowOn, code, record }: SessionState): string =>
+const modesState = ({ workflowOn: on, code, record }: SessionState): string =>
   JSON.stringify({
-    workflowMode: {
-      setting: record.workflowSetting,
-      on: workflowOn,
-      aiMayChange: record.workflowSetting === 'auto',
-    },
+    workflowMode: { setting: record.workflowSetting, on, aiMayChange: record.workflowSetting === 'auto' },
     codeMode: {
       setting: code.setting,
       on: code.on === true,

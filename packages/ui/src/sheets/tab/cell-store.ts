@@ -119,13 +119,10 @@ export class CellStore {
     return { chosen, file: chosen, sheet, tab }
   }
 
-  /** Moves the selection along when somebody else adds or removes rows or columns. */
-  private carry(
-    before: TabRecord,
-    now: TabRecord,
-    place = movedCell(before, now, this.selection.active),
-  ): void {
+  /** Moves the selection along when somebody else has moved its cell; after an edit, to where the text belongs. */
+  private carry(before: TabRecord, now: TabRecord, typedAt?: Cell): void {
     const { active, anchor, rowStart = active.col } = this.selection
+    const place = typedAt ?? movedCell(before, now, active)
     const [right, down] = [place.col - active.col, place.row - active.row]
     if (!right && !down) return
     this.selection = {
