@@ -205,6 +205,26 @@ test('a link to a chapter leads there, and an edit begins and ends there', async
   expect(docs[0]?.markdown).toMatch(/하나\n\n상자: 2\\\*3\\\*4\n\n장소: 본관\n\n\\- 차\n$/)
 })
 
+test('an edit of a long, wide table begins at the row that was read, and only the table scrolls sideways', async () => {
+  const row = (cell: string) => `| ${cell} |${` ${'x'.repeat(60)} |`.repeat(3)}\n`
+  const rows = Array.from({ length: 80 }, (_, n) => row(`${n}번`))
+  const markdown = `${row('번호')}|-|-|-|-|\n${rows.join('')}`
+  const page = await app.openConversation(withOneDoc([{ name: '표.md', markdown, updatedAt: 1 }]))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await page
+    .getByRole('article')
+    .getByText('60번')
+    .evaluate((cell) => cell.scrollIntoView())
+  await button(page, '편집').click()
+  const caretCell = () => page.evaluate('getSelection().anchorNode.parentElement.closest("td")?.textContent')
+  await expect.poll(caretCell).toBe('60번')
+  const cell = await editor(page).getByText('60번').boundingBox()
+  expect(cell?.y).toBeLessThan(200)
+  const scrollsBy = (element: Element | null) => (element ? element.scrollWidth - element.clientWidth : NaN)
+  expect(await editor(page).getByRole('table').evaluate(scrollsBy)).toBeGreaterThan(0)
+  expect(await page.locator('[data-rail-end]').evaluate(scrollsBy)).toBe(0)
+})
+
 test('what is typed into a document stands there as typed', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
   const page = await editOnly(docs)

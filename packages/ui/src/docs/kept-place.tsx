@@ -1,9 +1,13 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
-/** The scroll position: a document's name and the index of its first visible block. */
+/**
+ * The scroll position: a document's name, the index of its first visible block, and that of the row or list item in it;
+ * -1 for the start of the block.
+ */
 export interface DocPlace {
   name: string
   block: number
+  part: number
 }
 
 interface Props {
@@ -14,6 +18,9 @@ interface Props {
 const blocksIn = (view: Element): Element[] =>
   [...(view.querySelector('.chat-markdown')?.children ?? [])].filter((block) => block.clientHeight > 0)
 
+/** A long table or list is a single block. */
+const partsIn = (block: Element | undefined): Element[] => [...(block?.querySelectorAll('tr, li') ?? [])]
+
 /**
  * Restores the scroll position when another view of the same document opens. Render it directly in the scrolling
  * element.
@@ -23,14 +30,16 @@ export const KeptPlace = ({ name, place }: Props) => {
   useLayoutEffect(() => {
     const view = mark.current?.parentElement
     if (!view) return
-    const block = place.current?.name === name ? place.current.block : 0
-    place.current = { name, block }
-    const stop = block > 0 ? showBlock(view, block) : undefined
+    if (place.current?.name !== name) place.current = { name, block: 0, part: -1 }
+    const { block, part } = place.current
+    const stop = block > 0 || part > 0 ? showPlace(view, block, part) : undefined
     // Not on unmount: a notice above the view may just have disappeared and moved it.
     const remember = () => {
-      const { top } = view.getBoundingClientRect()
-      const first = blocksIn(view).findIndex((one) => one.getBoundingClientRect().bottom > top)
-      place.current = { name, block: Math.max(first, 0) }
+      const top = view.getBoundingClientRect().top + view.clientTop
+      const blocks = blocksIn(view)
+      const block = blocks.findIndex((one) => one.getBoundingClientRect().bottom > top)
+      const part = partsIn(blocks[block]).findLastIndex((one) => one.getBoundingClientRect().top < top + 1)
+      place.current = { name, block: Math.max(block, 0), part }
     }
     view.addEventListener('scrollend', remember)
     return () => {
@@ -42,16 +51,18 @@ export const KeptPlace = ({ name, place }: Props) => {
 }
 
 /**
- * Scrolls to a block and keeps it there while the document and its pictures load. Stops as soon as the person scrolls,
+ * Scrolls to a place and keeps it there while the document and its pictures load. Stops as soon as the person scrolls,
  * clicks or types.
  */
-const showBlock = (view: Element, at: number) => {
+const showPlace = (view: Element, at: number, part: number) => {
   let shown: Element | undefined
   const align = () => shown?.scrollIntoView()
   const show = () => {
-    shown = blocksIn(view)[at]
+    const block = blocksIn(view)[at]
+    const parts = partsIn(block)
+    shown = parts[part] ?? block
     if (!shown) return
-    drawn.disconnect()
+    if (part < parts.length) drawn.disconnect()
     align()
     // In the editor also move the caret, which the editor has put at the start when it took the focus.
     if (shown.closest('[contenteditable="true"]')) {
