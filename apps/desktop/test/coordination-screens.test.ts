@@ -89,6 +89,7 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   const viewing = () => expect.poll(() => page.evaluate('viewing'))
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await button('레이더').click()
+  await page.getByRole('button', { name: '레이더', pressed: true }).and(page.locator(':focus')).waitFor()
   const point = button('주문 · 가게 · AI 일하는 중')
   await point.press('Enter')
   await page.getByRole('region', { name: '가게 · 주문' }).waitFor()

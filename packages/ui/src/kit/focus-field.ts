@@ -2,15 +2,15 @@
 export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
 
 /** Focuses an element, unless it is a text field on a touch screen, where the keyboard would cover the page. */
-export const focusField = (field: HTMLElement | null | undefined): void => {
+export const focusField = (field: HTMLElement | null | undefined, options?: FocusOptions): void => {
   const needsKeyboard = field?.matches(':read-write') && (isTouch() || field.closest('[data-phone]'))
-  if (field && !needsKeyboard) focusAtCaret(field)
+  if (field && !needsKeyboard) focusAtCaret(field, options)
 }
 
 /** Restores the selection: some fields select all their text on focus, and the next letter would replace it. */
-export const focusAtCaret = (field: HTMLElement): void => {
+export const focusAtCaret = (field: HTMLElement, options?: FocusOptions): void => {
   const { selectionStart, selectionEnd } = field as HTMLInputElement
-  field.focus({ preventScroll: true })
+  field.focus({ preventScroll: true, ...options })
   if (typeof selectionStart === 'number')
     (field as HTMLInputElement).setSelectionRange(selectionStart, selectionEnd)
 }

@@ -1,4 +1,27 @@
-import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react'
+import { type ComponentType, type FunctionComponent, useEffect, useLayoutEffect, useState } from 'react'
+
+/** The number of components on screen whose code is still loading. */
+let loading = 0
+let waiting: (() => void)[] = []
+
+/** Calls `act` at once, or as soon as every component on screen has its code and has been rendered. */
+export const afterLoading = (act: () => void): void => {
+  if (loading === 0) act()
+  else waiting.push(act)
+}
+
+const startLoading = () => {
+  loading++
+  return () => void setTimeout(endLoading) // after the effects of the component that has come
+}
+
+const endLoading = () => {
+  loading--
+  if (loading > 0) return
+  const acts = waiting
+  waiting = []
+  for (const act of acts) act()
+}
 
 /**
  * A component whose code loads when it is first shown; a failed load is thrown to the nearest error boundary.
@@ -23,6 +46,7 @@ export const lazyComponent = <Props extends object>(
         (error) => setState({ error }),
       )
     }, [Loaded])
+    useLayoutEffect(() => (Loaded ? undefined : startLoading()), [Loaded])
     if (error) throw error
     return Loaded ? <Loaded {...props} /> : null
   }
