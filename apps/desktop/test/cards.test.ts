@@ -57,6 +57,34 @@ test('what is written in a card stays, however much is said after it', async () 
   expect(await field.inputValue()).toBe('민지')
 })
 
+test('what is written in a card is still there after a visit to another conversation', async () => {
+  const field = (await open({ html: '<p style="height: 700px">견적</p><input>' })).getByRole('textbox')
+  const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
+  await field.click()
+  await field.pressSequentially('민지')
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await foreignFrame(app.page).waitFor({ state: 'detached' })
+  await app.page.keyboard.type('다른 말')
+  expect(await app.messageBox().inputValue()).toBe('다른 말')
+
+  await app.button(/^타모/).click()
+  expect(await field.inputValue()).toBe('민지')
+  expect(await height()).toBeGreaterThan(700)
+  await field.press('End')
+  await app.page.keyboard.type('!')
+  expect(await field.inputValue()).toBe('민지!')
+})
+
+test('a card that reloads itself without end is stopped, and can be loaded again', async () => {
+  await open({ html: '<p>견적</p>', js: 'location.reload()' })
+  const trouble = app.page.getByText('AI가 만든 화면: 견적 · 응답하지 않아요')
+  await trouble.waitFor()
+  expect(app.page.frames()).toHaveLength(1)
+  await app.button('다시 불러오기').click()
+  await trouble.waitFor({ state: 'detached' })
+})
+
 test('an answer can be copied beside a card, and files attached', async () => {
   const messages = [
     message({ id: 'card', meta: { kind: 'ui', ui: { title: '견적', html: 'card' } } }),

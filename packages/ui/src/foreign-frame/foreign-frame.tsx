@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { Button } from '../kit'
 import { ForeignPage, type PageHost, type Trouble } from './foreign-page'
+import { RateLimit } from './rate-limit'
 import { FOREIGN_FRAME_COPY } from './texts'
 
 export interface ForeignPageRef {
@@ -21,8 +22,11 @@ export interface ForeignPageRef {
 /** The width in which the line about a trouble has its usual size. */
 const LINE_W = 640
 
+/** A page that reloads itself more often would keep a processor core busy without end. */
+const newStarts = () => new RateLimit(10, 0.0001)
+
 type Props = Pick<PageHost, 'name' | 'page' | 'onMessage'> &
-  Partial<Pick<PageHost, 'sandbox' | 'loads' | 'onLeft'>> &
+  Partial<Pick<PageHost, 'sandbox' | 'loads' | 'keptAs' | 'onLeft'>> &
   HTMLAttributes<HTMLDivElement> & {
     ref?: Ref<ForeignPageRef>
     /** Takes input. */
@@ -42,6 +46,7 @@ export const ForeignFrame = ({
   page,
   sandbox = 'allow-scripts',
   loads = Number.POSITIVE_INFINITY,
+  keptAs,
   live = true,
   still,
   onMessage,
@@ -52,14 +57,15 @@ export const ForeignFrame = ({
   const element = useRef<HTMLDivElement>(null)
   const shown = useRef<ForeignPage>(null)
   const [life, setLife] = useState(0)
+  const [starts, setStarts] = useState(newStarts)
   const [trouble, setTrouble] = useState<{ kind: Trouble; zoom: number }>()
   const restart = () => {
     setTrouble(undefined)
     setLife((count) => count + 1)
   }
 
-  const open = useEffectEvent(
-    (box: HTMLElement) => new ForeignPage(box, { name, page, sandbox, loads, ...host }),
+  const open = useEffectEvent((box: HTMLElement) =>
+    ForeignPage.open(box, { name, page, sandbox, loads, starts, keptAs, ...host }),
   )
   const host = {
     isLive: useEffectEvent(() => live),
@@ -111,6 +117,7 @@ export const ForeignFrame = ({
               className="pointer-events-auto"
               onClick={(event) => {
                 event.stopPropagation() // In a show a click leads to the next slide.
+                setStarts(newStarts)
                 restart()
               }}
             >

@@ -1,9 +1,14 @@
 import { fields } from '@pelmoria/contract'
 import { FrameActs } from './frame-acts'
+import { shelve } from './frame-shelf'
 import { guardTyping } from './guard-typing'
+import { RateLimit } from './rate-limit'
 import { type SandboxPage, sandboxUrl } from './sandbox-url'
 
-/** Why the window no longer shows a page: it sends too many messages, or it hangs or has crashed. */
+/**
+ * Why the window no longer shows a page: it sends too many messages, or it does not answer because it hangs, has
+ * crashed, or reloads itself again and again.
+ */
 export type Trouble = 'floods' | 'silent'
 
 export interface PageHost {
@@ -13,6 +18,10 @@ export interface PageHost {
   sandbox: string
   /** How many times the frame may load before another page counts as shown in it. */
   loads: number
+  /** Counts the starts of the page. It outlasts the page's frame, since some pages get a new one when they reload. */
+  starts: RateLimit
+  /** If the person has worked in the page, it goes on running after its removal, until this place shows it again. */
+  keptAs?: string
   /** The person can work in the page. */
   isLive(): boolean
   onMessage(data: unknown): void
@@ -24,6 +33,8 @@ export interface PageHost {
 /** A page that is being dragged in sends a few messages for each picture that the screen draws. */
 const MESSAGES_AT_ONCE = 1000
 const MESSAGES_PER_MS = 0.3
+/** A message that takes long to unpack or to handle counts as many. */
+const MESSAGES_LIKE_A_BUSY_MS = 4
 
 const PING_MS = 4000
 /**
@@ -37,31 +48,74 @@ const LAST_PING = 10
 export class ForeignPage {
   readonly #frame = document.createElement('iframe')
   readonly #acts = new FrameActs()
+  readonly #messages = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
+  /** Signs the reports of the person's acts. Null for a page that makes none. */
   #secret: unknown
   #answers: MessagePort | undefined
   #missed = 0
-  #messages = 0
-  #heardAt = 0
 
-  constructor(
-    private readonly box: HTMLElement,
-    private readonly host: PageHost,
+  private constructor(
+    private box: HTMLElement,
+    private host: PageHost,
   ) {
     Object.assign(this.#frame, { ariaLabel: host.name, referrerPolicy: 'no-referrer' })
     this.#frame.sandbox.value = host.sandbox
     this.#frame.src = sandboxUrl(host.page)
-    this.#frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
     let loads = 0
-    this.#frame.onload = () => ++loads > host.loads && host.onLeft()
-    // Frames in the document are in `top[0]`, `top[1]`, … of each other. The slot shows what stands in for the page.
-    const root = box.attachShadow({ mode: 'closed', delegatesFocus: true })
+    this.#frame.onload = () => ++loads > this.host.loads && this.#left()
     pages.add(this)
     watching ??= watch()
-    root.append(document.createElement('slot'), this.#frame)
+    this.#show(box, host)
   }
 
+  /** Shows the page that was kept for this place, or else a new one. A box takes only one. */
+  static open(box: HTMLElement, host: PageHost): ForeignPage {
+    const { keptAs = '' } = host
+    const page = kept.get(keptAs)
+    if (!page) return new ForeignPage(box, host)
+    kept.delete(keptAs)
+    page.#show(box, host)
+    return page
+  }
+
+  #show(box: HTMLElement, host: PageHost): void {
+    this.box = box
+    this.host = host
+    // Frames in the document are in `top[0]`, `top[1]`, … of each other. The slot shows what stands in for the page.
+    const root = box.attachShadow({ mode: 'closed', delegatesFocus: true })
+    root.append(document.createElement('slot'))
+    this.#frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
+    if (this.#frame.isConnected) root.moveBefore(this.#frame, null)
+    else root.append(this.#frame)
+  }
+
+  /** Call it while the box is still in the document. */
   close(): void {
+    const { keptAs = '' } = this.host
+    if (
+      !keptAs ||
+      kept.has(keptAs) ||
+      !this.#acts.any ||
+      this.#missed >= MISSED_PINGS ||
+      !shelve(this.#frame)
+    ) {
+      this.#end()
+      return
+    }
+    this.leave()
+    const end = () => this.#end()
+    this.host = { ...this.host, isLive: () => false, onLeft: end, onTrouble: (kind) => kind && end() }
+    kept.set(keptAs, this)
+    const [oldest] = kept.values()
+    if (oldest && kept.size > MOST_KEPT) oldest.#end()
+  }
+
+  #end(): void {
+    this.#frame.remove()
+    this.#answers?.close()
     pages.delete(this)
+    const { keptAs = '' } = this.host
+    if (kept.get(keptAs) === this) kept.delete(keptAs)
     if (pages.size > 0) return
     watching?.abort()
     watching = undefined
@@ -83,7 +137,7 @@ export class ForeignPage {
 
   get tookFocusUninvited(): boolean {
     if (document.activeElement !== this.box) return false
-    return !this.host.isLive() || (this.#secret !== undefined && !this.#acts.entered)
+    return !this.host.isLive() || (this.#secret != null && !this.#acts.entered)
   }
 
   isIn(frame: Window): boolean {
@@ -93,29 +147,40 @@ export class ForeignPage {
   /** Handles a message of the page, or of a frame inside it. */
   handleMessage(event: MessageEvent): void {
     if (this.#floods() || !this.isIn(event.source as Window)) return
-    const { data, ports } = event
-    // A message of many megabytes takes long to unpack, so it counts as many.
-    this.#messages += performance.now() - this.#heardAt
-    this.#read(data, ports)
+    const start = performance.now()
+    this.#read(event.data, event.ports)
+    this.#floods((performance.now() - start) * MESSAGES_LIKE_A_BUSY_MS)
   }
 
-  /** Counts a message, and removes a page that sends too many. Returns whether it did. */
-  #floods(): boolean {
-    const now = performance.now()
-    this.#messages = Math.max(0, this.#messages - (now - this.#heardAt) * MESSAGES_PER_MS) + 1
-    this.#heardAt = now
-    if (this.#messages <= MESSAGES_AT_ONCE) return false
+  /** Counts messages, and removes a page that sends too many. Returns whether it did. */
+  #floods(messages = 1): boolean {
+    const floods = pages.has(this) && this.#messages.isExceededBy(messages)
+    if (floods) this.#stop('floods')
+    return floods
+  }
+
+  #stop(trouble: Trouble): void {
     this.#frame.remove()
     this.#answers?.close()
     this.#answers = undefined
-    this.host.onTrouble('floods')
-    return true
+    this.host.onTrouble(trouble)
+  }
+
+  /** The frame shows another page than the one that was put into it. */
+  #left(): void {
+    this.#end()
+    this.host.onLeft()
   }
 
   #read(data: unknown, ports: readonly MessagePort[]): void {
     const { source, secret, type, key } = fields(data)
     if (source === 'pelmoria-alive') {
       if (!ports[0]) return
+      if (this.host.starts.isExceededBy(1)) {
+        this.#stop('silent')
+        return
+      }
+      this.#secret ??= null // Its script would have said hello before.
       // A design may load itself anew, and then answers here. Or its script has sent this, so the answers are counted.
       this.#answers?.close()
       this.#answers = ports[0]
@@ -128,8 +193,8 @@ export class ForeignPage {
     else if (type === 'hello') {
       // Only the first greeting is surely that of the page. A later one comes from a page loaded anew, or from its script.
       if (this.#secret === undefined) this.#secret = secret
-      else this.host.onLeft()
-    } else if (this.#secret !== undefined && secret === this.#secret) {
+      else this.#left()
+    } else if (this.#secret != null && secret === this.#secret) {
       this.#acts.record(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
@@ -147,6 +212,10 @@ export class ForeignPage {
 /** Those of this window. */
 const pages = new Set<ForeignPage>()
 let watching: AbortController | undefined
+
+/** Pages whose box has gone and which may be shown again, by `keptAs`. Each has a process of its own. */
+const kept = new Map<string, ForeignPage>()
+const MOST_KEPT = 3
 
 const each = (act: (page: ForeignPage) => void) => {
   for (const page of pages) act(page)

@@ -14,12 +14,19 @@ export class FrameActs {
   /** The person came here by pointer or Tab. A frame that took the focus by itself gets keys meant for the chat. */
   #entered = false
   #typing = false
+  #any = false
 
   get entered(): boolean {
     return this.#entered
   }
 
+  /** Whether the person has ever pressed or typed anything here. */
+  get any(): boolean {
+    return this.#any
+  }
+
   record(type: unknown, key: unknown, now = performance.now()): void {
+    this.#any = true
     if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
       this.#entered = true
       this.#typing = false

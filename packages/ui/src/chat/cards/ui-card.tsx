@@ -1,37 +1,47 @@
 import type { UiCard as Card } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { ForeignFrame, type ForeignPageRef } from '../../foreign-frame'
+import { useKeptState } from '../../unsaved'
 import { type CardTheme, cardTheme } from './card-theme'
 import { readFrameMessage } from './frame-message'
 import { UI_CARD_COPY } from './texts'
 
 const START_HEIGHT = 240
 
+interface Looks {
+  height: number
+  /** The card keeps its first colours, even when the page changes to dark. */
+  theme?: CardTheme
+}
+
 type Props = {
   card: Card
+  /** Identifies the card in this window. It keeps what the person has entered while another conversation is shown. */
+  place: string
   /** Gets the text that the card offers for the message box, right after the person acted in the card. */
   onFollowUp?: (text: string) => void
 }
 
 /** An interactive card that an agent made. It runs in a sandboxed frame that can reach nothing else. */
-export const UiCard = ({ card, onFollowUp }: Props) => {
+export const UiCard = ({ card, place, onFollowUp }: Props) => {
   const frame = useRef<ForeignPageRef>(null)
-  const [height, setHeight] = useState(card.height ?? START_HEIGHT)
-  const [theme, setTheme] = useState<CardTheme>()
+  const [{ height, theme }, setLooks] = useKeptState<Looks>(place, { height: card.height ?? START_HEIGHT })
 
   const handleMessage = (data: unknown) => {
     const message = readFrameMessage(data)
     switch (message?.type) {
       case 'ready': {
         const theme = cardTheme()
-        setTheme(theme)
+        setLooks((looks) => ({ ...looks, theme }))
         const { html, css = '', js = '' } = card
         frame.current?.post({ type: 'pelmoria-ui:render', html, css, js, theme })
         break
       }
-      case 'height':
-        setHeight(message.height)
+      case 'height': {
+        const { height } = message
+        setLooks((looks) => ({ ...looks, height }))
         break
+      }
       case 'send':
         if (frame.current?.consumeAct()) onFollowUp?.(message.text)
     }
@@ -42,13 +52,13 @@ export const UiCard = ({ card, onFollowUp }: Props) => {
       <figcaption className="font-medium">{card.title}</figcaption>
       <div
         className="overflow-hidden rounded-xl border border-border p-3"
-        // The card keeps its first colours, even when the page changes to dark.
         style={{ background: theme?.['--bg'] }}
       >
         <ForeignFrame
           ref={frame}
           name={UI_CARD_COPY.label(card.title)}
           page="ui-sandbox"
+          keptAs={place}
           onMessage={handleMessage}
           style={{ height }}
         />

@@ -1,4 +1,6 @@
 import { useContext } from 'react'
+import { draftKeyOf } from '../../unsaved'
+import { AppHostContext } from '../app-views/app-host-context'
 import { UiCard } from '../cards/ui-card'
 import type { BlockProps } from './block'
 import { FollowUpContext } from './follow-up-context'
@@ -6,5 +8,11 @@ import { FollowUpContext } from './follow-up-context'
 /** A card that the agent shows before its answer. */
 export const CardMessage = ({ message }: BlockProps) => {
   const followUp = useContext(FollowUpContext)
-  return message.meta?.ui && <UiCard card={message.meta.ui} onFollowUp={followUp} />
+  const host = useContext(AppHostContext)
+  const conversation = host && draftKeyOf(host.client, host.sessionKey)
+  return (
+    message.meta?.ui && (
+      <UiCard card={message.meta.ui} place={`ui-card:${conversation}:${message.id}`} onFollowUp={followUp} />
+    )
+  )
 }
