@@ -484,6 +484,21 @@ test('what is written while a document covers the messages is not read, and its 
   await expect.poll(() => app.called('rooms.live.read')).toHaveLength(reads + 1)
 })
 
+test('a room with dozens of long messages draws one only when the reader comes to it', async () => {
+  const page = await openRoom(app)
+  const messages = Array.from({ length: 30 }, (_, n) => ({
+    ...{ id: `long${n}`, roomId: BAKERY.id, kind: 'text' as const, author: null, replyTo: null, meta: null },
+    ...{ body: `${n}번째 ${'긴 말 '.repeat(500)}`, createdAt: new Date(Date.now() + n).toISOString() },
+  }))
+  for (const { watch, what } of app.called('rooms.live.watch') as { watch: string; what: string }[])
+    if (what === 'messages') await app.tell({ type: 'rooms.live', event: { kind: 'batch', watch, messages } })
+  const oldest = page.getByText(/^0번째/)
+  await page.getByText(/^29번째/).waitFor()
+  expect(await oldest.count()).toBe(0)
+  await page.getByRole('group', { name: '메시지', exact: true }).evaluate((box) => box.scrollTo(0, 0))
+  await oldest.waitFor()
+})
+
 test('who signs in next on this PC finds nothing of the room that the person before had open', async () => {
   const page = await openRoom(app)
   await page.getByRole('heading', { name: '빵집' }).waitFor()
