@@ -60,8 +60,8 @@ test('what is written in a card stays, however much is said after it', async () 
 test('what is written in a card is still there after a visit to another conversation', async () => {
   const field = (await open({ html: '<p style="height: 700px">견적</p><input>' })).getByRole('textbox')
   const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
-  await field.click()
-  await field.pressSequentially('민지')
+  await field.pressSequentially('Minji')
+  expect(await field.inputValue()).toBe('Minji')
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
   await foreignFrame(app.page).waitFor({ state: 'detached' })
@@ -69,11 +69,11 @@ test('what is written in a card is still there after a visit to another conversa
   expect(await app.messageBox().inputValue()).toBe('다른 말')
 
   await app.button(/^타모/).click()
-  expect(await field.inputValue()).toBe('민지')
+  expect(await field.inputValue()).toBe('Minji')
   expect(await height()).toBeGreaterThan(700)
   await field.press('End')
   await app.page.keyboard.type('!')
-  expect(await field.inputValue()).toBe('민지!')
+  expect(await field.inputValue()).toBe('Minji!')
 })
 
 test('a card that reloads itself without end is stopped, and can be loaded again', async () => {
