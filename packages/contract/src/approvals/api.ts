@@ -13,7 +13,7 @@ export interface ApprovalMethods {
     rules: string[]
     auto: boolean
     mode: ApprovalMode
-    /** The mode is "all" only because none was chosen yet, and the project managers go by "auto". */
+    /** The person has not chosen a mode yet: conversations use "all", but project managers use "auto". */
     managersAsk: boolean
   }
   'approval.setMode': (p: { mode: ApprovalMode }) => { ok: true }

@@ -1,3 +1,4 @@
+export * from './add-to-group'
 export * from './base64'
 export * from './browser-keys'
 export * from './clamp'

@@ -12,7 +12,10 @@ class TextPieces {
   }
 }
 
-/** For an answer that only leaves the process: whoever gets it has the string. */
+/**
+ * Joins the pieces of a text. A long text stays in pieces and is typed as a string although it is none: use it only in
+ * an answer that leaves the process as JSON, where it becomes one.
+ */
 export const joinedInJson = (pieces: readonly string[]): string => {
   const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
   return length > PIECE ? (new TextPieces(pieces) as unknown as string) : pieces.join('')

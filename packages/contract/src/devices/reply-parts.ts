@@ -28,6 +28,7 @@ export function* replyTexts(id: string, json: string, maxBytes: number): Generat
 
 /** Cuts JSON into slices that each fit into one part. */
 export const slicesOf = (json: string, maxBytes: number): string[] => {
+  // A UTF-16 unit takes at most three bytes; the part's other fields need some room too.
   const step = Math.max(2, Math.floor(maxBytes / 4))
   const slices: string[] = []
   for (let start = 0; start < json.length; ) {

@@ -4,7 +4,7 @@ export interface ImageSettings {
   /** Settings for nodes that the person's other PCs send here. */
   remote: {
     accept: boolean
-    /** The daily budget for such nodes that needs no approval. */
+    /** The amount that these nodes may spend each day without approval. */
     autoUsd: number
   }
 }

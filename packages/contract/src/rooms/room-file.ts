@@ -36,8 +36,8 @@ export const roomFileName = (raw: string): string => {
 export const parseRoomFiles = (value: unknown, roomId: string, messageId: string): RoomFileEntry[] | null => {
   if (!Array.isArray(value) || value.length < 1 || value.length > ROOM_FILE_MAX) return null
   if (!isUuid(roomId) || !isUuid(messageId)) return null
-  const sound = value.every((entry, index) => isEntry(entry, `rooms/${roomId}/${messageId}/${index}`))
-  return sound
+  const isValid = value.every((entry, index) => isEntry(entry, `rooms/${roomId}/${messageId}/${index}`))
+  return isValid
     ? value.map(({ name, size, type, key }) => ({ name: roomFileName(name), size, type, key }))
     : null
 }

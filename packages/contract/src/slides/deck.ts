@@ -88,8 +88,8 @@ export interface OutlineSlide {
   /** The number of comments. */
   comments: number
   /**
-   * The file's inode number. Set when another slide has the same `updatedAt`, since nothing else would change if the
-   * two swapped names.
+   * The file's inode number, set when another slide has the same `updatedAt`. If the two files swap their names, only
+   * this number shows it.
    */
   file?: number
 }

@@ -4,7 +4,7 @@
  */
 export type TaxMethod = 'simple' | 'standard' | 'standard-half' | 'books'
 
-/** The year of the retirement, the year after it, or any other year. */
+/** The year in which the person left their job ("retirement"), the year after it, or any other year. */
 export type TaxYearKind = 'retire' | 'second' | 'steady'
 
 export interface TaxOptionLine {

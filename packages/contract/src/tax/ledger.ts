@@ -37,7 +37,7 @@ export interface TaxSummary {
   paid: number
   /** `revenue` plus the monthly contract amount for each remaining month. */
   expectedRevenue: number
-  /** Null without a profile, and for years before the retirement. */
+  /** Null without a profile, and for years before the person left their job. */
   expected: TaxPlanYear | null
   /** Double-entry books are required from this revenue on; 0 without a profile and for professional industries. */
   booksThreshold: number

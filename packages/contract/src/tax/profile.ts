@@ -7,7 +7,10 @@ export interface RateSet {
   standard: number
 }
 
-/** The person's work and household, for the estimate. Money is in whole won. */
+/**
+ * The person's work and household, for the estimate. "Retirement" means that they left a job to work as a freelancer.
+ * Money is in whole won.
+ */
 export interface TaxProfile {
   /** The sum of all clients' contracts. */
   monthlyContract: number

@@ -72,16 +72,14 @@ export const keyValue = (
   seconds: number,
   fps: number,
 ): number | undefined => {
-  const set = (keys ?? []).flatMap((key) => {
+  const points = (keys ?? []).flatMap((key) => {
     const value = key[prop]
     return typeof value === 'number' ? [{ t: secondsOf(frameOf(key.t, fps), fps), value }] : []
   })
-  return set.reduce<number | undefined>((value, key, i) => {
-    const last = set[i - 1]
-    if (!last || value === undefined) return key.value
-    const part = Math.min(1, Math.max(0, (seconds - last.t) / (key.t - last.t)))
-    return value + (key.value - last.value) * part
-  }, undefined)
+  const last = points.findLast(({ t }) => t <= seconds)
+  const next = points.find(({ t }) => t > seconds)
+  if (!last || !next) return (last ?? next)?.value
+  return last.value + ((next.value - last.value) * (seconds - last.t)) / (next.t - last.t)
 }
 
 /** The properties that are set by at least one key. */

@@ -53,13 +53,13 @@ export const secretInputProblems = (input: SecretInput, isNew: boolean): string[
 const loginProblems = ({ fields, origins = [] }: SecretInput) => {
   const names = fields.map(({ name }) => name)
   const expected = [...LOGIN_FIELDS, ...(names.includes(LOGIN_TOTP) ? [LOGIN_TOTP] : [])]
-  const fit =
+  const hasLoginFields =
     names.length === expected.length &&
     expected.every((name) => names.includes(name)) &&
     fields.every(({ type }) => type === 'text')
   const totp = fields.find(({ name, type }) => name === LOGIN_TOTP && type === 'text')?.value
   return [
-    !fit && VAULT_COPY.loginFields,
+    !hasLoginFields && VAULT_COPY.loginFields,
     totp && !parseTotp(totp) && VAULT_COPY.totp,
     origins.length === 0 && VAULT_COPY.noOrigin,
     ...origins.filter((origin) => !loginOrigin(origin)).map(VAULT_COPY.origin),

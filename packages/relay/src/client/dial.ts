@@ -13,12 +13,12 @@ const HANDSHAKE_TIMEOUT_MS = 15_000
 const PING_MS = 30_000
 /** A connection that broke during sleep or a network change reports no close, but nothing arrives any more. */
 const SILENCE_MS = 3 * PING_MS
-/** A working connection answers a ping within this time. */
-const SIGN_MS = 8000
-/** More bytes than pongs ever add up to. */
-const LONG_BYTES = 16_384
+/** Over a working connection, the pong of a ping arrives within this time. */
+const PONG_MS = 8000
+/** If more bytes than this arrived since the last message, they are not only pongs but a part of the next message. */
+const PONGS_MAX_BYTES = 16_384
 /** Assumed speed of a slow connection, in characters per millisecond. */
-const SLOW_PER_MS = 30
+const SLOW_CHARS_PER_MS = 30
 
 export type CredentialKind = 'invite' | 'resume'
 
@@ -43,7 +43,7 @@ interface DialListener {
   onPart(): void
   /** True when nothing arrives for a while, as in a tunnel; false when data arrives again. */
   onQuiet(quiet: boolean): void
-  /** The last call, made once. Not made after `close`. */
+  /** Called when the connection ends by itself, but not after `close`. No other call follows. */
   onEnd(end: DialEnd): void
 }
 
@@ -55,17 +55,17 @@ export class Dial {
   readonly #deadline: NodeJS.Timeout
   #pings: NodeJS.Timeout | undefined
   /** Runs while a ping waits for its pong or any other message. */
-  #sign: NodeJS.Timeout | undefined
+  #pongTimer: NodeJS.Timeout | undefined
   /** Time of the last message or pong; 0 until the first pong, since some relays answer no pings. */
   #activeAt = 0
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
-  #leftAt = 0
-  #line: Socket | undefined
+  #sentBy = 0
+  #tcpSocket: Socket | undefined
   /** `bytesRead` of the TCP socket when the last message was complete. */
-  #bytesBefore = 0
+  #bytesAtLastMessage = 0
   /** Sent messages whose ping is unanswered, so that they may not have reached the relay yet. */
-  readonly #leaving: { ping: number; onLeft: () => void }[] = []
+  readonly #unconfirmed: { ping: number; onArrived: () => void }[] = []
   #pingsSent = 0
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
   #credentialKind: CredentialKind = 'invite'
@@ -90,17 +90,18 @@ export class Dial {
       }),
     )
     this.#socket.on('message', (data, isBinary) => {
-      this.#bytesBefore = this.#line?.bytesRead ?? 0
+      this.#bytesAtLastMessage = this.#tcpSocket?.bytesRead ?? 0
       if (!isBinary) this.#inOrder(() => this.#receive(String(data)))
     })
     this.#socket.on('upgrade', ({ socket }) => {
-      this.#line = socket
+      this.#tcpSocket = socket
     })
     this.#socket.on('pong', (data) => {
       if (this.#phase === 'closed') return // a closing socket still delivers delayed pongs
       this.#activeAt ||= Date.now()
       this.#onActivity()
-      while (this.#leaving[0] && this.#leaving[0].ping <= Number(data)) this.#leaving.shift()?.onLeft()
+      while (this.#unconfirmed[0] && this.#unconfirmed[0].ping <= Number(data))
+        this.#unconfirmed.shift()?.onArrived()
     })
     // Queued like messages, so that a last reply or refusal is still handled.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
@@ -112,7 +113,7 @@ export class Dial {
 
   /** A long message is arriving. Until it is complete it causes no event, and it delays the messages behind it. */
   get isReceiving(): boolean {
-    return (this.#line?.bytesRead ?? 0) - this.#bytesBefore > LONG_BYTES
+    return (this.#tcpSocket?.bytesRead ?? 0) - this.#bytesAtLastMessage > PONGS_MAX_BYTES
   }
 
   /** Data is still being sent, and a probe for the PC waits behind it. */
@@ -121,16 +122,16 @@ export class Dial {
   }
 
   /** Sends messages in the order given. `onLeft` is called once this one has reached the relay. */
-  send(text: string, onLeft = () => {}): void {
+  send(text: string, onArrived = () => {}): void {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
         // If the relay answers no pings, `onLeft` can only report that the message has left this PC.
-        this.#socket.send(frame, this.#activeAt ? undefined : onLeft)
-        this.#leftAt = Math.max(this.#leftAt, Date.now()) + frame.length / SLOW_PER_MS
+        this.#socket.send(frame, this.#activeAt ? undefined : onArrived)
+        this.#sentBy = Math.max(this.#sentBy, Date.now()) + frame.length / SLOW_CHARS_PER_MS
         if (this.#phase !== 'connected') return
-        if (this.#activeAt) this.#leaving.push({ ping: this.#pingsSent + 1, onLeft })
+        if (this.#activeAt) this.#unconfirmed.push({ ping: this.#pingsSent + 1, onArrived: onArrived })
         this.#ping()
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
@@ -140,26 +141,26 @@ export class Dial {
     this.#phase = 'closed'
     clearTimeout(this.#deadline)
     clearInterval(this.#pings)
-    clearTimeout(this.#sign)
+    clearTimeout(this.#pongTimer)
     closeSocket(this.#socket, reason)
   }
 
   #ping(): void {
-    if (this.#activeAt) this.#sign ??= this.#awaitSign()
+    if (this.#activeAt) this.#pongTimer ??= this.#startPongTimer()
     this.#socket.ping(String(++this.#pingsSent))
   }
 
-  #awaitSign(): NodeJS.Timeout {
-    const bytesBefore = this.#line?.bytesRead
+  #startPongTimer(): NodeJS.Timeout {
+    const bytesBefore = this.#tcpSocket?.bytesRead
     return setTimeout(() => {
-      this.#sign = this.#awaitSign()
-      // Bytes have arrived: a long message delays the pong.
-      if (this.#line?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
-      else if (this.#leftAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onNoSign()
-    }, SIGN_MS)
+      this.#pongTimer = this.#startPongTimer()
+      // If bytes have arrived, the connection works and a long message delays the pong.
+      if (this.#tcpSocket?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
+      else if (this.#sentBy < Date.now() && this.#socket.bufferedAmount === 0) this.#onMissingPong()
+    }, PONG_MS)
   }
 
-  #onNoSign(): void {
+  #onMissingPong(): void {
     if (Date.now() - this.#activeAt >= SILENCE_MS || this.#hasMoved()) {
       this.#end(WEB_CLOSE_REASON.silent)
     } else if (!this.#quiet) {
@@ -170,15 +171,15 @@ export class Dial {
 
   /** This PC has joined another network, so nothing can reach the address of this connection. */
   #hasMoved(): boolean {
-    const address = this.#line?.localAddress
+    const address = this.#tcpSocket?.localAddress
     const own = Object.values(networkInterfaces()).flatMap((all) => all ?? [])
     return address !== undefined && !own.some((one) => one.address === address)
   }
 
   #onActivity(): void {
     if (this.#activeAt) this.#activeAt = Date.now()
-    clearTimeout(this.#sign)
-    this.#sign = undefined
+    clearTimeout(this.#pongTimer)
+    this.#pongTimer = undefined
     if (!this.#quiet) return
     this.#quiet = false
     this.listener.onQuiet(false)
@@ -214,8 +215,9 @@ export class Dial {
   #onRelayHello(record: Fields): void {
     const hello = RelayPhoneHello.safeParse(record).data
     if (record.type === 'relay-moved') {
-      const staysHere = RelayMoved.safeParse(record).data?.cellUrl === this.options.origin
-      this.#end(WEB_CLOSE_REASON.relayMoved, staysHere ? 'moved' : ABNORMAL)
+      // Follow a redirect only to the configured origin, which may now lead to another server.
+      const isSameRelay = RelayMoved.safeParse(record).data?.cellUrl === this.options.origin
+      this.#end(WEB_CLOSE_REASON.relayMoved, isSameRelay ? 'moved' : ABNORMAL)
     } else if (hello?.ok) {
       this.#credentialKind = hello.credentialKind
       this.#phase = 'ready'

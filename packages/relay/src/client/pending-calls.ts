@@ -2,9 +2,9 @@ import { type Fields, RemoteCallError } from '@pelmoria/contract'
 import { CALL_TEXT } from './texts'
 
 /** Time limit for sending a large request over a slow connection. */
-const LEAVE_MS = 3 * 60_000
-/** Longer than it takes to detect a dead connection. */
-const LATE_MS = 15_000
+const SENDING_MS = 3 * 60_000
+/** How much longer to wait for the reply to a change. By then a dead connection is detected, and the change repeated. */
+const OVERDUE_MS = 15_000
 
 /** How to repeat a request after its connection was lost. */
 export interface Repeats {
@@ -38,19 +38,19 @@ export class PendingCalls {
      * The reply to a change is overdue. If the connection turns out to be dead, the change is repeated over the next
      * one.
      */
-    private readonly onLate: () => void,
+    private readonly onOverdue: () => void,
   ) {}
 
   expect(id: string, timeoutMs: number, request?: PendingCall['request']): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      this.#calls.set(id, { resolve, reject, timeoutMs, timer: this.#giveUpIn(LEAVE_MS, id), request })
+      this.#calls.set(id, { resolve, reject, timeoutMs, timer: this.#startTimeout(SENDING_MS, id), request })
     })
   }
 
   /** The request has been sent, so the time limit for its reply starts. */
   sent(id: string): void {
     const call = this.#calls.get(id)
-    if (call) restart(call, this.#giveUpIn(call.timeoutMs, id))
+    if (call) restart(call, this.#startTimeout(call.timeoutMs, id))
   }
 
   /** Resolves or rejects the call with this reply; false when no call waits for it. */
@@ -92,7 +92,7 @@ export class PendingCalls {
     for (const [id, call] of this.#calls) {
       const { request } = call
       if (request && (!request.change || request.change.run === run)) {
-        restart(call, this.#giveUpIn(LEAVE_MS, id))
+        restart(call, this.#startTimeout(SENDING_MS, id))
         send(id, request.text)
       } else {
         this.#fail(id)
@@ -115,14 +115,14 @@ export class PendingCalls {
     this.#remove(id)?.reject(new RemoteCallError(message, 'disconnected'))
   }
 
-  #giveUpIn(ms: number, id: string, isLate = false): NodeJS.Timeout {
+  #startTimeout(ms: number, id: string, isOverdue = false): NodeJS.Timeout {
     return setTimeout(() => {
       const call = this.#calls.get(id)
       if (call && this.isReceiving()) {
-        call.timer = this.#giveUpIn(ms, id, isLate)
-      } else if (call?.request?.change && !isLate) {
-        call.timer = this.#giveUpIn(LATE_MS, id, true)
-        this.onLate()
+        call.timer = this.#startTimeout(ms, id, isOverdue)
+      } else if (call?.request?.change && !isOverdue) {
+        call.timer = this.#startTimeout(OVERDUE_MS, id, true)
+        this.onOverdue()
       } else {
         this.#remove(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout'))
       }

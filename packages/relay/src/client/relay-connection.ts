@@ -20,9 +20,9 @@ const RESUME_CONFIRM_TIMEOUT_MS = 30_000
  * How long a change that the PC may already have made waits for a new connection. Giving up earlier would leave the
  * person in doubt.
  */
-const DOUBT_MS = 5 * 60_000
+const CHANGE_WAIT_MS = 5 * 60_000
 /** These calls belong to one connection. A new connection starts without a watch, so they are never repeated. */
-const FOR_ONE_LINE = ['office.watch', 'office.unwatch']
+const NEVER_REPEATED = ['office.watch', 'office.unwatch']
 /**
  * These stop whatever runs when they arrive. Repeated minutes later, they could stop a turn that nobody wanted to stop.
  */
@@ -35,7 +35,7 @@ const LEAST_PAUSE_MS = 5000
  * How many "host offline" answers are ignored: after a restart of the relay, the other PC reconnects some seconds later
  * than this one.
  */
-const DOUBTS = 4
+const OFFLINE_IGNORED = 4
 const LADDER = [500, 1000, 2000, 5000, 10_000, 15_000] as const
 const HOST_OFFLINE_RETRY_MS = 30_000
 
@@ -83,7 +83,7 @@ export class RelayConnection {
   readonly #attempts = new DialAttempts()
   #movedOnce = false
   /** How many more "host offline" answers to ignore. */
-  #doubts = 0
+  #offlineToIgnore = 0
   /** Whether anything arrived from the PC itself since the last probe. */
   #pcResponded = false
   /** When the last connection or connection attempt failed. */
@@ -137,10 +137,10 @@ export class RelayConnection {
 
   /** How to repeat a call after a lost connection. Undefined if the PC could carry it out twice. */
   #repeats(method: string): Repeats | undefined {
-    if (FOR_ONE_LINE.includes(method)) return undefined
+    if (NEVER_REPEATED.includes(method)) return undefined
     if (DEVICE_READS.has(method)) return { waitMs: CALL_TIMEOUT_MS }
     if (!this.#run) return undefined
-    const waitMs = STOPS.includes(method) ? CALL_TIMEOUT_MS : DOUBT_MS
+    const waitMs = STOPS.includes(method) ? CALL_TIMEOUT_MS : CHANGE_WAIT_MS
     return { waitMs, change: { run: this.#run, once: randomUUID() } }
   }
 
@@ -215,7 +215,7 @@ export class RelayConnection {
     this.#run = run
     this.#attempts.connected()
     this.#movedOnce = false
-    this.#doubts = DOUBTS
+    this.#offlineToIgnore = OFFLINE_IGNORED
     this.#keepalive = setInterval(() => this.#probe(), KEEPALIVE_MS)
     this.#calls.repeat(run, (id, text) => this.#send(id, text))
     this.#setStateAndWake('connected')
@@ -262,7 +262,7 @@ export class RelayConnection {
       this.#movedOnce = true
       this.#open()
     } else {
-      const offline = end === RELAY_CLOSE_CODE.HOST_OFFLINE && --this.#doubts < 0
+      const offline = end === RELAY_CLOSE_CODE.HOST_OFFLINE && --this.#offlineToIgnore < 0
       this.#retry(offline ? 'host-offline' : 'retry')
     }
   }

@@ -34,12 +34,12 @@ export const sealLongBox = async (
   nonce: Uint8Array,
   key: Uint8Array,
 ): Promise<Uint8Array> => {
-  const work = new Uint8Array(AUTH_KEY_LENGTH + plain.length)
-  work.set(plain, AUTH_KEY_LENGTH)
-  await cipher(work, nonce, key)
-  const tag = await tagOf(work.subarray(AUTH_KEY_LENGTH), work.slice(0, AUTH_KEY_LENGTH))
-  work.set(tag, AUTH_KEY_LENGTH - TAG_LENGTH)
-  return work.subarray(AUTH_KEY_LENGTH - TAG_LENGTH)
+  const buffer = new Uint8Array(AUTH_KEY_LENGTH + plain.length)
+  buffer.set(plain, AUTH_KEY_LENGTH)
+  await cipher(buffer, nonce, key)
+  const tag = await tagOf(buffer.subarray(AUTH_KEY_LENGTH), buffer.slice(0, AUTH_KEY_LENGTH))
+  buffer.set(tag, AUTH_KEY_LENGTH - TAG_LENGTH)
+  return buffer.subarray(AUTH_KEY_LENGTH - TAG_LENGTH)
 }
 
 export const openLongBox = async (
@@ -50,8 +50,8 @@ export const openLongBox = async (
   const ciphered = box.subarray(TAG_LENGTH)
   const tag = await tagOf(ciphered, xsalsa20(key, nonce, new Uint8Array(AUTH_KEY_LENGTH)))
   if (!equalBytes(box.subarray(0, TAG_LENGTH), tag)) return undefined
-  const work = new Uint8Array(AUTH_KEY_LENGTH + ciphered.length)
-  work.set(ciphered, AUTH_KEY_LENGTH)
-  await cipher(work, nonce, key)
-  return work.subarray(AUTH_KEY_LENGTH)
+  const buffer = new Uint8Array(AUTH_KEY_LENGTH + ciphered.length)
+  buffer.set(ciphered, AUTH_KEY_LENGTH)
+  await cipher(buffer, nonce, key)
+  return buffer.subarray(AUTH_KEY_LENGTH)
 }

@@ -7,7 +7,7 @@ type Texts = Iterable<string> | Promise<Iterable<string>>
 /** Sends messages in the given order, and lets the event loop run between long ones. */
 export class Outbox {
   readonly #send: (text: string) => void
-  readonly #waiting: { texts: Texts; madeFrom: number }[] = []
+  readonly #waiting: { texts: Texts; sourceLength: number }[] = []
   #sent: Promise<void> = Promise.resolve()
   #closed = false
 
@@ -16,11 +16,12 @@ export class Outbox {
   }
 
   /**
-   * Short messages are sent at once if nothing is waiting. Resolves when the messages are sent or dropped. `madeFrom`
-   * is the length of the text that `texts` is still to be cut from.
+   * Short messages are sent at once if nothing is waiting. Resolves when the messages are sent or dropped.
+   * `sourceLength` is the length of the text from which `texts` is cut while it is iterated.
    */
-  add(texts: Texts, madeFrom = 0): Promise<void> {
-    if (!this.#closed && this.#waiting.push({ texts, madeFrom }) === 1) this.#sent = this.#sendWaiting()
+  add(texts: Texts, sourceLength = 0): Promise<void> {
+    if (!this.#closed && this.#waiting.push({ texts, sourceLength: sourceLength }) === 1)
+      this.#sent = this.#sendWaiting()
     return this.#sent
   }
 
@@ -31,7 +32,7 @@ export class Outbox {
   async #sendWaiting(): Promise<void> {
     let chars = 0
     for (; this.#waiting[0]; this.#waiting.shift()) {
-      const { texts, madeFrom } = this.#waiting[0]
+      const { texts, sourceLength: madeFrom } = this.#waiting[0]
       if (madeFrom >= CHARS_PER_TURN) await nextTurn()
       for (const text of texts instanceof Promise ? await texts : texts) {
         chars += text.length

@@ -1,3 +1,4 @@
+import { addToGroup } from '../../common'
 import type { ListedSession } from './listed-session'
 
 /** The conversation in the list that continued this one. */
@@ -25,7 +26,8 @@ export const splitHandoffs = <Session extends ListedSession>(
   const headOf = (session: Session) => chains.get(session)?.at(-1) ?? session
   const isTop = (session: Session) => {
     const head = headOf(session)
-    return head === session || headOf(head) !== head
+    const isInCircle = headOf(head) !== head
+    return head === session || isInCircle
   }
   const distance = (session: Session) => chains.get(session)?.length ?? 0
 
@@ -33,7 +35,7 @@ export const splitHandoffs = <Session extends ListedSession>(
   for (const session of sessions.toSorted((a, b) => distance(a) - distance(b))) {
     if (isTop(session)) continue
     const { key } = headOf(session)
-    if (!earlier.get(key)?.push(session)) earlier.set(key, [session])
+    addToGroup(earlier, key, session)
   }
   return { top: sessions.filter(isTop), earlier }
 }

@@ -17,31 +17,31 @@ const rankOf = (session: ListedSession, threads: Groups, earlier: Groups): numbe
   return chain.some(isBusy) || kids.some(threadLive) ? 1 : 2
 }
 
-interface Placed<Session> {
+interface Ranked<Session> {
   session: Session
   rank: number
-  touched: number
+  lastUsedAt: number
 }
 
-const placed = <Session extends ListedSession>(
+const ranked = <Session extends ListedSession>(
   sessions: readonly Session[],
   threads: Groups,
   earlier: Groups,
-): Placed<Session>[] =>
+): Ranked<Session>[] =>
   sessions
     .map((session) => {
-      const carriedOn = earlier.get(session.key) ?? []
-      const touched = Math.max(session.updatedAt, ...carriedOn.map(({ updatedAt }) => updatedAt))
-      return { session, rank: rankOf(session, threads, earlier), touched }
+      const continued = earlier.get(session.key) ?? []
+      const lastUsedAt = Math.max(session.updatedAt, ...continued.map(({ updatedAt }) => updatedAt))
+      return { session, rank: rankOf(session, threads, earlier), lastUsedAt }
     })
-    .sort((a, b) => a.rank - b.rank || b.touched - a.touched)
+    .sort((a, b) => a.rank - b.rank || b.lastUsedAt - a.lastUsedAt)
 
 /** Conversations that wait for the person, then working ones, then the rest; last used first in each group. */
 export const sessionOrder = <Session extends ListedSession>(
   sessions: readonly Session[],
   threads: Groups = NONE,
   earlier: Groups = NONE,
-): Session[] => placed(sessions, threads, earlier).map(({ session }) => session)
+): Session[] => ranked(sessions, threads, earlier).map(({ session }) => session)
 
 /** The first rows of a project's list, and below them every active conversation and the open one. */
 export const shownSessions = <Session extends ListedSession>(
@@ -51,6 +51,6 @@ export const shownSessions = <Session extends ListedSession>(
   earlier: Groups = NONE,
   limit = ALWAYS_SHOWN,
 ): Session[] =>
-  placed(sessions, threads, earlier)
+  ranked(sessions, threads, earlier)
     .filter(({ session, rank }, place) => place < limit || rank < 2 || session.key === currentKey)
     .map(({ session }) => session)

@@ -1,6 +1,7 @@
+import { addToGroup } from '../../common'
 import { type ListedSession, threadLive, threadStateNow } from './listed-session'
 
-const needsLook = (session: ListedSession): boolean =>
+const needsAttention = (session: ListedSession): boolean =>
   threadLive(session) || threadStateNow(session) === 'failed' || (session.asking ?? 0) > 0
 
 /** Groups threads below their coordinators, oldest first. All others stay at the top in their order. */
@@ -17,7 +18,7 @@ export const splitThreads = <Session extends ListedSession>(
   for (const session of sessions) {
     const coordinator = coordinatorOf(session)
     if (coordinator === null) top.push(session)
-    else if (!threads.get(coordinator)?.push(session)) threads.set(coordinator, [session])
+    else addToGroup(threads, coordinator, session)
   }
   for (const list of threads.values()) list.sort((a, b) => since(a) - since(b))
   return { top, threads }
@@ -32,6 +33,6 @@ export const shownThreads = <Session extends ListedSession>(
   threads: readonly Session[],
   currentKey?: string,
 ): readonly Session[] => {
-  const inView = [coordinator, ...threads.map(({ key }) => key)].some((key) => key === currentKey)
-  return inView ? threads : threads.filter(needsLook)
+  const isOpen = [coordinator, ...threads.map(({ key }) => key)].some((key) => key === currentKey)
+  return isOpen ? threads : threads.filter(needsAttention)
 }

@@ -10,7 +10,7 @@ export type PlayerSlide = Pick<DesignFrame, 'width' | 'height' | 'transition' | 
 
 /** Also matches comments, scripts and styles, so that tags inside them are skipped. */
 const ASIDE_TAGS =
-  /<!--.*?--!?>|<(script|style)[\s>].*?<\/\1|<(\/?)aside(?=[\s/>])((?:"[^"]*"|'[^']*'|[^>"'])*)>/gis
+  /<!--.*?--!?>|<(script|style)[\s>].*?<\/\1|<(?<slash>\/?)aside(?=[\s/>])(?<attributes>(?:"[^"]*"|'[^']*'|[^>"'])*)>/gis
 
 /** Removes each notes element up to its matching end tag. Without one, it removes the rest of the page. */
 const withoutNotes = (html: string): string => {
@@ -18,12 +18,13 @@ const withoutNotes = (html: string): string => {
   let kept = ''
   let from = 0
   let depth = 0
-  for (const { 0: tag, 2: closing, 3: attributes, index } of html.matchAll(ASIDE_TAGS)) {
-    if (attributes === undefined) continue
+  for (const { 0: tag, groups, index } of html.matchAll(ASIDE_TAGS)) {
+    if (groups?.attributes === undefined) continue
+    const isEndTag = groups.slash === '/'
     if (depth > 0) {
-      depth += closing ? -1 : 1
+      depth += isEndTag ? -1 : 1
       from = index + tag.length
-    } else if (!closing && isNotes.test(attributes)) {
+    } else if (!isEndTag && isNotes.test(groups.attributes)) {
       kept += html.slice(from, index)
       depth = 1
     }

@@ -53,7 +53,7 @@ export const checkKeys = (
     report.error(where, `keys는 1–${TIMELINE_MAX_KEYS}개의 배열이어야 해요`)
     return
   }
-  const set = new Set<string>()
+  const animated = new Set<string>()
   let latest = -1
   keys.forEach((key: unknown, k) => {
     const at = { ...where, where: `${where.where}[${k}]` }
@@ -66,7 +66,7 @@ export const checkKeys = (
     const props = KEY_PROPS.filter((prop) => key[prop] !== undefined)
     if (props.length === 0) report.error(at, '키에 x, y, scale, opacity 중 하나는 있어야 해요')
     for (const prop of props) report.field(at, key, prop, ...KEY_RANGE[track][prop])
-    for (const prop of Object.keys(key)) if ((props as string[]).includes(prop)) set.add(prop)
+    for (const prop of Object.keys(key)) if ((props as string[]).includes(prop)) animated.add(prop)
     const t = finite(key.t)
     if (t === undefined || !report.fps) return
     const frame = frameOf(t, report.fps)
@@ -75,7 +75,7 @@ export const checkKeys = (
       report.error(inside(at, 't'), `t(${t})가 클립 길이보다 뒤예요`)
     latest = Math.max(latest, frame)
   })
-  for (const prop of set)
+  for (const prop of animated)
     if (clip[prop] !== undefined)
       report.error(inside(place, prop), `${prop}가 클립과 keys에 같이 있어요 · 한 곳에만 써 주세요`)
 }

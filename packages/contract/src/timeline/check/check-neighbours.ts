@@ -32,12 +32,16 @@ export const checkNeighbours = (
   })
   clips.forEach((clip, i) => {
     const next = clips[i + 1]
-    const front = clip.into?.kind === 'dissolve' ? Math.ceil(clip.into.frames / 2) : (clip.into?.frames ?? 0)
+    const framesAtStart =
+      clip.into?.kind === 'dissolve' ? Math.ceil(clip.into.frames / 2) : (clip.into?.frames ?? 0)
     const nextDissolve = next?.start === clip.end ? dissolveInto(next) : 0
-    const back = nextDissolve > 0 ? Math.floor(nextDissolve / 2) : (clip.out?.frames ?? 0)
+    const framesAtEnd = nextDissolve > 0 ? Math.floor(nextDissolve / 2) : (clip.out?.frames ?? 0)
     const length = clip.end - clip.start
-    if (front + back > length)
-      report.error(clip.place, `전환이 클립보다 길어요 (${front + back}프레임 > ${length}프레임)`)
+    if (framesAtStart + framesAtEnd > length)
+      report.error(
+        clip.place,
+        `전환이 클립보다 길어요 (${framesAtStart + framesAtEnd}프레임 > ${length}프레임)`,
+      )
   })
 }
 

@@ -1,3 +1,4 @@
+import { addToGroup } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import type { SubagentRow, WorkflowRow } from './background-rows'
 import type { Handoff } from './handoff-rows'
@@ -77,7 +78,7 @@ const byKey = <Row>(rows: readonly Keyed<Row>[]) => new Map(rows.map((row) => [r
 const grouped = <Row extends { started_at: number }>(rows: readonly Keyed<Row>[]) => {
   const groups = new Map<string, Keyed<Row>[]>()
   for (const row of rows.toSorted((a, b) => a.started_at - b.started_at)) {
-    if (!groups.get(row.sessionKey)?.push(row)) groups.set(row.sessionKey, [row])
+    addToGroup(groups, row.sessionKey, row)
   }
   return groups
 }
