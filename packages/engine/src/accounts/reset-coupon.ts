@@ -53,7 +53,7 @@ const claim = async (token: string, { api, now, triedFor, claiming }: ClaimDeps)
   }
   if (triedFor !== null && triedFor > now) return { kind: 'skipped', why: 'tried_this_week' }
 
-  // Both become part of the request, so their form is checked.
+  // Check the ids of the organisation and the grant, since they become part of the request.
   const organization = text(fields(fields(await get('/api/oauth/profile')).organization).uuid) ?? ''
   if (!/^[0-9a-f-]{36}$/.test(organization)) throw new Error('no organization')
   const { grant, weeklyResetsAt } = choice

@@ -42,7 +42,8 @@ export const askSide = async (
     program,
     (end) => {
       const answer = answerOf(end)
-      // An end without words may be that of something which the conversation still had to report.
+      // The fork may first end a turn for an unreported background task of the conversation. That result has no text, so
+      // wait for the next one.
       return answer.ok || end.failed || end.limited ? answer : undefined
     },
   )

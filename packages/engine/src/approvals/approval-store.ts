@@ -3,7 +3,7 @@ import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contr
 import type { Clock, Db, Statements } from '../core'
 import { type LateCall, LateCalls } from './late-calls'
 import { commandRule } from './shell/shell-rules'
-import { isWatched, type TurnOrigin } from './turn-origin'
+import { isWatched, PERSON, type TurnOrigin } from './turn-origin'
 import { remembersAtPcOnly } from './vault/vault-tools'
 
 type SettledStatus = Exclude<ApprovalStatus, 'pending'>
@@ -139,7 +139,7 @@ export class ApprovalStore {
   /** Gives a stricter origin to the late calls that the conversation's unwatched work has left. */
   raiseLate(sessionKey: string, origin: TurnOrigin): void {
     for (const id of this.late.ids) {
-      const isOwn = isWatched(this.late.get(id)?.origin ?? false)
+      const isOwn = isWatched(this.late.get(id)?.origin ?? PERSON)
       if (!isOwn && this.get(id)?.sessionKey === sessionKey) this.late.raise(id, origin)
     }
   }

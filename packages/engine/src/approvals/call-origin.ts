@@ -1,5 +1,5 @@
 import type { CheckedConversation } from './check/checked-conversation'
-import { stricter, type TurnOrigin } from './turn-origin'
+import { NETWORK, PERSON, stricter, type TurnOrigin } from './turn-origin'
 
 type Origins = Pick<
   CheckedConversation,
@@ -9,7 +9,7 @@ type Origins = Pick<
 /** The strictest origin of the running sub-agents and workflows. One without a recorded origin counts as network. */
 const liveBackgroundOrigin = (conversation: Origins): TurnOrigin =>
   [...conversation.liveNetworkAgents]
-    .map((id) => conversation.networkAgents.get(id) ?? true)
+    .map((id) => conversation.networkAgents.get(id) ?? NETWORK)
     .reduce<TurnOrigin>(stricter, false)
 
 /** Whom a tool call acts for. An unknown sub-agent gets the strictest origin of the background work. */
@@ -21,10 +21,10 @@ export const callOrigin = (
   const recorded = (agentId !== undefined && networkAgents.get(agentId)) || false
   const unknown = agentId !== undefined && !knownAgents.has(agentId)
   const agent = stricter(recorded, unknown ? liveBackgroundOrigin(conversation) : false)
-  // The turn's message may still wait while the agent does what it was woken for.
-  const own = wokenFor ?? (turn ? false : lastNetwork)
+  // A turn may be open while the agent still works on what woke it before; that work keeps its own origin.
+  const own = wokenFor ?? (turn ? PERSON : lastNetwork)
   const from = stricter(agent, stricter(own, turn ? turn.network : false))
-  return { from, network: from === true }
+  return { from, network: from === NETWORK }
 }
 
 /** Like `callOrigin`, but includes all background work. */
@@ -33,7 +33,7 @@ export const callerOrigin = (conversation: Origins, agentId?: string): TurnOrigi
 
 /** Whether the agent works on the person's own message and on nothing else. */
 export const personTurnNow = (conversation: Origins, agentId?: string): boolean =>
-  conversation.turn?.network === false && callerOrigin(conversation, agentId) === false
+  conversation.turn?.network === PERSON && callerOrigin(conversation, agentId) === PERSON
 
 /** Whom a change of the conversation's modes or automations would act for; null outside turns. */
 export const modesOrigin = (conversation: Origins, agentId?: string): TurnOrigin | null =>

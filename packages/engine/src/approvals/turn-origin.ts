@@ -1,27 +1,31 @@
+export const PERSON = false
+export const NETWORK = true
+
 /**
- * Whom a turn, a queued message or an agent acts for: from the person at this PC (false) to anyone on the team network
- * (true). The stricter the origin, the less runs without asking. "exposed": nobody watches the agent, and it has read
+ * Whom a turn, a queued message or an agent acts for: from the person at this PC (`PERSON`) to anyone on the team
+ * network (`NETWORK`). The stricter the origin, the less runs without asking. "exposed": nobody watches the agent, and it has read
  * text written by others, such as a mail. That text may tell it what to do.
  */
-export type TurnOrigin = false | 'own' | 'unattended' | 'coordinated' | 'pm' | 'exposed' | true
+export type TurnOrigin =
+  typeof PERSON | 'own' | 'unattended' | 'coordinated' | 'pm' | 'exposed' | typeof NETWORK
 
-const RANKED: readonly TurnOrigin[] = [false, 'own', 'unattended', 'coordinated', 'pm', 'exposed', true]
+const RANKED: readonly TurnOrigin[] = [PERSON, 'own', 'unattended', 'coordinated', 'pm', 'exposed', NETWORK]
 
 export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
   RANKED.indexOf(a) >= RANKED.indexOf(b) ? a : b
 
 /** The person wrote the message, here or on another PC of theirs, so they see what the agent does. */
-export const isWatched = (origin: TurnOrigin): boolean => origin === false || origin === 'own'
+export const isWatched = (origin: TurnOrigin): boolean => origin === PERSON || origin === 'own'
 
 /** Whether it is the work of an automation. "exposed" counts too, since its earlier origin is not stored. */
 export const isUnattended = (origin: TurnOrigin): boolean => origin === 'unattended' || origin === 'exposed'
 
 /** Whether text written by others may direct the work: it came from the team network, or the agent is exposed. */
-export const followsOthers = (origin: TurnOrigin): boolean => origin === true || origin === 'exposed'
+export const followsOthers = (origin: TurnOrigin): boolean => origin === NETWORK || origin === 'exposed'
 
 export const originName = (origin: TurnOrigin): string =>
-  origin === false ? 'owner' : origin === true ? 'network' : origin
+  origin === PERSON ? 'owner' : origin === NETWORK ? 'network' : origin
 
 /** Reads a stored origin. A missing or unknown name gives the strictest one. */
 export const originFromName = (name: string | null): TurnOrigin =>
-  RANKED.find((origin) => originName(origin) === name) ?? true
+  RANKED.find((origin) => originName(origin) === name) ?? NETWORK

@@ -13,7 +13,7 @@ import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
 interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions' | 'refreshViews'>
   projects: Pick<ProjectStore, 'list'>
-  /** Whether the conversation is a project manager's seat that gets its memos as one. */
+  /** Whether the conversation is a project manager. Its memos then also list the project's events. */
   isSeat(key: string): boolean
 }
 

@@ -1,4 +1,5 @@
 import type { Project } from '@pelmoria/contract'
+import { PERSON } from '../approvals'
 import { cut } from '../core'
 import type { Conversation } from '../sessions'
 import { COORDINATOR_COPY } from './texts'
@@ -13,7 +14,7 @@ type Target = { id: string; name?: string } | { refusal: string }
 
 /** Only a message that the person wrote, and tagged this way, gives access to another project or computer. */
 export const taggedNow = ({ origin, ownerTagged }: Asker, tag: string): boolean =>
-  origin === false && ownerTagged.includes(tag)
+  origin === PERSON && ownerTagged.includes(tag)
 
 const folderKey = (dir: string): string => dir.normalize('NFC').replace(/(?<=.)[/\\]+$/, '')
 /** Names are compared in this form. */

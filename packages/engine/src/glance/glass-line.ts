@@ -10,10 +10,10 @@ const joinVisible = (clusters: string[]): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** Repeats until nothing changes: removing a character can join its neighbours to another invisible one. */
-const joinUntilStable = (text: string): string => {
+/** Removes invisible characters. Repeats this, since a removal can join the neighbours to another invisible one. */
+const withoutInvisible = (text: string): string => {
   const joined = joinVisible(clustersOf(text))
-  return joined === text ? text : joinUntilStable(joined)
+  return joined === text ? text : withoutInvisible(joined)
 }
 
 /** Removes invisible code points from a character. */
@@ -22,11 +22,11 @@ const visiblePart = (cluster: string): string =>
 
 /** A text as one short line without invisible characters. */
 export const glassLine = (text: string, max = LINE_MAX): string => {
-  const line = joinUntilStable(
+  const line = withoutInvisible(
     clustersOf(text.replace(/[\r\n\t]+/g, ' '))
       .map(visiblePart)
       .join(''),
   )
   const clusters = clustersOf(line)
-  return clusters.length <= max ? line : joinUntilStable(`${clusters.slice(0, max - 1).join('')}…`)
+  return clusters.length <= max ? line : withoutInvisible(`${clusters.slice(0, max - 1).join('')}…`)
 }

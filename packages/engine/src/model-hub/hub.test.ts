@@ -4,7 +4,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../testing/temp-db'
 import { readListing } from './hub'
-import { matches } from './pin'
+import { hasPinnedHash } from './pin'
 
 test('a file verifies against its published SHA-256 and the id that git gives it, and against nothing else', async () => {
   const file = path.join(tempFolder(), 'abc')
@@ -12,7 +12,7 @@ test('a file verifies against its published SHA-256 and the id that git gives it
   const sha256 = 'BA7816BF8F01CFEA414140DE5DAE2223B00361A396177A9CB410FF61F20015AD'
   const blob = execFileSync('git', ['hash-object', file], { encoding: 'utf8' }).trim()
   const pins = [`sha256:${sha256}`, `git:${blob}`, `sha256:${blob}`, `md5:${sha256}`, 'hf', 'sha256:']
-  expect(await Promise.all(pins.map((pin) => matches(file, 3, pin)))).toEqual([
+  expect(await Promise.all(pins.map((pin) => hasPinnedHash(file, 3, pin)))).toEqual([
     true,
     true,
     false,

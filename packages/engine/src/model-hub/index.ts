@@ -1,3 +1,3 @@
 export { type DownloadTexts, fetchCommit, fetchFile, fetchListing, type Tries } from './download'
 export { fileUrl, listingUrl, repoPage } from './hub'
-export { matches, type Pin } from './pin'
+export { hasPinnedHash as matches, type Pin } from './pin'

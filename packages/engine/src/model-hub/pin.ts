@@ -4,8 +4,8 @@ import { createReadStream } from 'node:fs'
 /** What a file must hash to: the SHA-256 of its bytes, or its git blob id. */
 export type Pin = `sha256:${string}` | `git:${string}`
 
-/** Whether the file has the pinned hash. False for a pin of any other form. */
-export const matches = async (
+/** Whether the file has the pinned hash. False if the pin itself is malformed. */
+export const hasPinnedHash = async (
   file: string,
   size: number,
   pin: string,

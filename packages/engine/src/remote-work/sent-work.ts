@@ -1,3 +1,4 @@
+import { PERSON } from '../approvals'
 import { COORDINATOR_COPY, checkText, cleanTitle, fold } from '../coordinator'
 import { cut } from '../core'
 import { networkView, peerAddress } from '../network'
@@ -100,7 +101,7 @@ export class SentWork {
     const { sessions, clock, log } = this.deps
     const coordinator = sessions.get(key)
     if (!coordinator?.mayCoordinate) throw new Refused(REMOTE_COPY.off)
-    if (coordinator.origin !== false) throw new Refused(REMOTE_COPY.notOwner)
+    if (coordinator.origin !== PERSON) throw new Refused(REMOTE_COPY.notOwner)
     const tagged = coordinator.ownerTagged.flatMap((tag) =>
       tag.startsWith(COMPUTER_TAG) ? tag.slice(COMPUTER_TAG.length) : [],
     )

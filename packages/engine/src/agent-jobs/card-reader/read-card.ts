@@ -50,7 +50,7 @@ export const parseCardAnswer = (answer: string): CardAnswer => {
   const json = firstJsonObject(answer)
   if (json === undefined) return { ok: false, error: 'no json' }
   const parsed = fields(JSON.parse(json))
-  // The memo is the person's own.
+  // Only the person writes the memo, so ignore one in the answer.
   const found = checkFields({ ...parsed, memo: '' }, undefined, true)
   if (!Object.values(found).some(Boolean)) return { ok: false, error: 'empty' }
   const language = text(parsed.language)?.trim() ?? ''

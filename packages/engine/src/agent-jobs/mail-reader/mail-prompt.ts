@@ -21,7 +21,7 @@ export interface MailInput {
 
 const line = (text: string): string => text.replace(/[\r\n\t]+/g, ' ').trim()
 
-/** Older Claude programs read in the file that a word "@path" names, even in a verbatim prompt. */
+/** Older Claude programs replace a word such as "@path" by that file's content, even in a verbatim prompt. */
 const defused = (text: string): string => withoutMentions(withoutTags(text, 'mail', 'thread'))
 
 const shortBody = (body: string): string => {

@@ -66,9 +66,9 @@ const isOpen = (vault?: KeyVault): vault is KeyVault => vault?.list().state === 
  */
 export const geminiVaultKey = (vault?: KeyVault): VaultKey | null => {
   if (!isOpen(vault)) return null
-  const lent = vault.chatSecret('gemini')
-  if (!lent) return { state: 'available' }
-  return { state: 'on', key: lent.value, name: lent.name, grantId: lent.grantId }
+  const granted = vault.chatSecret('gemini')
+  if (!granted) return { state: 'available' }
+  return { state: 'on', key: granted.value, name: granted.name, grantId: granted.grantId }
 }
 
 /** Whether the environment contains a key. It takes precedence over the vault's. */
@@ -88,9 +88,9 @@ export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): '
       const refusal = storeKey(vault, bareKey(pasted))
       if (refusal) return refusal
     }
-    const lent = vault.chatSecret('gemini')
-    if (lent && (pasted === undefined || lent.name === ITEM)) return null
-    if (lent && !turnOffGeminiKey(vault)) return PROVIDER_COPY.geminiVaultClosed
+    const granted = vault.chatSecret('gemini')
+    if (granted && (pasted === undefined || granted.name === ITEM)) return null
+    if (granted && !turnOffGeminiKey(vault)) return PROVIDER_COPY.geminiVaultClosed
     if (!storedKey(vault)) return 'need'
     return vault.addGrant(ITEM, GEMINI_CHAT_USE) ? null : PROVIDER_COPY.geminiVaultClosed
   } catch (error) {
@@ -155,7 +155,10 @@ export const forgetGeminiKey = (vault?: KeyVault): boolean => {
   }
 }
 
-/** Turns the key on from the AI picker. A pasted key is also stored for pictures, speech and opinions. */
+/**
+ * Turns the key on from the AI picker. A pasted key is also stored for pictures, speech and opinions. `why` is the
+ * result of `turnOnGeminiKey`, so null means success.
+ */
 export const pickerGeminiKey = async (
   { vault, keychain }: Pick<GeminiKeyDeps, 'vault' | 'keychain'>,
   pasted?: string,

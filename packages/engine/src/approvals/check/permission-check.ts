@@ -4,7 +4,7 @@ import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import { isSameCall, type LateCall, lateCallOf } from '../late-calls'
 import type { ImageEstimate } from '../own-tools'
 import { commandRule } from '../shell/shell-rules'
-import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
+import { followsOthers, isWatched, PERSON, type TurnOrigin } from '../turn-origin'
 import type { CardOptions, VaultCall } from '../vault/vault-gate'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
@@ -264,7 +264,7 @@ export class PermissionCheck extends ToolGates {
     const estimate = tool === IMAGE_RUN ? await this.estimatePrice(input) : null
     const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
     // A person who asked for a plan wants to see it first, in every approval mode.
-    const isPlan = tool === 'ExitPlanMode' && from === false
+    const isPlan = tool === 'ExitPlanMode' && from === PERSON
     if (!alwaysAsk && !isPlan && classify(input).decision === 'auto') {
       estimate?.allowed?.()
       return ALLOW

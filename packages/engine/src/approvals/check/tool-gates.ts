@@ -4,7 +4,7 @@ import type { ApprovalMode } from '@pelmoria/contract'
 import { isAway, isWithin } from '../../core'
 import { callOrigin, modesOrigin } from '../call-origin'
 import type { ImageEstimate, OwnCall } from '../own-tools'
-import { followsOthers, isWatched, type TurnOrigin } from '../turn-origin'
+import { followsOthers, isWatched, NETWORK, PERSON, type TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
@@ -115,7 +115,7 @@ export class ToolGates {
 
   private changeRefusal(what: 'modes' | 'automations', agentId?: string): string | null {
     const origin = modesOrigin(this.conversation, agentId)
-    if (origin === false) return null
+    if (origin === PERSON) return null
     return origin === null ? REFUSALS[what].noTurn : REFUSALS[what].notPerson
   }
 
@@ -144,7 +144,7 @@ export class ToolGates {
       roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
       rules: [...approvalSettings.rules(), ...moreRules],
       mode: this.modeFor(from),
-      origin: from === true ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
+      origin: from === NETWORK ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
       secrets,
       ownTools,
       estimate,

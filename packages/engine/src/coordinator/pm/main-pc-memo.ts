@@ -22,7 +22,10 @@ export class MainPcMemo {
     this.memo = readMemo(settings.getJson(KEY))
   }
 
-  /** `remote` is absent while no lookup of the folder has finished. */
+  /**
+   * Whether the main PC runs the manager of this folder's project, so that this PC must not. `remote` is undefined until
+   * the folder's GitHub remote was looked up.
+   */
   elsewhere(folder: string, remote?: Pick<GithubRemote, 'repo'> | null): boolean {
     const live = this.live()
     const main = live ? { isMain: live.isMain, mainProjects: [...live.mainProjects] } : this.memo.main

@@ -1,4 +1,4 @@
-import { stricter } from '../../approvals'
+import { PERSON, stricter } from '../../approvals'
 import { Alarm, type Clock, canWake, localTime } from '../../core'
 import { folderExists } from '../../projects'
 import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
@@ -86,12 +86,12 @@ export class PmService {
     this.alarm.clear()
   }
 
-  /** A wake that the end of the application cut has been resumed by now, and needs no second one for the same hour. */
+  /** A wake that a restart interrupted has been resumed by now. Its hour alone is no reason to wake the manager again. */
   private hasNews(projectId: string): boolean {
     const seat = this.seatOf(projectId)
     if (seat === null) return false
     const { events, answers, any } = this.inbox.unread(projectId)
-    const origin = this.deps.sessions.get(seat)?.origin ?? false
+    const origin = this.deps.sessions.get(seat)?.origin ?? PERSON
     const isAtWake = stricter('pm', origin) === origin
     return events.length + answers.length > 0 || (any && !isAtWake)
   }

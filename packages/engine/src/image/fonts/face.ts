@@ -18,7 +18,7 @@ export interface Face {
 }
 
 /** Turns an exception of the parser into an error about the font. */
-const readable = <T>(read: () => T): T => {
+const withFontError = <T>(read: () => T): T => {
   try {
     return read()
   } catch (cause) {
@@ -42,7 +42,7 @@ const outlineOf = (font: Font, text: string, scale: number, x: number, baseline:
 }
 
 const readFace = (font: Font, subfamily = String(font.subfamilyName ?? '')): Face =>
-  readable(() => {
+  withFontError(() => {
     const { unitsPerEm, ascent, descent } = font
     if (!(unitsPerEm > 0)) throw new Error('no units')
     const drawable = (char: string) => /\s/.test(char) || font.hasGlyphForCodePoint(char.codePointAt(0) ?? 0)
@@ -50,9 +50,10 @@ const readFace = (font: Font, subfamily = String(font.subfamilyName ?? '')): Fac
       subfamily,
       ascent: ascent / unitsPerEm,
       descent: -descent / unitsPerEm,
-      covers: (text) => readable(() => [...text].filter(drawable).length),
-      width: (text, px) => readable(() => (font.layout(text).advanceWidth / unitsPerEm) * px),
-      outline: (text, px, x, baseline) => readable(() => outlineOf(font, text, px / unitsPerEm, x, baseline)),
+      covers: (text) => withFontError(() => [...text].filter(drawable).length),
+      width: (text, px) => withFontError(() => (font.layout(text).advanceWidth / unitsPerEm) * px),
+      outline: (text, px, x, baseline) =>
+        withFontError(() => outlineOf(font, text, px / unitsPerEm, x, baseline)),
     }
   })
 

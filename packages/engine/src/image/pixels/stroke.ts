@@ -2,6 +2,7 @@ import { clamp01 } from './clamp'
 import { cover, type Point } from './fill-contours'
 import type { Plane } from './raster'
 
+/** Draws a straight line with round ends. A pixel's coverage depends on its distance to the nearest point of the line. */
 const capsule = (plane: Plane, [ax, ay]: Point, [bx, by]: Point, radius: number, erase: boolean): void => {
   const { width, height, data } = plane
   const left = Math.max(0, Math.floor(Math.min(ax, bx) - radius - 1))

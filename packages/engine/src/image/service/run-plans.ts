@@ -21,11 +21,11 @@ export interface RunWish {
 export interface PlannedRun extends RunPlan {
   cwd: string
   name: string
-  /** As it will run. */
+  /** The graph exactly as it will run. */
   graph: FlowGraph
-  /** Of that graph. */
+  /** Hash of `graph`. */
   hash: string
-  /** Of its file. */
+  /** The version of the graph's file. */
   version: number
   force: readonly string[]
   on?: string

@@ -1,5 +1,5 @@
 import { fields, text, texts } from '@pelmoria/contract'
-import { answerOf } from '../answer-of'
+import { answerInTime } from '../answer-in-time'
 import { fullToolName } from '../child/tool-name'
 import type { ToolMap, ToolUi } from '../state/app-tools'
 import type { SessionState } from '../state/session-state'
@@ -11,13 +11,13 @@ const CALLERS: readonly string[] = ['model', 'app']
 export const toolMap = async (session: SessionState, want?: string): Promise<ToolMap | null> => {
   const { child, gen, deps } = session
   if (!child?.mcpTools) return null
-  const kept = session.appTools?.gen === gen ? session.appTools : null
-  const fresh = kept && deps.clock.now() - kept.at < KEPT_MS
-  if (fresh && (want === undefined || kept.map.has(want))) return kept.map
+  const cached = session.appTools?.gen === gen ? session.appTools : null
+  const isFresh = cached && deps.clock.now() - cached.at < KEPT_MS
+  if (isFresh && (want === undefined || cached.map.has(want))) return cached.map
 
-  const servers = await answerOf(deps.clock, child.mcpTools())
+  const servers = await answerInTime(deps.clock, child.mcpTools())
   if (session.gen !== gen) return null
-  if (!servers) return kept?.map ?? null
+  if (!servers) return cached?.map ?? null
   const tools = servers
     .filter(({ status }) => status === 'connected')
     .flatMap(({ server, tools }) => tools.map(({ name, meta }) => toolUi(server, name, meta)))

@@ -69,13 +69,13 @@ export const callAppTool = async (
   const ui = tools.get(name)
   if (ui?.server !== server || !ui.visibility.includes('app')) throw new Error(APPS_HOST_COPY.notForView)
 
-  const asked = fields(args)
-  const decision = await session.check.decideFor(name, asked)
+  const input = fields(args)
+  const decision = await session.check.decideFor(name, input)
   if (!decision.allow) throw new Error(decision.message)
   // The person may have answered late. A new child is not the one whose view asked.
   if (session.child !== child) throw new Error(APPS_HOST_COPY.resting)
   session.log('app.call', { server, tool })
-  return toolResult(await child.callTool(name, fields(decision.input ?? asked)))
+  return toolResult(await child.callTool(name, fields(decision.input ?? input)))
 }
 
 const childWithTools = async (

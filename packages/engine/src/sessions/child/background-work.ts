@@ -1,3 +1,4 @@
+import { PERSON } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 
 /** Background tasks that have not changed for this long no longer keep the child from being closed. */
@@ -31,7 +32,7 @@ export const settleBackground = (session: SessionState, childId: string | null):
 /** Records the origin of a new sub-agent or workflow, which decides what its tool calls may do. */
 export const markBackgroundOrigin = (session: SessionState, id: string): void => {
   const { origin } = session
-  if (origin === false) return
+  if (origin === PERSON) return
   session.historyState.setAgentOrigin(id, origin)
   session.childState.networkAgentStarted(id)
 }
@@ -39,7 +40,7 @@ export const markBackgroundOrigin = (session: SessionState, id: string): void =>
 /** Records the origin of new background tasks, commands included, since their end wakes the agent later. */
 export const markTaskOrigins = (session: SessionState, ids: readonly string[]): void => {
   const { origin, childState, historyState, networkAgents } = session
-  if (origin === false) return
+  if (origin === PERSON) return
   for (const id of ids) {
     if (!childState.background.includes(id) && !networkAgents.has(id)) historyState.setAgentOrigin(id, origin)
   }

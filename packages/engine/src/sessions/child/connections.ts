@@ -1,5 +1,5 @@
 import { CLAUDE_AI } from '@pelmoria/contract'
-import { answerOf } from '../answer-of'
+import { answerInTime } from '../answer-in-time'
 import type { Connections } from '../state/connections'
 import type { SessionState } from '../state/session-state'
 import { fullToolName } from './tool-name'
@@ -13,14 +13,14 @@ export const storeReportedServers = (
   servers: { name: string; status: string }[],
   tools: string[] = [],
 ): void => {
-  const first = session.childState.initAt === null
+  const isFirstReport = session.childState.initAt === null
   session.childState.markServersReported(session.deps.clock.now())
   storeServers(
     session,
     servers.map((server) => ({ ...server, tools: toolsOf(server.name, tools) })),
     hadTimeToConnect(session),
   )
-  if (first && session.kind === 'zun') emitConnections(session)
+  if (isFirstReport && session.kind === 'zun') emitConnections(session)
 }
 
 /** Notifies the pages now, and again when the servers have had time to connect. */
@@ -53,7 +53,7 @@ const storeServers = (session: SessionState, servers: Connections['servers'], se
 /** Asks the child for its tool servers. Without an answer, returns the last known ones. */
 export const liveConnections = async (session: SessionState): Promise<Connections | null> => {
   const { child, deps } = session
-  const servers = await answerOf(deps.clock, child?.mcpStatus?.())
+  const servers = await answerInTime(deps.clock, child?.mcpStatus?.())
   if (servers && session.child === child) {
     // Claude lists the servers of the person's own account last, so the list is complete once it has one.
     const complete = servers.some(({ name }) => name.startsWith(CLAUDE_AI))
@@ -63,5 +63,5 @@ export const liveConnections = async (session: SessionState): Promise<Connection
 }
 
 export const reconnectMcp = async ({ child, deps }: SessionState, server: string): Promise<void> => {
-  await answerOf(deps.clock, child?.reconnectMcp?.(server))
+  await answerInTime(deps.clock, child?.reconnectMcp?.(server))
 }

@@ -1,5 +1,5 @@
 import type { AgentHandle } from '../../agents'
-import { answerOf } from '../answer-of'
+import { answerInTime } from '../answer-in-time'
 import type { SessionState } from '../state/session-state'
 import { settleBackground } from './background-work'
 
@@ -23,7 +23,7 @@ export const detachChild = (session: SessionState): AgentHandle | null => {
 export const endChild = async ({ queue, deps }: SessionState, child: AgentHandle): Promise<void> => {
   const unread = [...queue.steeredMsgs.keys()]
   if (unread.length > 0) {
-    await Promise.all(unread.map((id) => answerOf(deps.clock, child.withdraw?.(id))))
+    await Promise.all(unread.map((id) => answerInTime(deps.clock, child.withdraw?.(id))))
   }
   await child.close()
 }

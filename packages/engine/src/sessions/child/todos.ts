@@ -9,9 +9,9 @@ import type { SessionState } from '../state/session-state'
 export const readTodos = (session: SessionState, otherwise: () => TodoItem[] | null): void => {
   const { providerSessionId, deps } = session
   session.todosRead = session.todosRead.then(async () => {
-    const kept = providerSessionId === null ? null : await deps.readTodos?.(providerSessionId)
+    const stored = providerSessionId === null ? null : await deps.readTodos?.(providerSessionId)
     if (session.closed || session.providerSessionId !== providerSessionId) return
-    const next = kept ?? otherwise()
+    const next = stored ?? otherwise()
     if (next) setTodos(session, next)
   })
 }

@@ -43,12 +43,12 @@ export const onEvent = (session: SessionState, event: AgentEvent): void => {
 
 /** The agent sends "init" with every turn, not only with the first. */
 const onInit = (session: SessionState, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
-  const moved = providerSessionId !== session.providerSessionId
+  const isNewSession = providerSessionId !== session.providerSessionId
   session.deps.tables.atomically(() => {
-    if (moved) setProviderSession(session, providerSessionId)
+    if (isNewSession) setProviderSession(session, providerSessionId)
     noteDelivered(session)
   })
-  readTodos(session, () => (moved ? [] : null))
+  readTodos(session, () => (isNewSession ? [] : null))
   session.childState.markInitialized()
   if (commands) session.slashCommands = commands
   if (servers) storeReportedServers(session, servers, tools)
@@ -68,7 +68,7 @@ const onRunning = (session: SessionState): void => {
 
 const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
-  session.childState.markNamesPickUps()
+  session.childState.markReportsReads()
   markRead(session, [id])
   if (turn?.sent.has(id)) markBegun(session, turn)
 }
@@ -102,7 +102,7 @@ const onIdle = (session: SessionState): void => {
   const { turn } = session
   session.childState.setWokenFor(null)
   setOwnWork(session, session.childState.background, false, false)
-  const { namesPickUps, echoesSends } = session.childState
+  const { reportsReads: namesPickUps, echoesSends } = session.childState
   if (!turn || hasBegun(session, turn)) {
     // This agent does not report which messages it reads, so an idle one has read them all.
     if (turn && !namesPickUps && !echoesSends) markRead(session, turn.sent)
@@ -225,20 +225,20 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 export const onExit = (session: SessionState): void => {
   if (session.deps.ending?.()) return
   const { turn } = session
-  const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
+  const isUnread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
-  const promised = !turn && willReport(session)
+  const owesReport = !turn && willReport(session)
   const tag = ownWorkTag(session)
   detachChild(session)
   settleBackground(session, childId)
-  if (promised) {
+  if (owesReport) {
     const message = post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
     reportToSender(session, tag, 'failed', message)
   }
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)
     else if (turn.ladder > 0) nextLadder(session, turn)
-    else if (unread) {
+    else if (isUnread) {
       restartTurn(session, turn)
       return
     } else postOnTurn(session, turn, SESSION_TEXTS.stoppedMidway, { failed: true })

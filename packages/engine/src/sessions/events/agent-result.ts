@@ -35,10 +35,10 @@ const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSe
 const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
   const { turn, deps } = session
   const { ok, text, answers } = result
-  const said = ok && text !== ''
+  const hasAnswer = ok && text !== ''
   const tag = ownWorkTag(session)
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
-  if (said) {
+  if (hasAnswer) {
     if (result.planned) post(session, 'system', SESSION_TEXTS.planned)
     const message = post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
     reportToSender(session, tag, 'done', message)
@@ -46,7 +46,7 @@ const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
   if (turn) {
     turn.presumedBy = null
     turn.answer = null
-    if (said) turn.posted = text
+    if (hasAnswer) turn.posted = text
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
   else {
     session.ownTurnEndedAt = deps.clock.now()
@@ -84,7 +84,7 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
     if (turn.steered && !isForSender) {
       // The message that was added to the turn may still get its own answer.
       postPartialAnswer(session, turn)
-      session.queue.unwrapUnheard(turn.userText)
+      session.queue.withoutMissedNote(turn.userText)
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
@@ -106,7 +106,10 @@ const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentRes
     // This text is sent again with the next message. Quoted, shortened and without pictures, it does not get that one
     // refused too.
     turn.images = []
-    turn.userText = session.queue.unwrapUnheard(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
+    turn.userText = session.queue
+      .withoutMissedNote(turn.userText)
+      .slice(0, REFUSED_SHOWN)
+      .replace(/^/gm, '> ')
     session.deps.tables.turns.setRefused(turn.id)
   }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {

@@ -17,7 +17,7 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
   if (session.providerId !== 'claude') {
     markRead(session, turn.sent)
     markBegun(session, turn)
-  } else if (!session.childState.namesPickUps) {
+  } else if (!session.childState.reportsReads) {
     turn.presumedBy = session.gen
     announce(session, turn)
   }
@@ -25,13 +25,13 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
 
 /** An older Claude program sends "init" again when it goes on to messages that were added to the turn. */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
-  if (session.childState.namesPickUps || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
+  if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
   markBegun(session, turn)
 }
 
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>
-  turn.startedBy === gen || (turn.presumedBy === gen && !childState.namesPickUps)
+  turn.startedBy === gen || (turn.presumedBy === gen && !childState.reportsReads)
 
 const announce = (session: SessionState, turn: TurnRecord): void => {
   if (!turn.announced) session.deps.emit({ type: 'turn.started', sessionKey: session.key })

@@ -1,8 +1,9 @@
 // Between turns the agent starts again by itself, for a scheduled job or when a background task has ended. It then acts
 // under the origin of the turn that left this work, whatever the person has written since.
+
 import { fields, text } from '@pelmoria/contract'
 import type { AgentEvent } from '../../agents'
-import { callOrigin, stricter } from '../../approvals'
+import { callOrigin, PERSON, stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { hasBegun } from './turn-start'
 
@@ -16,11 +17,11 @@ export const handlePrompt = (
 ): void => {
   const { turn, lastNetwork, wokenFor, networkAgents, historyState, childState } = session
   if (turn && hasBegun(session, turn)) return // the prompt is the turn's own message
-  const tasks = [...prompt.matchAll(TASK_ID)].map(([, id = '']) => networkAgents.get(id) ?? false)
+  const tasks = [...prompt.matchAll(TASK_ID)].map(([, id = '']) => networkAgents.get(id) ?? PERSON)
   const origin = prompt.startsWith(TASK_NEWS)
     ? tasks.reduce(stricter, lastNetwork)
     : (historyState.jobs.originOfWake(prompt) ?? lastNetwork)
-  childState.setWokenFor(stricter(origin, wokenFor ?? false))
+  childState.setWokenFor(stricter(origin, wokenFor ?? PERSON))
 }
 
 /** Records the origin of a job that the agent schedules. */

@@ -57,19 +57,19 @@ export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
 const finishNoteTurn = (session: SessionState, { status, answer }: TurnEnd): void => {
   const note = cleanNote(answer ?? '')
   const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
-  const told = opened ?? notHandedOver(session)
-  logNote(session, note, told.meta?.handoff)
+  const outcome = opened ?? notHandedOver(session)
+  logNote(session, note, outcome.meta?.handoff)
   session.noteTurn = null
-  showMessage(session, told)
+  showMessage(session, outcome)
   session.refreshView()
-  if (told.meta?.handoff) session.deps.handoff?.begin(session.key, told.meta.handoff.key)
+  if (outcome.meta?.handoff) session.deps.handoff?.begin(session.key, outcome.meta.handoff.key)
 }
 
 /** Marks the handoff as failed, since the application ended before the note was written. */
 export const cutHandoff = (session: SessionState): void => {
-  const told = notHandedOver(session)
+  const outcome = notHandedOver(session)
   session.log('handoff.cut-by-restart', {})
-  showMessage(session, told)
+  showMessage(session, outcome)
   session.refreshView()
 }
 

@@ -1,3 +1,4 @@
+import { PERSON } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { HANDOFF_START } from './seed'
@@ -15,7 +16,7 @@ export const handleMessageDuringHandoff = (
   { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,
 ): void => {
   if (session.noteTurn && tag !== 'handoff') session.noteTurn.userMsgs++
-  if (tag === null && network === false && !resume) dropHeldHandoffStart(session)
+  if (tag === null && network === PERSON && !resume) dropHeldHandoffStart(session)
 }
 
 /** The person's own message brings the note to the agent, so the waiting first turn is removed. */

@@ -17,8 +17,8 @@ export const handoffRecordCommand = (
   paths: PcPaths,
 ): boolean => {
   if (script === null || typeof command !== 'string' || command.length > COMMAND_MAX) return false
-  const [words, rest] = [wordsOf(command.trim()) ?? [], RUNNER.length]
-  const [file = '', action, ...args] = words.slice(rest)
+  const words = wordsOf(command.trim()) ?? []
+  const [file = '', action, ...args] = words.slice(RUNNER.length)
   return (
     RUNNER.every((word, i) => words[i] === word) &&
     path.isAbsolute(file) &&
@@ -84,11 +84,11 @@ const mainCheckout = (worktree: string): string | null => {
   try {
     const link = path.join(worktree, '.git')
     const [, target = ''] = /^gitdir:(.*)/.exec(readFileSync(link, 'utf8')) ?? []
-    const own = path.resolve(worktree, target.trim())
-    const [worktrees, git] = [path.dirname(own), path.dirname(path.dirname(own))]
+    const gitDir = path.resolve(worktree, target.trim())
+    const [worktrees, git] = [path.dirname(gitDir), path.dirname(path.dirname(gitDir))]
     if (path.basename(worktrees) !== 'worktrees' || path.basename(git) !== '.git') return null
-    const back = readFileSync(path.join(own, 'gitdir'), 'utf8').trim()
-    return sameFile(path.resolve(own, back), link) ? path.dirname(git) : null
+    const backLink = readFileSync(path.join(gitDir, 'gitdir'), 'utf8').trim()
+    return sameFile(path.resolve(gitDir, backLink), link) ? path.dirname(git) : null
   } catch {
     return null // in an ordinary checkout ".git" is a folder
   }

@@ -1,3 +1,4 @@
+import { PERSON } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 
@@ -9,9 +10,9 @@ export const HANDOFF_START = 'handoff-start'
  * the automatic first turn carry it, unless they resume an agent session that has the note already.
  */
 export const seedFor = (session: SessionState, { tag, network, resume }: HeldMessage): string => {
-  const ofPerson = tag === null && network === false
-  const known = resume && session.providerSessionId !== null
-  return (ofPerson || tag === HANDOFF_START) && !known ? (session.handoffSeed ?? '') : ''
+  const isFromPerson = tag === null && network === PERSON
+  const agentHasNote = resume && session.providerSessionId !== null
+  return (isFromPerson || tag === HANDOFF_START) && !agentHasNote ? (session.handoffSeed ?? '') : ''
 }
 
 /** Deletes the stored note once the agent has it: when it has begun the turn and its session id is known. */

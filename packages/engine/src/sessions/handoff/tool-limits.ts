@@ -42,6 +42,6 @@ const handoffWritable = (file: unknown, cwd: string, paths: PcPaths): string | n
   const docs = path.join(paths.real(cwd), 'docs')
   const target = paths.real(path.resolve(cwd, file))
   const { dir, name, ext } = path.parse(target)
-  const decides = dir === path.join(docs, 'superpowers', 'specs') && ext === '.md' && name !== ''
-  return target === path.join(docs, 'STATUS.md') || decides ? target : null
+  const isDecision = dir === path.join(docs, 'superpowers', 'specs') && ext === '.md' && name !== ''
+  return target === path.join(docs, 'STATUS.md') || isDecision ? target : null
 }

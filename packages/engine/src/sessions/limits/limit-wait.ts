@@ -51,7 +51,7 @@ const retry = (session: SessionState, to: string | null): void => {
     session.limitWait = { to, timer: null }
     return
   }
-  const login = loginNow(session, to)
+  const login = loginToResume(session, to)
   session.log('switch.retry', { to: login })
   if (login !== null && login !== accountId) {
     switchTo(session, turn, login)
@@ -69,7 +69,7 @@ const retry = (session: SessionState, to: string | null): void => {
  * The login to resume with: the awaited one, unless it was removed or is limited again and another one is usable. Null
  * is the person's own.
  */
-const loginNow = ({ deps: { accounts } }: SessionState, to: string | null): string | null => {
+const loginToResume = ({ deps: { accounts } }: SessionState, to: string | null): string | null => {
   if (to === null) return null
   const known = accounts.row(to) !== null
   if (known && (!accounts.auto || accounts.isAvailable(to))) return to

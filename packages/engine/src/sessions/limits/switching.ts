@@ -18,8 +18,8 @@ export const isAnswered = (
   { tool, queue }: SessionState,
   { answer, userText, images }: TurnRecord,
 ): boolean => {
-  const asked = userText !== '' || images.length > 0
-  return queue.steeredMsgs.size === 0 && (!asked || (answer !== null && tool === null))
+  const hasQuestion = userText !== '' || images.length > 0
+  return queue.steeredMsgs.size === 0 && (!hasQuestion || (answer !== null && tool === null))
 }
 
 /** Continues the turn with another login. */
@@ -69,8 +69,8 @@ export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   // Gemini stores no record before its first answer, so before that there is none to lose.
   const hadRecord = deps.tables.turns.anyDone(key)
   void replaceChild(session, turn, () => {
-    const isWhole = !hadRecord && !turn.userText.endsWith(RESUME_PROMPT)
-    const seed = isWhole ? { text: turn.userText, images: turn.images } : seedOf(session, turn)
+    const isWholeRequest = !hadRecord && !turn.userText.endsWith(RESUME_PROMPT)
+    const seed = isWholeRequest ? { text: turn.userText, images: turn.images } : seedOf(session, turn)
     setProviderSession(session, null)
     const fromAgy = providerSessionId?.startsWith('agy:')
     if (fromAgy) setModel(session, null)

@@ -36,10 +36,10 @@ export class ChildSlots {
     const others = [...this.deps.sessions()].filter(
       (session) => session !== asking && session.usesSlots && session.holdsSlot,
     )
-    const full = noRoomForOneMore(others.length, this.deps.memory())
-    if (!full || (full === 'memory' && releaseOldest(others))) return true
+    const shortage = noRoomForOneMore(others.length, this.deps.memory())
+    if (!shortage || (shortage === 'memory' && releaseOldest(others))) return true
     // Agents that have stalled end their turns now, so that a later attempt can close one.
-    if (full === 'memory') for (const session of others) session.endStall()
+    if (shortage === 'memory') for (const session of others) session.endStall()
     this.retryLater()
     return false
   }
@@ -66,8 +66,12 @@ export class ChildSlots {
   private wakeWaiting(): void {
     if (this.stopped) return
     const waiting = [...this.deps.sessions()].filter((session) => session.waiting)
-    const late = new Map(waiting.map((session) => [session, Number(this.deps.coordinated(session.key))]))
-    waiting.sort((a, b) => (late.get(a) ?? 0) - (late.get(b) ?? 0) || a.updatedAt - b.updatedAt)
+    const isCoordinated = new Map(
+      waiting.map((session) => [session, Number(this.deps.coordinated(session.key))]),
+    )
+    waiting.sort(
+      (a, b) => (isCoordinated.get(a) ?? 0) - (isCoordinated.get(b) ?? 0) || a.updatedAt - b.updatedAt,
+    )
     for (const session of waiting) session.retryWaiting()
   }
 

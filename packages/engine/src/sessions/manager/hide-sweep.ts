@@ -50,23 +50,23 @@ export class HideSweep {
       const session = loaded(key)
       return !asking.has(key) && !threadsBusy?.(key) && !(session && inUse(session))
     })
-    const hidden = ({ key, updatedAt }: { key: string; updatedAt: number }) =>
+    const logHidden = ({ key, updatedAt }: { key: string; updatedAt: number }) =>
       log('session.autohide', key, { idleMs: now - updatedAt })
 
-    const live = idle.filter(({ key }) => loaded(key))
-    for (const one of live) {
+    const loadedOnes = idle.filter(({ key }) => loaded(key))
+    for (const one of loadedOnes) {
       loaded(one.key)?.setArchived(true)
-      hidden(one)
+      logHidden(one)
     }
-    const atRest = idle.filter(({ key }) => !loaded(key))
+    const unloaded = idle.filter(({ key }) => !loaded(key))
     db.transaction(() => {
-      for (const one of atRest) {
+      for (const one of unloaded) {
         stored.archive(one.key, now)
-        hidden(one)
+        logHidden(one)
       }
     })()
-    for (const session of views(atRest.map(({ key }) => key))) emit({ type: 'session.changed', session })
-    return [...live, ...atRest].map(({ key }) => key)
+    for (const session of views(unloaded.map(({ key }) => key))) emit({ type: 'session.changed', session })
+    return [...loadedOnes, ...unloaded].map(({ key }) => key)
   }
 }
 

@@ -68,11 +68,11 @@ export class SessionLists {
   /** The views of these conversations. Skips keys that belong to no existing project. */
   views(keys: readonly string[]): SessionView[] {
     const read = this.loaded.readForViews(keys.filter((key) => !this.loaded.peek(key)))
-    const atRest = new Map(read.map((session) => [session.key, session]))
+    const unloaded = new Map(read.map((session) => [session.key, session]))
     return keys.flatMap((key) => {
       const present = this.loaded.peek(key)
       if (present) return present.view()
-      const session = atRest.get(key)
+      const session = unloaded.get(key)
       if (!session) return []
       // These fields are only known while a conversation is loaded.
       const { asking, background, contextTokens, ...view } = session.view()

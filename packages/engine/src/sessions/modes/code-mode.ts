@@ -1,5 +1,6 @@
 import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
+import { PERSON } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { hasBegun } from './provider-choice'
@@ -48,7 +49,7 @@ const whyNotJudged = (
   if (providerSessionId !== null) return 'started'
   if (resume) return 'restarted'
   if (!deps.judgeCode) return 'failed'
-  return network === false && tag === null ? null : 'not-person'
+  return network === PERSON && tag === null ? null : 'not-person'
 }
 
 /** Reads from the agent program's own record whether code mode is really on. */

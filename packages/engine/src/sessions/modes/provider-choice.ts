@@ -31,7 +31,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
     // Messages of other senders must not reach the new AI as the person's own words.
     const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
     const question = origins.every((origin) => origin === false) ? latestQuestion(session) : null
-    if (question) session.queue.unheard = question
+    if (question) session.queue.missed = question
     setProviderSession(session, null)
   }
   session.record.setProvider(id)

@@ -65,7 +65,7 @@ export class ChildState {
   }
 
   /** Whether the child reports the messages that it picks up. Older Claude programs never do. */
-  get namesPickUps(): boolean {
+  get reportsReads(): boolean {
     return this.#run.namesPickUps
   }
 
@@ -125,7 +125,7 @@ export class ChildState {
     this.#run.initAt ??= at
   }
 
-  markNamesPickUps(): void {
+  markReportsReads(): void {
     this.#run.namesPickUps = true
   }
 

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { stricter, type TurnOrigin } from '../../approvals'
+import { PERSON, stricter, type TurnOrigin } from '../../approvals'
 import type { SessionTables } from '../tables'
 import { PlannedJobs } from './planned-jobs'
 import type { TurnRecord } from './turn-record'
@@ -114,7 +114,7 @@ export class HistoryState {
     const origin = this.#networkAgents.get(workflowId)
     for (const id of agentIds) {
       this.#knownAgents.add(id)
-      if (origin) this.setAgentOrigin(id, stricter(this.#networkAgents.get(id) ?? false, origin))
+      if (origin) this.setAgentOrigin(id, stricter(this.#networkAgents.get(id) ?? PERSON, origin))
     }
   }
 }

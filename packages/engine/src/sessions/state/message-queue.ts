@@ -12,7 +12,7 @@ export class MessageQueue {
    * Messages of the person that the agent does not know, for example after a failed turn. They are repeated with the
    * person's next message. Undefined until the first turn after the application's start.
    */
-  unheard: Pick<HeldMessage, 'text' | 'images'> | null | undefined
+  missed: Pick<HeldMessage, 'text' | 'images'> | null | undefined
   readonly #steeredMsgs = new Map<string, HeldMessage>()
   /** Messages that the pages show as waiting, by id. */
   readonly #queued = new Map<string, ChatMessage>()
@@ -121,13 +121,13 @@ export class MessageQueue {
 
   /**
    * The text of an ended turn, with the repeated messages but without the note around them. They then no longer count
-   * as unheard.
+   * as missed.
    */
-  unwrapUnheard(text: string): string {
-    const words = this.unheard?.text ?? ''
+  withoutMissedNote(text: string): string {
+    const words = this.missed?.text ?? ''
     const note = unanswered(words)
     if (!text.includes(note)) return text
-    this.unheard = null
+    this.missed = null
     return text.replace(note, () => `${words}\n\n`)
   }
 

@@ -34,10 +34,15 @@ export class PlannedJobs {
   add(prompt: string, { origin, once }: Job): void {
     const jobs = this.read()
     const id = sha256(prompt)
-    const same = jobs.get(id)
+    const existing = jobs.get(id)
     jobs.delete(id)
     // Two jobs with the same prompt cannot be told apart, so they share the stricter origin.
-    jobs.set(id, same ? { origin: stricter(same.origin, origin), once: same.once && once } : { origin, once })
+    jobs.set(
+      id,
+      existing
+        ? { origin: stricter(existing.origin, origin), once: existing.once && once }
+        : { origin, once },
+    )
     const [oldest] = jobs.keys()
     if (jobs.size > MOST_JOBS && oldest !== undefined) jobs.delete(oldest)
     this.store()

@@ -1,5 +1,5 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
-import { originFromName, originName, type TurnOrigin } from '../../approvals'
+import { originFromName, originName, PERSON, type TurnOrigin } from '../../approvals'
 import type { Statements } from '../../core'
 
 interface StoredTurn {
@@ -94,13 +94,13 @@ export const turnRows = (db: Statements) => {
       return latestEnd.get(sessionKey) ?? 0
     },
     /** Ends running turns that a restart cut before the agent had read their message. The message is still held. */
-    endUntaken(sessionKey: string, at: number, liveTurn: string | null): void {
+    endUnread(sessionKey: string, at: number, liveTurn: string | null): void {
       endUntaken.run(at, sessionKey, liveTurn)
     },
     /** Origin of the turn that wrote the handoff note. */
     noteOrigin(sessionKey: string): TurnOrigin {
       const origin = noteOrigin.get(sessionKey)
-      return origin === undefined ? false : originFromName(origin)
+      return origin === undefined ? PERSON : originFromName(origin)
     },
     /** The running turns, newest first. */
     running(sessionKey: string): StoredTurn[] {
@@ -122,7 +122,7 @@ export const turnRows = (db: Statements) => {
       const answered = turns.findIndex(({ status }) => status === 'done' || status === 'running')
       return turns
         .slice(0, answered < 0 ? undefined : answered)
-        .filter(({ origin, tag }) => originFromName(origin) === false && tag === null)
+        .filter(({ origin, tag }) => originFromName(origin) === PERSON && tag === null)
         .map(({ id }) => id)
         .reverse()
     },

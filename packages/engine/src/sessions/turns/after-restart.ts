@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { stricter } from '../../approvals'
+import { PERSON, stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { LEFT_CHECKS_NOTE, RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
@@ -17,7 +17,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   const { turns, background } = deps.tables
   const now = deps.clock.now()
   const live = session.turn?.id ?? null // of a message that was sent while the application was still starting
-  turns.endUntaken(key, now, live)
+  turns.endUnread(key, now, live)
   const cut = turns.running(key).filter(({ id }) => id !== live)
   const launched = background.runningSince(key, since)
   if (cut.length === 0 && launched.length === 0) return false
@@ -33,7 +33,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
-    network: origins.reduce(stricter, false),
+    network: origins.reduce(stricter, PERSON),
     aiNote: RESTART_NOTE + leftChecks + (earlier?.text ?? ''),
     earlierImages: earlier?.images,
     resume: true,
@@ -48,7 +48,7 @@ export const storeOwnWork = (session: SessionState): void => {
   const { key, turn, childState, historyState, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
   const planned = session.plansToWake ? historyState.jobs.origin : undefined
-  const network = stricter(origin, planned ?? false)
+  const network = stricter(origin, planned ?? PERSON)
   deps.tables.turns.begin(key, { id: randomUUID(), tag: historyState.lastTag, network }, deps.clock.now())
 }
 

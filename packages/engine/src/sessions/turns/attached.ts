@@ -56,35 +56,35 @@ export const withImagePaths = (
 /** The latest question, for an agent that does not know it; null without one. Requests to continue are skipped. */
 export const latestQuestion = ({ key, deps }: SessionState): Question | null => {
   const question = deps.tables.messages.latestQuestion(key, RESUME_PROMPT)
-  return question && asAsked(deps, question)
+  return question && questionOf(deps, question)
 }
 
 /** The question before the given message; empty when it is not among the last 50 messages. */
 export const questionBefore = ({ key, deps }: SessionState, id: string): string => {
   const earlier = deps.tables.messages.before(id, key, 50)
   const question = earlier.findLast(({ role, text }) => role === 'user' && text !== RESUME_PROMPT)
-  return question ? asAsked(deps, question).text : ''
+  return question ? questionOf(deps, question).text : ''
 }
 
 /**
  * Messages of the person from before the application's start that Gemini did not finish answering. Its record does not
  * contain them.
  */
-export const unheardBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
+export const missedBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
   if (providerId !== 'gemini') return null
   const { turns, messages } = deps.tables
-  const asked = turns.unanswered(key).flatMap((id) => {
+  const questions = turns.unanswered(key).flatMap((id) => {
     const message = messages.get(key, id) // undefined for a message that was taken back
-    return message ? asAsked(deps, message) : []
+    return message ? questionOf(deps, message) : []
   })
-  if (asked.length === 0) return null
+  if (questions.length === 0) return null
   return {
-    text: asked.map(({ text }) => text).join('\n\n'),
-    images: asked.flatMap(({ images }) => images),
+    text: questions.map(({ text }) => text).join('\n\n'),
+    images: questions.flatMap(({ images }) => images),
   }
 }
 
-const asAsked = ({ attachments }: SessionState['deps'], { text, meta }: ChatMessage): Question => {
+const questionOf = ({ attachments }: SessionState['deps'], { text, meta }: ChatMessage): Question => {
   const { images = [], files = [] } = meta ?? {}
   const note = filesNote(files.map((ref) => ({ ref, path: attachments.pathOf(ref) })))
   return { text: text + note, images }

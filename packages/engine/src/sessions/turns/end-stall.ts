@@ -10,11 +10,11 @@ import { postOnTurn } from './turn-end'
  */
 export const endStall = (session: SessionState): void => {
   if (!session.isStalled) return
-  const asked = session.check.continueWithoutAnswers()
-  session.log('turn.end-stall', { asked })
+  const waitedForAnswer = session.check.continueWithoutAnswers()
+  session.log('turn.end-stall', { asked: waitedForAnswer })
   const { turn } = session
-  if (asked) armQuiet(session) // The agent gets another half an hour to end its turn.
-  if (asked || !turn) return
+  if (waitedForAnswer) armQuiet(session) // The agent gets another half an hour to end its turn.
+  if (waitedForAnswer || !turn) return
   postOnTurn(session, turn, SESSION_TEXTS.hung, { failed: true })
   interrupt(session, false, false).catch(() => {}) // `stopChild` has logged it
 }

@@ -1,3 +1,4 @@
+import { PERSON } from '../../approvals'
 import { handoffStartDone } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
 import type { SessionState } from '../state/session-state'
@@ -14,7 +15,7 @@ export const keepHeld = (
   keepUntil?: number | null,
 ): void => {
   const { key, deps, queue } = session
-  const isOwn = network === false && tag === null && !sticky
+  const isOwn = network === PERSON && tag === null && !sticky
   if (resume) deps.tables.turns.begin(key, { id: msgId, tag, network }, deps.clock.now())
   else if (isOwn || keepUntil !== undefined) {
     deps.tables.held.add(key, {
@@ -70,7 +71,7 @@ export const markRead = (session: SessionState, sentIds: Iterable<string>): void
 }
 
 /** Drops a waiting message. It stays in the transcript as an ordinary one. */
-export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMessage): void => {
+export const discardHeld = (session: SessionState, { msgId, resume, tag }: HeldMessage): void => {
   const { tables, clock } = session.deps
   if (tag === HANDOFF_START) handoffStartDone(session)
   if (resume) tables.turns.end(msgId, 'interrupted', clock.now())
@@ -83,7 +84,7 @@ export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMe
 export const dropHeld = (session: SessionState, msgId: string): boolean => {
   const [held] = session.queue.remove((one) => one.msgId === msgId)
   if (!held) return false
-  forgetHeld(session, held)
+  discardHeld(session, held)
   session.emitPhase()
   session.refreshView()
   return true

@@ -1,4 +1,5 @@
-import { answerOf } from '../answer-of'
+import { PERSON } from '../../approvals'
+import { answerInTime } from '../answer-in-time'
 import { guarded } from '../guarded'
 import { handoffStartDone } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
@@ -7,14 +8,14 @@ import { endJudging } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
-import { forgetHeld, returnToQueue } from './held-messages'
+import { discardHeld, returnToQueue } from './held-messages'
 import { stopChild } from './stop-child'
 import { finish } from './turns'
 
 /**
  * The stop button. Stops the running turn; if there is none, the agent's own work; if there is none either, drops the
  * held messages. With `takeBack`, messages that the agent has not worked on yet are deleted, and their texts are
- * returned.
+ * returned. `removing`: the conversation is about to be removed, so nothing may start afterwards.
  */
 export const interrupt = async (
   session: SessionState,
@@ -30,7 +31,7 @@ export const interrupt = async (
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
   const { turn, check, deps } = session
   // The deleted messages are stored nowhere else, so their texts are returned even if the agent does not respond.
-  const stop = () => (taken.length > 0 ? answerOf(deps.clock, stopChild(session)) : stopChild(session))
+  const stop = () => (taken.length > 0 ? answerInTime(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true
     guarded(session, 'interrupt', () => storeStop(session, turn))
@@ -67,7 +68,7 @@ const withdrawUnread = async (session: SessionState): Promise<void> => {
   const latestFirst = [...queue.steeredMsgs].reverse()
   await Promise.all(
     latestFirst.map(async ([id, message]) => {
-      if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
+      if (!(await answerInTime(deps.clock, child?.withdraw?.(id)))) return
       returnToQueue(session, id)
       // If the turn has ended meanwhile, the message had begun a turn of its own, which the withdrawal has just ended.
       // Hold it again.
@@ -80,7 +81,7 @@ const withdrawUnread = async (session: SessionState): Promise<void> => {
 /** Drops every held message except the sticky ones, whose senders rely on their delivery. */
 const dropWaiting = (session: SessionState): void => {
   const dropped = session.queue.remove(({ sticky }) => !sticky)
-  for (const held of dropped) forgetHeld(session, held)
+  for (const held of dropped) discardHeld(session, held)
   session.queue.setNote(null)
   session.log('turn.interrupt', { held: true })
   session.emitPhase()
@@ -101,7 +102,7 @@ const takeBackUntouched = (session: SessionState, taken: string[]): void => {
   }
   const { turn } = session
   if (turn && !turn.interrupted && isUntouched(session, turn)) turn.takenBack = takeBack(turn.id)
-  session.queue.remove(({ msgId, network, tag }) => network === false && tag === null && takeBack(msgId))
+  session.queue.remove(({ msgId, network, tag }) => network === PERSON && tag === null && takeBack(msgId))
   if (taken.length > 0) {
     session.log('turn.take-back', { count: taken.length })
     session.emitPhase()
@@ -117,7 +118,7 @@ const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
   turn.ladder === 0 &&
   !session.childState.switching &&
   !session.limitWait &&
-  turn.network === false &&
+  turn.network === PERSON &&
   turn.tag === null &&
   session.tool === null
 

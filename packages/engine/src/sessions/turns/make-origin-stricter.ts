@@ -1,4 +1,4 @@
-import { callOrigin, isWatched, lateCallOf, stricter, type TurnOrigin } from '../../approvals'
+import { callOrigin, isWatched, lateCallOf, PERSON, stricter, type TurnOrigin } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 
 /**
@@ -9,7 +9,7 @@ export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, ag
   if (isWatched(callOrigin(session, agentId).from)) return
   const { turn, historyState, childState, wokenFor, deps } = session
   const raiseAgent = (id: string) =>
-    historyState.setAgentOrigin(id, stricter(session.networkAgents.get(id) ?? false, origin))
+    historyState.setAgentOrigin(id, stricter(session.networkAgents.get(id) ?? PERSON, origin))
   if (agentId !== undefined) raiseAgent(agentId)
   // The person's own turn keeps its origin: only a sub-agent from an earlier turn has read this.
   if (turn && isWatched(turn.network)) return

@@ -1,4 +1,4 @@
-import { isUnattended, stricter, type TurnOrigin } from '../../approvals'
+import { isUnattended, PERSON, stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { handleMessageDuringHandoff } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
@@ -57,14 +57,14 @@ export const send = (session: SessionState, text: string, options: SendOptions =
 }
 
 /** A message from the team network never gets the origin of the person at this PC, whatever its sender claims. */
-const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigin =>
+const originOf = ({ meta, network = PERSON, ownNetwork }: SendOptions): TurnOrigin =>
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
 
 /** The running turn, if its agent can read another message now. */
 const steerable = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
-  const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
-  if (!takes) return null
+  const canSteer = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
+  if (!canSteer) return null
   // While an automation's question is open, the message waits for a turn of its own: the automation's turn has fewer
   // rights than the person.
   const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START

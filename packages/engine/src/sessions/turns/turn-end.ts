@@ -1,4 +1,5 @@
 import type { ChatMessage, EndedTurnStatus, MessageMeta } from '@pelmoria/contract'
+import { PERSON } from '../../approvals'
 import { guarded } from '../guarded'
 import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
@@ -28,7 +29,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   if (last) showMessage(session, last)
   addNamedFiles(session, turn)
 
-  storeUnheard(session, turn, status, answer)
+  storeMissed(session, turn, status, answer)
   session.turn = null
   session.tool = null
   session.historyState.setLastTurnFailed(status === 'failed')
@@ -37,12 +38,13 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   session.log('turn.end', { turnId: turn.id, status })
   void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
-  const said = status === 'failed' && answer === null ? deps.tables.messages.latest(key, 1)[0] : undefined
+  const lastMessageShown =
+    status === 'failed' && answer === null ? deps.tables.messages.latest(key, 1)[0] : undefined
   notifyTurnEnd(session, {
     tag: turn.tag,
     status,
     answer,
-    ...(said?.role === 'system' && { failure: said.text }),
+    ...(lastMessageShown?.role === 'system' && { failure: lastMessageShown.text }),
     turnId: turn.id,
     network: turn.network,
   })
@@ -53,19 +55,19 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
  * After a failed or stopped turn, stores what the agent does not know of it. The person sees it in the transcript and
  * expects the agent to know it.
  */
-const storeUnheard = (
+const storeMissed = (
   { providerId, queue }: SessionState,
   turn: TurnRecord,
   status: EndedTurnStatus,
   answer: string | null,
 ): void => {
   const { startedBy, takenBack, network, tag, userText, images, refused } = turn
-  if (takenBack || network !== false || tag !== null) return // The earlier unheard messages stay stored.
+  if (takenBack || network !== PERSON || tag !== null) return // The messages that the agent missed earlier stay stored.
   const hasRead = !refused && (startedBy !== null || answer !== null)
   // Gemini drops a message from its record unless it has answered it completely.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
-  const words = queue.unwrapUnheard(userText)
-  if (!isKnown) queue.unheard = { text: answer ? `${words}\nAI: ${answer}` : words, images }
+  const words = queue.withoutMissedNote(userText)
+  if (!isKnown) queue.missed = { text: answer ? `${words}\nAI: ${answer}` : words, images }
 }
 
 const lastMessage = (

@@ -1,5 +1,6 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
 import { ProviderRefusal } from '../../agents'
+import { PERSON } from '../../approvals'
 import { folderExists } from '../../projects'
 import { spawn } from '../child/agent-child'
 import { clearIdle } from '../child/idle-close'
@@ -12,7 +13,7 @@ import { judgeFirstMessage } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS, unanswered } from '../texts'
-import { unheardBeforeStart } from './attached'
+import { missedBeforeStart } from './attached'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { setPhase } from './phase'
@@ -36,9 +37,9 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   unqueue(session, message.msgId)
   // Read before the turn opens: during a turn `backgroundTasks` leaves out the agent's own work.
   const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
-  if (queue.unheard === undefined) queue.unheard = unheardBeforeStart(session)
+  if (queue.missed === undefined) queue.missed = missedBeforeStart(session)
   const seed = seedFor(session, message)
-  const turn = openTurn(session, withUnheard(session, message, seed + queue.takeNote(message.network)))
+  const turn = openTurn(session, withMissed(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
   // The agent would create the missing folder again and work in there.
   if (kind === 'project' && !folderExists(cwd)) {
@@ -65,10 +66,10 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
 }
 
 /** The message as the agent gets it: after a note and the person's earlier messages that the agent does not know. */
-const withUnheard = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
-  const isOwn = message.network === false && message.tag === null
+const withMissed = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
+  const isOwn = message.network === PERSON && message.tag === null
   // A command is only recognized at the start of the text.
-  const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.unheard : null
+  const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.missed : null
   return {
     ...message,
     text: note + (earlier ? unanswered(earlier.text) : '') + message.text,

@@ -47,7 +47,7 @@ export const threadsOf = (
       id,
       key: thread.key,
       title,
-      state: session ? stateOf(thread, session) : atRest(thread, deps.tables),
+      state: session ? stateOf(thread, session) : stateWhenIdle(thread, deps.tables),
       asking: exists ? deps.approvals.pending(thread.key).length : 0,
       brief: (exists && deps.briefOf?.(thread.key)) || null,
       lastReportAt: deps.tables.threads.lastReport(id)?.at ?? null,
@@ -58,14 +58,14 @@ export const threadsOf = (
 
 const stateOf = (thread: Thread, session: SessionState): ThreadState => {
   if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
-    return atRest(thread, session.deps.tables)
+    return stateWhenIdle(thread, session.deps.tables)
   }
   if (session.waiting) return 'slot'
   return session.cards.length > 0 ? 'waiting' : 'working'
 }
 
 /** The state of a thread without work. */
-const atRest = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
+const stateWhenIdle = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
   removedAt === null ? stateFromReport(threads.lastReport(id)?.status ?? null) : 'removed'
 
 /** The state of a thread without work for its coordinator, derived from its latest report. */
