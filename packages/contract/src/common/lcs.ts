@@ -51,8 +51,9 @@ const between = (allA: Item[], allB: Item[]): Pair[] => {
 const inParts = (a: Item[], b: Item[]): Pair[] => {
   // Split both lists: `a` at its middle entry, `b` where the same entry occurs nearest to its middle.
   const i = a.length >> 1
-  const off = (k: number) => (b[k]?.id === a[i]?.id ? Math.abs(k - b.length / 2) : Number.POSITIVE_INFINITY)
-  const j = b.reduce((best, _, k) => (off(k) < off(best) ? k : best), 0)
+  const distanceToMiddle = (k: number) =>
+    b[k]?.id === a[i]?.id ? Math.abs(k - b.length / 2) : Number.POSITIVE_INFINITY
+  const j = b.reduce((best, _, k) => (distanceToMiddle(k) < distanceToMiddle(best) ? k : best), 0)
   return [...match(a.slice(0, i), b.slice(0, j)), ...match(a.slice(i), b.slice(j))]
 }
 

@@ -27,7 +27,7 @@ export const holdsLongText = (value: unknown): boolean => {
   return value instanceof TextPieces || (isRecord(value) && Object.values(value).some(holdsLongText))
 }
 
-/** The JSON of such a record in pieces. */
+/** The JSON of a record in pieces, so that a text of megabytes does not block the event loop. */
 export function* jsonPieces(value: unknown): Generator<string> {
   if (!holdsLongText(value)) {
     yield JSON.stringify(value)

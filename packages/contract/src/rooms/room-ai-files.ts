@@ -20,13 +20,16 @@ export const roomAiFileOk = (name: string): boolean => {
 /** Removes commas, which separate the names in the message, and invisible characters. */
 const roomAiNoteName = (name: string): string => roomFileName(name).replace(/[,\p{Cf}]/gu, '_')
 
-/** The text of such a message. It names the files that were left out because they changed after the approval. */
+/**
+ * The text of the message that posts an answer's files. It names those that were left out because they changed after the
+ * approval.
+ */
 export const roomAiFilesBody = (changed: readonly string[]): string =>
   changed.length === 0
     ? ROOM_AI_FILES_BODY
     : `${ROOM_AI_FILES_BODY}\n${ROOM_AI_FILES_CHANGED}${changed.map(roomAiNoteName).join(NOTE_SEP)}`
 
-/** Parses such a message: null for any other message, otherwise its line about left-out files, if it has one. */
+/** Parses a text of `roomAiFilesBody`: its line about left-out files, if it has one. Null for any other message. */
 export const roomAiFilesNote = (body: string): { note: string | null } | null => {
   const [head, note, ...more] = body.split('\n')
   if (head !== ROOM_AI_FILES_BODY || more.length > 0) return null

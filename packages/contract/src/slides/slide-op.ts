@@ -118,6 +118,6 @@ const OP_CHECKS = new Map<unknown, Record<string, Check>>([
 export const slideOpOf = (value: unknown): SlideOp | null => {
   const { op, ...rest } = fields(value)
   const checks = OP_CHECKS.get(op)
-  const layout = op === 'add' && 'layout' in rest && { layout: isName }
-  return checks && hasExactly(rest, { ...checks, ...layout }) ? ({ op, ...rest } as SlideOp) : null
+  const optional = op === 'add' && 'layout' in rest && { layout: isName }
+  return checks && hasExactly(rest, { ...checks, ...optional }) ? ({ op, ...rest } as SlideOp) : null
 }

@@ -31,7 +31,7 @@ const serviceOf = (folder: string): string => {
   return isUsualFolder(folder) ? usual : `${usual}-${sha256(folder.normalize('NFC')).slice(0, 8)}`
 }
 
-/** Null where there is no keychain, or nothing in it. */
+/** Runs an action on the folder's item in the keychain. Null if it fails, or where there is no keychain. */
 const security = async (
   { platform, run }: System,
   action: string,

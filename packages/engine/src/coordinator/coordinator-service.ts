@@ -166,11 +166,11 @@ export class CoordinatorService {
     const rows = this.store.unread(key)
     // A turn would fail in a folder that no longer exists. The reports stay unread for a later wake.
     if ((rows.length === 0 && !eventKeys) || !folderExists(cwd)) return
-    const least: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
-    const network = rows.map(({ origin }) => origin).reduce(stricter, least)
-    const last = this.wakes.get(key)
-    if (last !== undefined && coordinator.isHeld(last)) {
-      coordinator.raiseHeld(last, network)
+    const minimumOrigin: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
+    const network = rows.map(({ origin }) => origin).reduce(stricter, minimumOrigin)
+    const lastMemo = this.wakes.get(key)
+    if (lastMemo !== undefined && coordinator.isHeld(lastMemo)) {
+      coordinator.raiseHeld(lastMemo, network)
       return
     }
 

@@ -86,6 +86,7 @@ export class DeferredWrites {
     this.flush()
   }
 
+  /** Runs the statement. On a full disk it is deferred instead, together with its whole transaction. */
   private write(write: Write): RunResult {
     const { group } = this
     if (!group) return this.db.inTransaction ? write() : this.writeAlone(write)

@@ -93,8 +93,8 @@ export const renameInOrder = (
   const moves = names
     .map((from, index) => ({ from, to: next[index] ?? from }))
     .filter(({ from, to }) => from !== to)
-  const own = new Set(current.map((name) => name.toLowerCase()))
-  if (moves.some(({ to }) => !own.has(to.toLowerCase()) && (existsSync(at(to)) || isLink(at(to))))) {
+  const existing = new Set(current.map((name) => name.toLowerCase()))
+  if (moves.some(({ to }) => !existing.has(to.toLowerCase()) && (existsSync(at(to)) || isLink(at(to))))) {
     throw new Error(EDIT_COPY.reorderTaken)
   }
 

@@ -60,8 +60,8 @@ export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: S
   }
 
   const envView = (): MeetingModelView => {
-    const atRest = env.python() ? 'ready' : 'missing'
-    const state = env.installing ? 'downloading' : atRest
+    const idleState = env.python() ? 'ready' : 'missing'
+    const state = env.installing ? 'downloading' : idleState
     return { id: STT_ENV_ID, bytes: STT_ENV_BYTES, state, pct: null, ...(env.error && { error: env.error }) }
   }
 

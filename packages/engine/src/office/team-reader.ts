@@ -1,4 +1,10 @@
-import type { DirectoryMachine, OfficeRoom, OfficeSeat, TeamDirectory } from '@pelmoria/contract'
+import {
+  addToGroup,
+  type DirectoryMachine,
+  type OfficeRoom,
+  type OfficeSeat,
+  type TeamDirectory,
+} from '@pelmoria/contract'
 import { APP_AGENT, clean, leaf, type NetworkDaemon } from '../network'
 import { tablesOf } from './seats'
 
@@ -72,7 +78,7 @@ const groupsOn = (pc: DirectoryMachine, { sessions }: TeamDirectory) => {
     const id = clean(repo || leaf(cwd), TABLE_ID_LENGTH)
     const state = status === 'busy' ? 'working' : 'idle'
     const seat: OfficeSeat = { key: null, title: null, state, helper: null, ask: null, updatedAt: since }
-    groups.set(id, [...(groups.get(id) ?? []), seat])
+    addToGroup(groups, id, seat)
   }
   return [...groups].map(([id, seats]) => ({ id, name: leaf(id), seats, hidden: false }))
 }

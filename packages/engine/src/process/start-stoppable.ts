@@ -81,8 +81,8 @@ export const startStoppable = (
 
   if (inBackground && child.pid) lowerPriority(child.pid)
 
-  const waiting: object[] = []
-  const after = (ms: number, run: () => void) => waiting.push(timers.setTimeout(run, ms))
+  const timersToClear: object[] = []
+  const startTimer = (ms: number, run: () => void) => timersToClear.push(timers.setTimeout(run, ms))
   let state: 'running' | 'stopping' | 'ended' = 'running'
   let timedOut = false
   let resolve: (ending: Ending) => void
@@ -93,7 +93,7 @@ export const startStoppable = (
   const end = (code = child.exitCode, endedBy = child.signalCode, error?: Error) => {
     if (state === 'ended') return
     state = 'ended'
-    for (const timer of waiting) timers.clearTimeout(timer)
+    for (const timer of timersToClear) timers.clearTimeout(timer)
     signal?.removeEventListener('abort', stop)
     if (leavesNothing) endTree()
     resolve({ code, signal: endedBy, timedOut, error })
@@ -110,15 +110,15 @@ export const startStoppable = (
     if (state !== 'running') return
     state = 'stopping'
     endTree()
-    after(graceMs + CLOSE_MS, end)
+    startTimer(graceMs + CLOSE_MS, end)
   }
 
   child.on('error', (error) => child.pid === undefined && end(null, null, error))
   child.once('close', end)
-  if (leavesNothing) child.once('exit', () => after(CLOSE_MS, end))
+  if (leavesNothing) child.once('exit', () => startTimer(CLOSE_MS, end))
   signal?.addEventListener('abort', stop)
   if (timeout !== undefined)
-    after(timeout, () => {
+    startTimer(timeout, () => {
       timedOut = true
       stop()
     })

@@ -53,8 +53,8 @@ export class ProjectStore {
   private readonly statements
   private readonly settings: Settings
   /**
-   * The suffix of all marks that this PC stores. It identifies the database file, so it changes when the data is copied
-   * to a new PC.
+   * The suffix of all folder marks that this PC stores; see `storeFolderMark`. It identifies the database file, so it
+   * changes when the data is copied to a new PC.
    */
   private readonly here: string
 

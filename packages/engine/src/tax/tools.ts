@@ -37,13 +37,13 @@ const propose = (store: TaxStore, lines: TaxIncomeFields[]): string => {
   let skipped = 0
   for (const [index, line] of lines.entries()) {
     const number = index + 1
-    const there = known.find(
+    const existing = known.find(
       ({ date, gross }) => date === line.date && Math.abs(gross - line.gross) <= SAME_PAYMENT_WON,
     )
-    if (there) {
+    if (existing) {
       skipped++
-      const equal = there.payer === line.payer && there.gross === line.gross
-      notes.push(equal ? COPY.dup(number, line) : COPY.similar(number, line, there))
+      const isSame = existing.payer === line.payer && existing.gross === line.gross
+      notes.push(isSame ? COPY.dup(number, line) : COPY.similar(number, line, existing))
       continue
     }
     try {

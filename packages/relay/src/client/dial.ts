@@ -121,17 +121,17 @@ export class Dial {
     return this.#socket.bufferedAmount > 0
   }
 
-  /** Sends messages in the order given. `onLeft` is called once this one has reached the relay. */
+  /** Sends messages in the order given. `onArrived` is called once this one has reached the relay. */
   send(text: string, onArrived = () => {}): void {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
-        // If the relay answers no pings, `onLeft` can only report that the message has left this PC.
+        // If the relay answers no pings, `onArrived` can only report that the message has left this PC.
         this.#socket.send(frame, this.#activeAt ? undefined : onArrived)
         this.#sentBy = Math.max(this.#sentBy, Date.now()) + frame.length / SLOW_CHARS_PER_MS
         if (this.#phase !== 'connected') return
-        if (this.#activeAt) this.#unconfirmed.push({ ping: this.#pingsSent + 1, onArrived: onArrived })
+        if (this.#activeAt) this.#unconfirmed.push({ ping: this.#pingsSent + 1, onArrived })
         this.#ping()
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))

@@ -79,7 +79,7 @@ export const openMobileE2EEV2Frame = (frame: Frame): Uint8Array | undefined => {
   return sealed && payloadOf(openSecretBox(sealed.box, sealed.nonce, frame.key), frame)
 }
 
-/** Creates the same frame without blocking the event loop. */
+/** Like `sealMobileE2EEV2Frame`, but does not block the event loop. */
 export const sealLongFrame = async (payload: Payload): Promise<E2EEFrame> => {
   const { nonce, plain } = boxInput(payload)
   return concat(nonce, await sealLongBox(plain, nonce, payload.key))

@@ -20,8 +20,7 @@ export class Outbox {
    * `sourceLength` is the length of the text from which `texts` is cut while it is iterated.
    */
   add(texts: Texts, sourceLength = 0): Promise<void> {
-    if (!this.#closed && this.#waiting.push({ texts, sourceLength: sourceLength }) === 1)
-      this.#sent = this.#sendWaiting()
+    if (!this.#closed && this.#waiting.push({ texts, sourceLength }) === 1) this.#sent = this.#sendWaiting()
     return this.#sent
   }
 
@@ -32,8 +31,8 @@ export class Outbox {
   async #sendWaiting(): Promise<void> {
     let chars = 0
     for (; this.#waiting[0]; this.#waiting.shift()) {
-      const { texts, sourceLength: madeFrom } = this.#waiting[0]
-      if (madeFrom >= CHARS_PER_TURN) await nextTurn()
+      const { texts, sourceLength } = this.#waiting[0]
+      if (sourceLength >= CHARS_PER_TURN) await nextTurn()
       for (const text of texts instanceof Promise ? await texts : texts) {
         chars += text.length
         if (chars >= CHARS_PER_TURN) {

@@ -17,12 +17,12 @@ const trimHistory = (history: unknown, maxBytes: number): unknown => {
   const { messages } = history
   // Count from the newest message, so that a huge history is never serialised as a whole.
   let room = maxBytes - jsonBytes({ ...history, messages: [] }) + 1 // the last message has no comma
-  const newestTooMany = messages.findLastIndex((message) => {
+  const newestThatDoesNotFit = messages.findLastIndex((message) => {
     room -= jsonBytes(message) + 1
     return room < 0
   })
   let kept = messages.length
-  while (kept > 1 && messages.length - kept <= newestTooMany) kept = Math.floor(kept / 2)
+  while (kept > 1 && messages.length - kept <= newestThatDoesNotFit) kept = Math.floor(kept / 2)
   return { ...history, messages: messages.slice(messages.length - kept) }
 }
 

@@ -7,7 +7,7 @@ export const encodeRelayAuth = (token: string): string => JSON.stringify({ type:
 const type = z.literal('relay-hello')
 const accepted = { type, ok: z.literal(true), leaseExpiresAt: EpochMs }
 
-/** The relay's reply to it. */
+/** The relay's reply to the device's first message. */
 export const RelayPhoneHello = z.union([
   z.strictObject({ type, ok: z.literal(false), code: z.int().min(4000).max(4999) }),
   z.strictObject({ ...accepted, credentialKind: z.literal('invite') }),

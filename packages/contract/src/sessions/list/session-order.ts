@@ -6,15 +6,15 @@ const NONE: Groups<never> = new Map()
 
 const waitingThread = (thread: ListedSession) => needsMe(thread) || thread.threadOf?.state === 'waiting'
 
-/**
- * 0 when a conversation waits for the person, 1 when it works, otherwise 2. Its threads and the conversations that it
- * continues count too.
- */
+/** The ranks by which the list is sorted. */
+const [WAITING, WORKING, IDLE] = [0, 1, 2]
+
+/** Whether a conversation waits for the person or works. Its threads and the conversations that it continues count too. */
 const rankOf = (session: ListedSession, threads: Groups, earlier: Groups): number => {
   const chain = [session, ...(earlier.get(session.key) ?? [])]
   const kids = chain.flatMap(({ key }) => threads.get(key) ?? [])
-  if (chain.some(needsMe) || kids.some(waitingThread)) return 0
-  return chain.some(isBusy) || kids.some(threadLive) ? 1 : 2
+  if (chain.some(needsMe) || kids.some(waitingThread)) return WAITING
+  return chain.some(isBusy) || kids.some(threadLive) ? WORKING : IDLE
 }
 
 interface Ranked<Session> {
@@ -52,5 +52,5 @@ export const shownSessions = <Session extends ListedSession>(
   limit = ALWAYS_SHOWN,
 ): Session[] =>
   ranked(sessions, threads, earlier)
-    .filter(({ session, rank }, place) => place < limit || rank < 2 || session.key === currentKey)
+    .filter(({ session, rank }, place) => place < limit || rank < IDLE || session.key === currentKey)
     .map(({ session }) => session)

@@ -12,7 +12,8 @@ export const resolveClaudePath = (here = thisMachine(), broken: ReadonlySet<stri
   const onPath = findOnPath('claude', machine.env, machine.platform, machine.exists)
   if (onPath) return onPath
   const tool = toolCommand('claude', machine)
-  if (tool !== programFile('claude', machine.platform)) return tool
+  const isFound = tool !== programFile('claude', machine.platform)
+  if (isFound) return tool
   const local = claudeLocal(machine)
   if (local && machine.exists(local)) return local
   throw new ProviderRefusal(claudeTexts.notFound)

@@ -84,10 +84,11 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     ]
   }
 
+  /** Handles results of tool calls, and prompts that the program itself sends to the agent. */
   const user = (message: Fields): AgentEvent[] => {
     const [block] = records(fields(message.message).content)
-    const own = message.isSynthetic === true && !message.parent_tool_use_id
-    if (own && CONTINUES.test(text(block?.text) ?? '')) earlier = said
+    const isPrompt = message.isSynthetic === true && !message.parent_tool_use_id
+    if (isPrompt && CONTINUES.test(text(block?.text) ?? '')) earlier = said
     return calls.events(message)
   }
 

@@ -57,9 +57,9 @@ export interface AcpSession {
 export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   const { kind, env, cwd, resume, gate, signal, clock, fresh } = start
   const isGemini = kind === 'gemini'
-  const other =
+  const otherLogin =
     isGemini && start.keyFromVault && otherAuthType(env, process.platform, folderSettings(env, cwd))
-  if (other) throw new StartRefused(PROVIDER_COPY.geminiOtherAuth(other.file, other.type))
+  if (otherLogin) throw new StartRefused(PROVIDER_COPY.geminiOtherAuth(otherLogin.file, otherLogin.type))
   if (isGemini && isAgySession(resume)) throw new SessionGone()
 
   const { agentCapabilities, agentInfo } = await Promise.race([
@@ -81,8 +81,9 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   const id = stored || text(opened.sessionId)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no session id')
   if (!stored) fresh.began(id, clock.now())
-  const asks = isGemini || configDefault(opened.configOptions)
-  if (fields(opened.modes).currentModeId !== 'default' || !asks) throw new StartRefused(ACP_COPY.policy)
+  const asksBeforeChanges = isGemini || configDefault(opened.configOptions)
+  if (fields(opened.modes).currentModeId !== 'default' || !asksBeforeChanges)
+    throw new StartRefused(ACP_COPY.policy)
   return { id, takesImages: fields(fields(agentCapabilities).promptCapabilities).image === true, opened }
 }
 

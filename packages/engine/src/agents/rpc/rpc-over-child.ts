@@ -47,9 +47,9 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
   const stderrTail: string[] = []
   let lastId = 0
   let open = true
-  let notified: NotificationHandler = () => {}
-  let printed = (_line: string) => {}
-  let requested: RequestHandler = (method) => {
+  let handleNotification: NotificationHandler = () => {}
+  let handleText = (_line: string) => {}
+  let handleRequest: RequestHandler = (method) => {
     throw new RpcError(METHOD_NOT_FOUND, `Method not found: ${method}`)
   }
 
@@ -61,7 +61,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const answerRequest = async (method: string, { id, params }: Fields) => {
     try {
-      write({ id, result: (await requested(method, params, id)) ?? null })
+      write({ id, result: (await handleRequest(method, params, id)) ?? null })
     } catch (error) {
       const { code, message, data } =
         error instanceof RpcError ? error : new RpcError(INTERNAL_ERROR, 'Internal error')
@@ -79,7 +79,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const receive = (line: string) => {
     const message = parseJson(line)
-    if (!isRecord(message)) return printed(line)
+    if (!isRecord(message)) return handleText(line)
     const { method, id, params } = message
     if (typeof method !== 'string') {
       if ('id' in message) settleCall(message)
@@ -87,7 +87,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
       answerRequest(method, message)
     } else {
       try {
-        notified(method, params)
+        handleNotification(method, params)
       } catch {
         // An error in the handler must not stop later messages.
       }
@@ -120,13 +120,13 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
       }),
     notify: (method, params) => write({ method, params }),
     onNotification(handler) {
-      notified = handler
+      handleNotification = handler
     },
     onText(handler) {
-      printed = handler
+      handleText = handler
     },
     onRequest(handler) {
-      requested = handler
+      handleRequest = handler
     },
     closed: exited.then(
       async (code) => {

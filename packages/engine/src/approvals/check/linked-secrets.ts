@@ -15,31 +15,31 @@ export const followedPaths = (tool: string, input: unknown, cwd: string, secrets
 /** Whether a link below these paths leads to a secret. A cloned project may contain such a link. */
 export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {
   const reaches = secrets.secretTest(secrets.paths.home)
-  const ahead: string[] = []
-  const tops: string[] = []
-  const enter = (folder: string) => {
-    if (tops.some((top) => secrets.paths.contains(top, folder))) return
-    tops.push(folder)
-    ahead.push(folder)
+  const pending: string[] = []
+  const roots: string[] = []
+  const addRoot = (folder: string) => {
+    if (roots.some((root) => secrets.paths.contains(root, folder))) return
+    roots.push(folder)
+    pending.push(folder)
   }
   const list = async (folder: string): Promise<boolean> => {
     // The agent cannot list this folder either.
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = `${folder}/${entry.name}`
-      if (entry.isDirectory()) ahead.push(path)
+      if (entry.isDirectory()) pending.push(path)
       if (!entry.isSymbolicLink()) continue
       const target = await realpath(path).catch(() => null)
-      if (target !== null && tops.some((top) => secrets.paths.contains(top, target))) continue
+      if (target !== null && roots.some((root) => secrets.paths.contains(root, target))) continue
       // Also true for a process path that does not exist for the engine: the agent may see other processes.
       if (reaches(path, { reads: false, descends: true })) return true
-      if (target !== null) enter(target)
+      if (target !== null) addRoot(target)
     }
     return false
   }
 
-  for (const path of paths) enter(secrets.paths.real(path))
-  for (let listed = 0; ahead.length > 0; listed += AT_ONCE) {
-    const found = await Promise.all(ahead.splice(-AT_ONCE).map(list))
+  for (const path of paths) addRoot(secrets.paths.real(path))
+  for (let listed = 0; pending.length > 0; listed += AT_ONCE) {
+    const found = await Promise.all(pending.splice(-AT_ONCE).map(list))
     if (found.includes(true) || listed > MOST_FOLDERS) return true
   }
   return false

@@ -31,8 +31,8 @@ const sizeOf = (file: string): number | null => {
 }
 
 /**
- * Whether a text mentions a key file that `before` did not mention. Paths are relative to `files`, where the text is
- * written.
+ * Whether a text mentions a key file that `before` did not mention. The text is written to `files`; its relative paths
+ * start in their folders.
  */
 export const mentionsKey = (
   text: string,

@@ -30,19 +30,19 @@ export class PcPaths {
    */
   real(path: string): string {
     const { rules } = this
-    const ahead: string[] = []
+    const pending: string[] = []
     const missing: string[] = []
     let folder = ''
     const enqueue = (way: string) => {
       const { root } = rules.parse(way)
       if (root) folder = root
       const names = way.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
-      for (const name of names.reverse()) if (name !== '' && name !== '.') ahead.push(name)
+      for (const name of names.reverse()) if (name !== '' && name !== '.') pending.push(name)
     }
     enqueue(rules.isAbsolute(path) ? path : rules.resolve(path))
 
     let links = 0
-    for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
+    for (let name = pending.pop(); name !== undefined; name = pending.pop()) {
       if (name === '..') {
         if (missing.pop() === undefined) folder = rules.dirname(folder)
       } else {

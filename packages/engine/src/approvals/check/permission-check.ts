@@ -367,17 +367,19 @@ export class PermissionCheck extends ToolGates {
     const { conversation, deps } = this
     const { approvals } = deps
     const id = lateCallOf(turn?.tag) ?? ''
-    const before = approvals.late.get(id)
-    const allowed = before?.cwd === cwd && before.target === target ? approvals.get(id) : null
+    const lateCall = approvals.late.get(id)
+    const allowed = lateCall?.cwd === cwd && lateCall.target === target ? approvals.get(id) : null
     if (allowed && allowed.status !== 'pending' && isSameCall(allowed, question)) {
       approvals.late.use(id)
       return { status: 'approved', input: question.input, once: true }
     }
-    const open = approvals.pending(conversation.key).find((card) => card.late && isSameCall(card, question))
-    if (!open) return null
+    const openCard = approvals
+      .pending(conversation.key)
+      .find((card) => card.late && isSameCall(card, question))
+    if (!openCard) return null
     if (!isWatched(origin)) return { status: 'pending', input: question.input }
     // The person is here, so a new card replaces the late one, and the agent waits for its answer.
-    const closed = approvals.closeOne(open.id, 'interrupted')
+    const closed = approvals.closeOne(openCard.id, 'interrupted')
     this.reportClosed(closed ? [closed] : [])
     return null
   }

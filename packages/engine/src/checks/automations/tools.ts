@@ -50,9 +50,10 @@ const automationsToolHandlers = ({ list, save, remove, refusal }: Operations) =>
     save: (input: AutomationFields) =>
       change(() => {
         const id = input.id?.trim() || undefined
-        const before = new Set(list().checks.map((row) => row.id))
+        const earlierIds = new Set(list().checks.map((row) => row.id))
+        const isSaved = (row: CheckRow) => (id ? row.id === id : !earlierIds.has(row.id))
         const saved = save({ ...input, id }).checks.find(
-          (row) => row.automation && !row.automation.declared && (id ? row.id === id : !before.has(row.id)),
+          (row) => row.automation && !row.automation.declared && isSaved(row),
         )
         if (!saved) throw new Error(COPY.notFound)
         return COPY.saved(saved.title, saved.scheduleText, saved.id, !!saved.automation?.after)

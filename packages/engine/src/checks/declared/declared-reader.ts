@@ -103,6 +103,7 @@ export class DeclaredReader {
     const json = await git(dir, 'cat-file', 'blob', blob)
     const parse = (hasFile: (file: string) => boolean) =>
       parseDeclared(json, { project, home: this.home, ref, sub, hasFile })
+    // The first pass only collects the scripts, so that git looks for all of them at once.
     const scripts: string[] = []
     parse((file) => {
       scripts.push(file)

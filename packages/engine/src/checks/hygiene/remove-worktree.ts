@@ -29,7 +29,8 @@ export const removeWorktree = async (
 ): Promise<{ ok: true; lessons: number } | { ok: false; why: KeepReason }> => {
   const [first, ...linked] = (await worktrees(main)) ?? []
   const root = await real(folder)
-  const tree = linked[(await Promise.all(linked.map((one) => real(one.path)))).indexOf(root)]
+  const linkedRoots = await Promise.all(linked.map(({ path }) => real(path)))
+  const tree = linked[linkedRoots.indexOf(root)]
   if (!first || !tree) return keepBecause('missing')
   const mainDir = await real(first.path)
   const verdict = await judge(tree, mainDir, snapshot)

@@ -89,13 +89,13 @@ export class PmSeats {
     if (before === key) return true
 
     if (before !== null && key !== null) {
-      const dropped = coordinator.moveSeat(before, key)
-      const woken = (dropped || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
-      if (dropped && !woken) this.wakeForReports(key)
+      const droppedMemo = coordinator.moveSeat(before, key)
+      const woken = (droppedMemo || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
+      if (droppedMemo && !woken) this.wakeForReports(key)
     } else if (before !== null) {
-      const dropped = coordinator.dropWake(before)
+      const droppedMemo = coordinator.dropWake(before)
       postNote(sessions.get(before), PM_COPY.off)
-      if (dropped) this.wakeForReports(before)
+      if (droppedMemo) this.wakeForReports(before)
     }
     if (key !== null) postNote(sessions.get(key), PM_COPY.became)
     return true
@@ -118,11 +118,11 @@ export class PmSeats {
       return
     }
     this.store(projectId, to)
-    const dropped = coordinator.moveSeat(from, to)
-    log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: dropped })
+    const droppedMemo = coordinator.moveSeat(from, to)
+    log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: droppedMemo })
     emit({ type: 'project.changed' })
     postNote(sessions.get(to), PM_COPY.movedHere(sessions.get(from)?.title ?? ''))
-    const woken = (dropped || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
+    const woken = (droppedMemo || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
     if (!woken) this.wakeForReports(to)
   }
 

@@ -139,9 +139,10 @@ export const saveDraft = async (
   const existing = draftId ? await draftMessage(api, draftId, MAILBOX_COPY.gone) : undefined
   const files = filesFrom(existing ? await messageFiles(api, existing.id) : [])
   const threading = existing ? threadingOf(existing, 'In-Reply-To') : await replyOf(api, mail.replyTo)
-  const mayBeLeft = !existing && threading && mail.body.trim() !== ''
-  const left = mayBeLeft ? await draftsWithText(api, threading.threadId, mail.body) : []
-  const target = draftId ?? left.find((id) => !isTaken(id))
+  // An earlier attempt may have saved this draft although its response was lost. Then update that draft.
+  const mayBeSaved = !existing && threading && mail.body.trim() !== ''
+  const sameDrafts = mayBeSaved ? await draftsWithText(api, threading.threadId, mail.body) : []
+  const target = draftId ?? sameDrafts.find((id) => !isTaken(id))
   const { id } = await writeMessage(api, { draftId: target }, mail, { from, threading, files })
   return { id }
 }

@@ -71,7 +71,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
 
   /** Recipients and text of each draft that was made here, by draft id. */
   const drafted = new Map<string, string>()
-  const wordsOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
+  const contentKeyOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
     JSON.stringify([email, to, body, files])
 
   return toolServer(GOOGLE_SERVER, googleInstructions(google.list()), ({ tool, z }) => {
@@ -116,10 +116,10 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
         inAccount(input.account, async (api, email) => {
           const files = input.attachments?.length ?? 0
           const { id } = await sendMail(api, input, email, cwd, attachGuard)
-          const words = wordsOf(input, email, files)
+          const contentKey = contentKeyOf(input, email, files)
           // Delete drafts of the same mail, so that it is not sent twice. A failure to do so is harmless.
-          for (const [draftId, said] of drafted)
-            if (said === words) await dropSentDraft(api, draftId, input.body).catch(() => {})
+          for (const [draftId, draftKey] of drafted)
+            if (draftKey === contentKey) await dropSentDraft(api, draftId, input.body).catch(() => {})
           changed()
           return RESULT_TEXTS.sent(email, id, files)
         }),
@@ -127,7 +127,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       tool('draft_mail', TOOL_TEXTS.draft_mail, draft, (input) =>
         inAccount(input.account, async (api, email) => {
           const saved = await draftMail(api, input, email, input.draftId, cwd, attachGuard)
-          drafted.set(saved.id, wordsOf(input, email, saved.files))
+          drafted.set(saved.id, contentKeyOf(input, email, saved.files))
           changed()
           return RESULT_TEXTS.drafted(email, saved)
         }),

@@ -32,6 +32,7 @@ export const flatten = (commands: readonly PathCommand[]): Point[][] => {
     const points = pointsOf(args)
     const end = points.at(-1)
     if (!end) continue
+    // One point: a line. Two: a quadratic curve. Three: a cubic one.
     const [least, most] = points.length === 1 ? [1, 1] : points.length === 2 ? [2, 16] : [3, 24]
     const chord = Math.hypot(end[0] - pen[0], end[1] - pen[1])
     const pieces = Math.min(most, Math.max(least, Math.ceil(chord / 3)))

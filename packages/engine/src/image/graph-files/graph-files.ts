@@ -50,8 +50,8 @@ export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
 /** Keeps the newest graphs if there are too many for one answer. */
 const graphNamesIn = (folder: string): string[] => {
   const names = namesIn(folder).flatMap((file) => (/\.json$/i.test(file) ? [file.slice(0, -5)] : []))
-  const own = new Set(names.filter((name) => graphName(name) === name))
-  return [...own]
+  const validNames = new Set(names.filter((name) => graphName(name) === name))
+  return [...validNames]
     .sort(byName)
     .map((name) => ({ name, time: entryStatus(path.join(folder, `${name}.json`))?.mtimeMs ?? 0 }))
     .sort((a, b) => b.time - a.time)

@@ -199,6 +199,7 @@ export class ClipWait {
     return this.payment && isSameStep(this.payment, step) ? this.payment.usd : 0
   }
 
+  /** Removes a caller that was stopped. If nobody else needs the clip, `untilMade` then asks the provider to cancel. */
   private leave(caller: ClipCaller): void {
     this.waiting = this.waiting.filter((one) => one.caller !== caller)
     this.share()

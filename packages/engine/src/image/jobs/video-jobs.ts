@@ -91,7 +91,7 @@ export class VideoJobs {
   /** Goes on waiting for the clips that were being made when the application ended. */
   resume(): SavedJob[] {
     const jobs = this.saved()
-    for (const job of jobs) this.track(this.takeUp(job))
+    for (const job of jobs) this.track(this.resumeJob(job))
     return jobs
   }
 
@@ -185,7 +185,7 @@ export class VideoJobs {
   }
 
   /** Waits for a saved job as soon as its model and key are available. After a day the clip is given up. */
-  private async takeUp(job: SavedJob): Promise<void> {
+  private async resumeJob(job: SavedJob): Promise<void> {
     const { keys, models, index, spend, now, pollMs = POLL_MS } = this.deps
     const { cwd, key } = job
     const clip = clipId(cwd, key)

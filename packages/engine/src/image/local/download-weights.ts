@@ -7,8 +7,8 @@ import {
   fetchFile,
   fetchListing,
   fileUrl,
+  hasPinnedHash,
   listingUrl,
-  matches,
   type Pin,
   repoPage,
   type Tries,
@@ -56,7 +56,7 @@ export const downloadWeights = async (
     const onBytes = (bytes: number) => onProgress((done + bytes) / total)
     await mkdir(path.dirname(target), { recursive: true })
     await fetchFile({ url: fileUrl(model.repo, revision, name), target, size, onBytes }, tries)
-    if (!(await matches(target, size, pin, options.signal))) {
+    if (!(await hasPinnedHash(target, size, pin, options.signal))) {
       await rm(target)
       throw new Error(WEIGHTS_COPY.integrity(name))
     }

@@ -48,7 +48,7 @@ export const writeJson = async (value: unknown): Promise<Buffer[]> => {
 
 type Body = AsyncIterable<Uint8Array> | Iterable<Uint8Array> | null
 
-/** Parses a JSON response. Long strings become bytes. */
+/** Parses a JSON response. Long strings become bytes; while parsing, `mark` and a number stand for each of them. */
 export const readJson = async (body: Body): Promise<unknown> => {
   const media: Buffer[] = []
   const mark = randomUUID()

@@ -22,7 +22,7 @@ const REMOTE_TIMES = {
  * This PC may have slept beyond the time limit, and the network returns a little later. Accept this many more failed
  * requests.
  */
-const LOST_LOOKS = 30
+const LATE_FAILURES_MAX = 30
 
 export interface SenderDeps {
   server: PcJobServer
@@ -81,15 +81,15 @@ const answerTo = async (
   const startedAt = clock.now()
   const parts: Uint8Array[] = []
   let status: PcJobStatus = 'queued'
-  let lostLooks = 0
+  let lateFailures = 0
 
   for (;;) {
     if (signal.aborted) throw new GivenUp(REMOTE_COPY.cancelled)
     const state = await stateOf(server, id)
     if (state && state.status !== status) {
       status = state.status
-      const told = NOTES[status]
-      if (told) note(told(peer.name))
+      const noteFor = NOTES[status]
+      if (noteFor) note(noteFor(peer.name))
       if (status === 'running' || status === 'done') begun()
     }
     const failure = FAILURES[status]
@@ -109,11 +109,11 @@ const answerTo = async (
       throw new GivenUp(REMOTE_COPY.offline(peer.name))
     }
     if (waitedMs > longestMs) {
-      const goesOn = state !== undefined && state.status !== 'done'
-      lostLooks += 1
-      if (goesOn || lostLooks > LOST_LOOKS) throw new GivenUp(REMOTE_COPY.late(peer.name))
+      const isUnfinished = state !== undefined && state.status !== 'done'
+      lateFailures += 1
+      if (isUnfinished || lateFailures > LATE_FAILURES_MAX) throw new GivenUp(REMOTE_COPY.late(peer.name))
     }
-    await untilNextLook(server, { clock, signal })
+    await untilNextRequest(server, { clock, signal })
   }
 }
 
@@ -144,7 +144,7 @@ const stateOf = (server: PcJobServer, id: string): Promise<PcJobState | undefine
   )
 
 /** Waits for the next status request, which an event of the change stream brings forward. */
-const untilNextLook = async (server: PcJobServer, waiting: Waiting): Promise<void> => {
+const untilNextRequest = async (server: PcJobServer, waiting: Waiting): Promise<void> => {
   let forget = () => {}
   const changed = new Promise<void>((resolve) => {
     forget = server.onChange(resolve)

@@ -18,8 +18,8 @@ import { RUN_COPY } from './texts'
 export const executeNode = async (execution: Execution): Promise<NodeResult & { cached: boolean }> => {
   const { options, pc, node, kind, key, signal, spending } = execution
   const { cwd, force } = options
-  const kept = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
-  if (kept) return { values: kept, costUsd: 0, cached: true }
+  const stored = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
+  if (stored) return { values: stored, costUsd: 0, cached: true }
   const otherPc = pcOf(node.where)
   const makesClip = kind.modelOutput === 'video' && otherPc === undefined
   // an ordered clip costs nothing more

@@ -20,7 +20,7 @@ export const modelCalls = (
   { key, meter: makeMeter }: ModelAccess,
 ): Pick<RunContext, 'call' | 'video' | 'audio'> => {
   const { pc, signal, spending } = execution
-  const calling = async <T>(work: () => Promise<T>): Promise<T> => {
+  const withSafeErrors = async <T>(work: () => Promise<T>): Promise<T> => {
     try {
       return await work()
     } catch (error) {
@@ -29,17 +29,17 @@ export const modelCalls = (
     }
   }
   /** A request that was interrupted may have been carried out, so its price counts. */
-  const paying = <T>(request: Promise<T>): Promise<T> =>
+  const noteIfCutOff = <T>(request: Promise<T>): Promise<T> =>
     request.catch((error: unknown) => {
       if (signal.aborted || isAnswerLost(error)) spending.cutOff = true
       throw error
     })
   return {
     call: (model, request) =>
-      calling(async () => {
+      withSafeErrors(async () => {
         const meter = makeMeter?.()
         const context = { key, fetch: meter?.fetch ?? pc.fetch, signal }
-        const made = await paying(model.call(request, context)).catch((error: unknown) => {
+        const made = await noteIfCutOff(model.call(request, context)).catch((error: unknown) => {
           throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
         })
         const costUsd = meter?.chargedUsd() ?? made.costUsd
@@ -48,11 +48,11 @@ export const modelCalls = (
       }),
 
     audio: ({ id, audio }, request) =>
-      calling(async () => {
+      withSafeErrors(async () => {
         if (!audio) throw new Error(`${id} makes no sounds`)
         const { fetch, sleep = defaultSleep } = pc
         const context = { key, fetch, signal, sleep }
-        const made = await paying(audio.generate(request, context))
+        const made = await noteIfCutOff(audio.generate(request, context))
         const costUsd = made.costUsd ?? audio.estimate(request.params, request.prompt)
         spending.usd += costUsd
         const clips: MediaBytes[] = []
@@ -64,6 +64,6 @@ export const modelCalls = (
         return { clips, costUsd }
       }),
 
-    video: (model, request) => calling(() => videoCall(execution, key, model, request)),
+    video: (model, request) => withSafeErrors(() => videoCall(execution, key, model, request)),
   }
 }

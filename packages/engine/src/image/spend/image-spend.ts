@@ -121,6 +121,7 @@ export class ImageSpend {
     const ordered = this.orderOf(clip)
     if (!ordered || !payer) return
     const sharing = others.flatMap((step) => this.openRow(step) ?? []).map((row) => ({ ...row, clip }))
+    // Moves the price from the step that ordered the clip to the one that pays.
     const paying = isSameStep(ordered, payer)
       ? []
       : [

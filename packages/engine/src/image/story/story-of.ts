@@ -24,10 +24,11 @@ export const storyOf = (
   if (shots.length === 0) return undefined
   const { title, nodes, edges } = graph
   const byId = new Map(nodes.map((node) => [node.id, node]))
+  /** The nodes that lead into a node, or only into one of its ports. */
   const sources = (id: string, port?: string): FlowNode[] =>
-    edges.flatMap(({ from, to, port: entered }) =>
-      to === id && (port ?? entered) === entered ? (byId.get(from) ?? []) : [],
-    )
+    edges
+      .filter((edge) => edge.to === id && (port === undefined || edge.port === port))
+      .flatMap(({ from }) => byId.get(from) ?? [])
   const followsShot = (id: string, port?: string) => sources(id, port).some(({ kind }) => kind === 'shot')
 
   const keyframe = nodes.find(({ id, kind }) => kind === 'generate' && followsShot(id, 'prompt'))

@@ -9,12 +9,15 @@ export const IMAGE_SERVER: OwnServer = {
     image_models: { line: '이미지 모델 보기', unasked: 'always' },
     image_graph_create: { line: (input) => `이미지 그래프 만들기 · ${nameOf(input)}`, unasked: 'always' },
     image_graph_edit: { line: (input) => `이미지 그래프 고치기 · ${nameOf(input)}`, unasked: 'always' },
-    image_run: (_, { estimate }) => ({
-      line: (input) => `이미지 실행 · ${nameOf(input)}`,
-      unasked:
-        estimate?.usd === 0 && !estimate.code ? 'always' : estimate && !estimate.overCap ? 'all' : 'never',
-      sends: true,
-    }),
+    image_run: (_, { estimate }) => {
+      const isFree = estimate?.usd === 0 && !estimate.code
+      const fitsLimits = !!estimate && !estimate.overCap
+      return {
+        line: (input) => `이미지 실행 · ${nameOf(input)}`,
+        unasked: isFree ? 'always' : fitsLimits ? 'all' : 'never',
+        sends: true,
+      }
+    },
     image_results: { line: (input) => withDetail('이미지 결과 보기', nameOf(input)), unasked: 'always' },
     image_pcs: { unasked: 'always' },
     video_story: { unasked: 'always' },

@@ -2,7 +2,14 @@ import { statSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { renameFolder } from '../../core'
-import { type DownloadTexts, fetchFile, fetchListing, matches, type Pin, type Tries } from '../../model-hub'
+import {
+  type DownloadTexts,
+  fetchFile,
+  fetchListing,
+  hasPinnedHash,
+  type Pin,
+  type Tries,
+} from '../../model-hub'
 import type { ModelFile, SpeechModel } from './catalog'
 
 /** So a file gets four tries. */
@@ -62,7 +69,7 @@ export const downloadModel = async (
       const target = path.join(staging, name)
       const onBytes = (bytes: number) => onProgress((done + bytes) / model.sizeBytes)
       await fetchFile({ url, target, size, onBytes }, tries)
-      if (!(await matches(target, size, pin))) throw new Error(MODEL_INTEGRITY_FAILED)
+      if (!(await hasPinnedHash(target, size, pin))) throw new Error(MODEL_INTEGRITY_FAILED)
       done += size
     }
     if (!complete(model, staging)) throw new Error('Model files missing after download')

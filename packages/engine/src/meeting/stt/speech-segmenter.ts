@@ -54,7 +54,7 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
   const frameLength = Math.max(1, Math.round(FRAME_SEC * rate))
   const window: Frame[] = []
   /** Frames dropped before the window. */
-  let base = 0
+  let droppedFrames = 0
   const filling = new Float32Array(frameLength)
   let filled = 0
   let floor: number | null = null
@@ -62,18 +62,21 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
 
   const isSpeech = (level: number) => floor !== null && level > Math.max(FLOOR_MIN, floor * SPEECH_RATIO)
 
-  const followLevel = (level: number, speech: boolean) => {
+  const updateFloor = (level: number, speech: boolean) => {
     floor ??= level
     floor += (level - floor) * (level < floor ? FLOOR_DOWN : speech ? FLOOR_UP_IN_SPEECH : FLOOR_UP)
   }
 
   const dropBefore = (index: number) => {
-    base += window.splice(0, Math.max(0, index)).length
+    droppedFrames += window.splice(0, Math.max(0, index)).length
   }
 
   /** Ends the piece before frame `to`. Its last `keep` frames also become the beginning of the next one. */
   const cut = ({ first, speechFrames }: OpenPiece, to: number, keep: number): SpeechPiece | null => {
-    const [start, end] = [((base + first) * frameLength) / rate, ((base + to) * frameLength) / rate]
+    const [start, end] = [
+      ((droppedFrames + first) * frameLength) / rate,
+      ((droppedFrames + to) * frameLength) / rate,
+    ]
     const taken = window.slice(first, to)
     dropBefore(to - keep)
     open = null
@@ -88,16 +91,20 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
     const levels = window.slice(from).map(({ level }) => level)
     const lowest = Math.min(...levels)
     const quietest = levels.at(-1) === lowest ? levels.length - 1 : levels.indexOf(lowest)
-    const carried = levels.slice(quietest + 1).filter(isSpeech).length
-    const finished = cut({ ...piece, speechFrames: piece.speechFrames - carried }, from + quietest + 1, 0)
-    if (window.length > 0) open = { first: 0, speechFrames: carried, quietFrames: 0 }
+    const speechAfterCut = levels.slice(quietest + 1).filter(isSpeech).length
+    const finished = cut(
+      { ...piece, speechFrames: piece.speechFrames - speechAfterCut },
+      from + quietest + 1,
+      0,
+    )
+    if (window.length > 0) open = { first: 0, speechFrames: speechAfterCut, quietFrames: 0 }
     return finished
   }
 
-  const step = (samples: Float32Array): SpeechPiece | null => {
+  const addFrame = (samples: Float32Array): SpeechPiece | null => {
     const level = Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / frameLength)
     const speech = isSpeech(level)
-    followLevel(level, speech)
+    updateFloor(level, speech)
     const count = window.push({ level, samples })
 
     if (!open) {
@@ -119,7 +126,7 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
         filling[filled++] = Number.isFinite(sample) ? sample : 0
         if (filled < frameLength) continue
         filled = 0
-        const piece = step(filling.slice())
+        const piece = addFrame(filling.slice())
         if (piece) pieces.push(piece)
       }
       return pieces

@@ -52,9 +52,9 @@ export const checkRoomFile = (given: string, rules: PostRules): CheckedFile<keyo
   if (stats.isDirectory()) return refused('folder')
   if (!stats.isFile()) return refused('not_file')
   if (stats.size > ROOM_FILE_BYTES) return refused('too_big')
-  const ways = roomFileRoots(rules).flatMap((root) => pathBelow(root, real) ?? [])
-  if (ways.length === 0) return refused('outside')
-  if (ways.some(isHidden)) return refused('hidden')
+  const relativePaths = roomFileRoots(rules).flatMap((root) => pathBelow(root, real) ?? [])
+  if (relativePaths.length === 0) return refused('outside')
+  if (relativePaths.some(isHidden)) return refused('hidden')
   if (rules.isSecret(given) || rules.isSecret(real)) return refused('secret')
   return { ok: true, given, real, name: path.basename(real), size: stats.size }
 }

@@ -102,12 +102,12 @@ const onIdle = (session: SessionState): void => {
   const { turn } = session
   session.childState.setWokenFor(null)
   setOwnWork(session, session.childState.background, false, false)
-  const { reportsReads: namesPickUps, echoesSends } = session.childState
+  const { reportsReads, echoesSends } = session.childState
   if (!turn || hasBegun(session, turn)) {
     // This agent does not report which messages it reads, so an idle one has read them all.
-    if (turn && !namesPickUps && !echoesSends) markRead(session, turn.sent)
+    if (turn && !reportsReads && !echoesSends) markRead(session, turn.sent)
     finish(session, turn?.interrupted ? 'interrupted' : 'done')
-  } else if (turn.leftOverFrom && !namesPickUps) {
+  } else if (turn.leftOverFrom && !reportsReads) {
     // The agent will not start on these messages any more: they were stopped with the previous turn, or lost when it
     // failed.
     if (turn.leftOverFrom === 'failed' && !turn.interrupted) sendAgain(session, turn.userText, turn.images)

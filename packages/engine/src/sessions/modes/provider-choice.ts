@@ -1,5 +1,6 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
+import { PERSON } from '../../approvals'
 import { setProviderSession } from '../child/provider-session'
 import type { SessionState } from '../state/session-state'
 import { latestQuestion } from '../turns/attached'
@@ -30,7 +31,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
   if (session.providerSessionId !== null) {
     // Messages of other senders must not reach the new AI as the person's own words.
     const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
-    const question = origins.every((origin) => origin === false) ? latestQuestion(session) : null
+    const question = origins.every((origin) => origin === PERSON) ? latestQuestion(session) : null
     if (question) session.queue.missed = question
     setProviderSession(session, null)
   }

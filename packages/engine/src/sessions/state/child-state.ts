@@ -8,7 +8,7 @@ class ChildRun {
   initialized = false
   initAt: number | null = null
   echoesSends = false
-  namesPickUps = false
+  reportsReads = false
   background: readonly string[] = []
   cliRunning = false
   reportDue = false
@@ -66,7 +66,7 @@ export class ChildState {
 
   /** Whether the child reports the messages that it picks up. Older Claude programs never do. */
   get reportsReads(): boolean {
-    return this.#run.namesPickUps
+    return this.#run.reportsReads
   }
 
   /** The ids of the child's background tasks. */
@@ -126,7 +126,7 @@ export class ChildState {
   }
 
   markReportsReads(): void {
-    this.#run.namesPickUps = true
+    this.#run.reportsReads = true
   }
 
   markEchoesSends(): void {

@@ -37,7 +37,7 @@ export const turnRows = (db: Statements) => {
   const latestEnd = db
     .prepare<[string], number | null>('SELECT max(ended_at) FROM turns WHERE session_key = ?')
     .pluck()
-  const endUntaken = db.prepare<[number, string, string | null]>(
+  const endUnread = db.prepare<[number, string, string | null]>(
     `UPDATE turns SET status = 'interrupted', ended_at = ?
      WHERE session_key = ? AND id IS NOT ? AND status = 'running' AND id IN (SELECT msg_id FROM held_messages)`,
   )
@@ -95,7 +95,7 @@ export const turnRows = (db: Statements) => {
     },
     /** Ends running turns that a restart cut before the agent had read their message. The message is still held. */
     endUnread(sessionKey: string, at: number, liveTurn: string | null): void {
-      endUntaken.run(at, sessionKey, liveTurn)
+      endUnread.run(at, sessionKey, liveTurn)
     },
     /** Origin of the turn that wrote the handoff note. */
     noteOrigin(sessionKey: string): TurnOrigin {

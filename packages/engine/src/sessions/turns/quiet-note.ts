@@ -21,7 +21,7 @@ export const armQuiet = (session: SessionState): void => {
     session.quietTimer = null
     session.quiet = true
     if (session.held + session.queue.steeredMsgs.size > 0) session.endStall()
-    const { turn, quiet } = session
+    const { turn, quiet } = session // `endStall` may have restarted this timer, which resets `quiet`
     if (!turn || turn.interrupted || turn.quietPosted || !quiet) return
     turn.quietPosted = true
     post(session, 'system', SESSION_TEXTS.quiet, { kind: 'quiet' })

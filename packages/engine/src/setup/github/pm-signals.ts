@@ -33,7 +33,7 @@ export const defaultBranch = (repo: unknown): string | null => {
   return /^[\w./-]{1,100}$/.test(name) && !name.includes('..') ? name : null
 }
 
-/** Whether the newest workflow run of the branch failed. */
+/** Names the newest workflow run of the branch if it has failed. */
 export const runSignal = (runs: unknown, branch: string): string[] => {
   const { databaseId, status, conclusion } = records(runs)[0] ?? {}
   const failures = ['failure', 'timed_out', 'startup_failure']

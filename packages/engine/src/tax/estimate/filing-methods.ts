@@ -27,12 +27,12 @@ export const methodsFor = (
   const wasBelow = (threshold: number) => isNew || prevRevenue < threshold
   const booksThreshold = rules.booksThreshold[booksGroup]
   const double = professional || !wasBelow(booksThreshold)
-  const spared = !professional && wasBelow(rules.smallBusinessBelow)
+  const isSmallBusiness = !professional && wasBelow(rules.smallBusinessBelow)
   const notes = [
     ...(professional ? [TAX_COPY.professional] : []),
-    ...(spared ? [TAX_COPY.smallBusiness] : []),
+    ...(isSmallBusiness ? [TAX_COPY.smallBusiness] : []),
   ]
-  const choice = { double, penalty: !spared, notes }
+  const choice = { double, penalty: !isSmallBusiness, notes }
 
   if (double) return { methods: ['books', 'standard-half'], ...choice }
   const simple = revenue < booksThreshold && wasBelow(rules.simplePrevThreshold[ratesGroup])

@@ -38,6 +38,7 @@ function* csvRecords(text: string): Generator<string[]> {
 }
 
 const toRow = (record: string[], number: number): IndustryRow => {
+  // The single letters are the fields of `IndustryRow`.
   const [year = '', c = '', s = '', m = '', b = '', n = '', d = '', simple, over, standard] = record
   const broken = () => new Error(COPY.badRow(number))
   const percent = (text = '') => {

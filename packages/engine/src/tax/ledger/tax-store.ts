@@ -162,6 +162,7 @@ export class TaxStore {
     const before = this.profile()?.prevYearRevenue
     if (revenue === before) return
     const lastYear = this.thisYear() - 1
+    // Without revenues by year, the amount so far counts as that of the year before last.
     const stated = { ...(this.stated() ?? { [lastYear - 1]: before }), [lastYear]: revenue }
     this.core.settings.set(STATED_KEY, JSON.stringify(stated))
   }

@@ -80,9 +80,9 @@ export const makeFilm = (
         },
         { signal, freeMemory: deps.freeMemory, onStdout: progressReader(onSeconds) },
       )
-      finished(run, file)
+      requireSuccess(run, file)
     }
-    const finished = (run: Awaited<ReturnType<FfmpegRunner['run']>>, file: string): void => {
+    const requireSuccess = (run: Awaited<ReturnType<FfmpegRunner['run']>>, file: string): void => {
       signal.throwIfAborted()
       if (isWhole(run, file)) return
       if (run.stderr.includes('No space left on device')) throw new Error(DISK_FULL)
@@ -96,8 +96,8 @@ export const makeFilm = (
       return write({ audio: true }, [...pictures, ...sound, ...PLAYS_AT_ONCE], files.film)
     }
     // The sound first: it needs all clips at once, so a command that is too long fails here, before hours of work.
-    const heard = files.newPiece()
-    await write({ audio: true, pictures: false }, sound, heard)
+    const soundFile = files.newPiece()
+    await write({ audio: true, pictures: false }, sound, soundFile)
     shareBefore += (1 - shareBefore) * SOUND_SHARE
     let list = ''
     for (const planned of parts) {
@@ -110,12 +110,12 @@ export const makeFilm = (
     }
     const listFile = path.join(dir, 'pieces.txt')
     await writeFile(listFile, list)
-    const inputs = ['-f', 'concat', '-safe', '0', '-i', listFile, '-i', heard]
+    const inputs = ['-f', 'concat', '-safe', '0', '-i', listFile, '-i', soundFile]
     const join = [
       ...['-hide_banner', '-loglevel', 'error', '-y', ...inputs, '-map', '0:v', '-map', '1:a'],
       ...['-c', 'copy', ...PLAYS_AT_ONCE, files.film],
     ]
-    finished(await ffmpeg.run(join, { signal }), files.film)
+    requireSuccess(await ffmpeg.run(join, { signal }), files.film)
   })
 
 /** Parses the output of "-progress", which arrives in chunks. */

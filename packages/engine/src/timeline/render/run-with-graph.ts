@@ -39,17 +39,17 @@ export const runWithGraph = async (
   { dir, more = '', output }: { dir: string; more?: string; output: readonly string[] },
   { signal, platform = process.platform, freeMemory = availableMemory, onStdout }: RunGraphOptions,
 ): Promise<{ code: number | null; stderr: string }> => {
-  const many = render.inputs.length > MANY_INPUTS
+  const hasManyInputs = render.inputs.length > MANY_INPUTS
   const file = path.join(dir, 'graph.txt')
   const inputs = render.inputs.flatMap((input) => [
-    ...(many ? ['-threads', '1'] : []),
+    ...(hasManyInputs ? ['-threads', '1'] : []),
     ...input.options,
     '-i',
     input.path,
   ])
   const argsWith = (option: string): string[] => [
     ...['-hide_banner', '-loglevel', 'error', '-y'],
-    ...(many ? ['-filter_complex_threads', '1'] : []),
+    ...(hasManyInputs ? ['-filter_complex_threads', '1'] : []),
     ...inputs,
     ...[option, file],
     ...output,

@@ -15,15 +15,19 @@ export const partsOf = (drawn: DrawnClip, frames: readonly number[] | undefined)
   const { start, end, pre, post, fadeIn, fadeOut } = drawn
   const wanted = frames.filter((frame) => isShown(drawn, [frame]))
   // Keep fades complete, since ffmpeg counts their frames.
-  const risen = start - pre + fadeIn
-  const falls = end + post - (fadeOut > 0 ? fadeOut + 1 : 0)
-  if (risen > falls) return wanted.length > 0 ? [drawn] : []
-  const still = { ...drawn, fadeIn: 0, fadeOut: 0 }
+  const fadeInEnd = start - pre + fadeIn
+  const fadeOutStart = end + post - (fadeOut > 0 ? fadeOut + 1 : 0)
+  if (fadeInEnd > fadeOutStart) return wanted.length > 0 ? [drawn] : []
+  const withoutFades = { ...drawn, fadeIn: 0, fadeOut: 0 }
   return [
-    ...(wanted.some((frame) => frame < risen) ? [{ ...still, post: risen - end, fadeIn }] : []),
+    ...(wanted.some((frame) => frame < fadeInEnd)
+      ? [{ ...withoutFades, post: fadeInEnd - end, fadeIn }]
+      : []),
     ...wanted
-      .filter((frame) => frame >= risen && frame < falls)
-      .map((frame) => ({ ...still, pre: start - frame, post: frame + 1 - end })),
-    ...(wanted.some((frame) => frame >= falls) ? [{ ...still, pre: start - falls, fadeOut }] : []),
+      .filter((frame) => frame >= fadeInEnd && frame < fadeOutStart)
+      .map((frame) => ({ ...withoutFades, pre: start - frame, post: frame + 1 - end })),
+    ...(wanted.some((frame) => frame >= fadeOutStart)
+      ? [{ ...withoutFades, pre: start - fadeOutStart, fadeOut }]
+      : []),
   ]
 }

@@ -22,16 +22,16 @@ export const backgroundOf = (raster: Raster, tolerance: number): Plane => {
   const matches = (at: number) => data[at + 3]! < 8 || colorDistance(data, at, color) <= tolerance
 
   const plane = newPlane(width, height)
-  const found = new Uint32Array(width * height)
-  let open = 0
+  const stack = new Uint32Array(width * height)
+  let stackSize = 0
   const visit = (pixel: number) => {
     if (plane.data[pixel] || !matches(pixel * 4)) return
     plane.data[pixel] = 1
-    found[open++] = pixel
+    stack[stackSize++] = pixel
   }
   edge.forEach(visit)
-  while (open > 0) {
-    const pixel = found[--open]!
+  while (stackSize > 0) {
+    const pixel = stack[--stackSize]!
     const x = pixel % width
     if (x > 0) visit(pixel - 1)
     if (x < width - 1) visit(pixel + 1)

@@ -60,11 +60,11 @@ export class StoreMessages {
   subscribe(roomId: string, { batch, error, left }: MessageHandlers): Stop {
     const room = doc(this.db, 'rooms', roomId)
     let stopped = false
-    let wasOut = false
+    let wasRemoved = false
     const checkMember = (snapshot: DocumentSnapshot) => {
-      const out = snapshot.exists() && fields(snapshot.get('members'))[this.userId] !== true
-      if (out && !wasOut && !stopped) left?.()
-      wasOut = out
+      const isRemoved = snapshot.exists() && fields(snapshot.get('members'))[this.userId] !== true
+      if (isRemoved && !wasRemoved && !stopped) left?.()
+      wasRemoved = isRemoved
     }
     const stopRoom = onSnapshot(room, checkMember, () => {}) // The message query reports the errors.
 
