@@ -85,6 +85,7 @@ export class ResetClaims {
     })
     if (this.stopped) return null
     this.log(id, outcome)
+    // Restore the mark, so that a refused coupon is tried again in the same week.
     if (outcome.kind === 'refused' && outcome.result !== 'already_used') {
       if (before === undefined) settings.delete(mark)
       else settings.set(mark, before)

@@ -203,21 +203,26 @@ class CodexChild implements AgentHandle {
     await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
   }
 
+  /** Updates what still runs after a turn of the main agent or of a sub-agent. */
+  private onTurnCompleted(threadId: unknown, status: unknown): void {
+    this.atWork.delete(threadId)
+    if (!this.isOwn(threadId)) this.removeLeftRunning(String(threadId))
+    // After a stop these commands and sub-agents are about to end, so they are not reported.
+    else if (status !== 'interrupted' || this.turn?.question)
+      this.reportLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
+  }
+
   private onNotification(method: string, params: unknown): void {
     const { item: changed, requestId, threadId, turn } = fields(params)
     if (method === 'serverRequest/resolved') this.cardsOf(threadId).close(requestId)
     if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
-    if (method === 'turn/completed') this.atWork.delete(threadId)
+    if (method === 'turn/completed') this.onTurnCompleted(threadId, fields(turn).status)
     const item = fields(changed)
     if (item.type === 'commandExecution') this.trackCommand(method, String(item.id), threadId)
-    if (method === 'turn/completed' && this.isOwn(threadId)) {
-      // After a stop these commands and sub-agents are about to end, so they are not reported.
-      if (fields(turn).status !== 'interrupted' || this.turn?.question)
-        this.reportLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
-    } else if (method === 'turn/completed') this.removeLeftRunning(String(threadId))
-    if (method === 'item/started' && this.turn && this.isOwn(threadId) && !BEFORE_WORK.includes(item.type))
-      this.turn.accepted = true
-    if (method === 'item/started' && item.type === 'sleep' && this.isOwn(threadId)) this.onSleep()
+    if (method === 'item/started' && this.isOwn(threadId)) {
+      if (this.turn && !BEFORE_WORK.includes(item.type)) this.turn.accepted = true
+      if (item.type === 'sleep') this.onSleep()
+    }
     if (method === 'item/completed' && item.type === 'fileChange') {
       if (this.changes.endedUnasked(item) && this.turn) {
         void this.stopTurn()

@@ -83,7 +83,8 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
         const report = () => listener(marks.filter(({ end }) => end > clock.now()).map(({ id }) => id))
         const stopChecking = repeat(clock, TYPING_CHECK_MS, report)
         const stopMarks = rooms.onTypingMarks(roomId, (current) => {
-          // The clock of the person who types may be minutes ahead.
+          // The clock of the person who types may be minutes ahead, so a new mark ends here after its usual time at the
+          // latest. A mark that has not changed keeps its end.
           const latest = clock.now() + TYPING_FOR_MS
           marks = current.map(
             (mark) =>

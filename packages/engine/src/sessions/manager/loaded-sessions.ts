@@ -86,8 +86,8 @@ export class LoadedSessions {
   }
 
   /**
-   * The conversation of a team's room. `wanted` is the folder to work in, null for the room's own one. A busy
-   * conversation moves there on a later call.
+   * The conversation of a team's room. `wanted` is the folder to work in: null for the room's own one, undefined to stay
+   * in the present one. A busy conversation moves there on a later call.
    */
   room(roomId: string, wanted?: string | null): Session {
     const { zunDir, stored, sessionDeps, log } = this.deps

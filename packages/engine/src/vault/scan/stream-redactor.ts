@@ -30,6 +30,7 @@ export class StreamRedactor {
 
   /** Returns the text up to `safe`. Every form that starts before it has arrived completely. */
   private release(all: string, safe: number): string {
+    // The first `masked` characters were passed on earlier, so leave them out of the text and of the matches.
     const from = this.masked
     const matches = (safe === 0 ? [] : this.scanner.matches(all))
       .filter(({ start, end }) => start < safe && end > from)
