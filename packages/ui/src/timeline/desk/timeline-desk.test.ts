@@ -31,8 +31,8 @@ const FILM: Timeline = {
 const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
   const wait = () => new Promise((resolve) => setTimeout(resolve, delay()))
   let file: WorkFile = { name: 'film.json', text, updatedAt: 1 }
-  const write = (text: string): WorkFile => {
-    file = { ...file, text, updatedAt: file.updatedAt + 1 }
+  const write = (text: string, later = 1): WorkFile => {
+    file = { ...file, text, updatedAt: file.updatedAt + later }
     return file
   }
   const bases: (number | undefined)[] = []
@@ -131,6 +131,19 @@ test('an edit that is overwritten as soon as it is saved comes back with the ver
   await expect.poll(() => [at('c0'), at('c1')]).toEqual([0, 14])
   desk.revert()
   expect([at('c0'), at('c1')]).toEqual([4, 10])
+})
+
+test('a film that was replaced by an older copy can be edited', async () => {
+  const { desk, edit, at, text, write, list } = openFilm()
+  const copy = text()
+  edit('c0', 4)
+  await desk.saved()
+  await list()
+  write(movedBy(copy, 'c1', 14), -10) // moving a file back keeps its time
+  await list()
+  edit('c0', 5)
+  await desk.saved()
+  expect([desk.state.note, at('c0'), JSON.parse(text()).tracks[0].clips[0].at]).toEqual([undefined, 5, 5])
 })
 
 test('all that an agent changes in one turn is taken back together', async () => {

@@ -61,7 +61,8 @@ interface Host {
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
-  private readonly writer = new FileWriter()
+  /** Of the series. An earlier one would prefer what it wrote to an older copy that has taken the file's place. */
+  private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
   private series: Series = { waiting: 0 }
   private gone = false
@@ -231,7 +232,10 @@ export class TimelineDesk extends PageStore<DeskState> {
   private save(timeline: Timeline): void {
     this.others.endSeries()
     const { local, file } = this.state
-    if (!local) this.series = { base: file.updatedAt, waiting: 0 }
+    if (!local) {
+      this.series = { base: file.updatedAt, waiting: 0 }
+      this.writer = new FileWriter()
+    }
     this.set({ local: timeline })
     this.saving = this.saveIn(this.series, timeline)
   }
