@@ -4,7 +4,7 @@ import { keptState } from './kept-state'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('what is begun is shared through the storage, except on cards and when there is no room', () => {
+test('what is begun is shared through the storage, except on cards', () => {
   const stored = new Map<string, string>()
   let isFull = false
   vi.stubGlobal('window', {
@@ -33,7 +33,8 @@ test('what is begun is shared through the storage, except on cards and when ther
   note.set({ text: '하나' })
   isFull = true
   note.set({ text: '하나 둘' })
-  expect([note.get(), stored.size]).toEqual([{ text: '하나 둘' }, 0])
+  expect([note.get(), stored.get(name)]).toEqual([{ text: '하나 둘' }, '{"text":"하나"}'])
+  note.set({ text: '' })
 
   isFull = false
   const secret = keptState(cardPlaceOf('a1'), '')

@@ -5,10 +5,8 @@ import { keptWork } from './kept-work'
 /** What the person has begun to write at a place of `keptWork`. It is kept while it differs from `empty`. */
 export const keptState = <Value>(place: string, empty: Value) => {
   const get = (): Value => keptWork.get<Value>(place) ?? empty
-  const set = (next: SetStateAction<Value>): void => {
-    const value = next instanceof Function ? next(get()) : next
-    keptWork.put(place, JSON.stringify(value) === JSON.stringify(empty) ? undefined : value)
-  }
+  const set = (next: SetStateAction<Value>): void =>
+    keptWork.put(place, next instanceof Function ? next(get()) : next, empty)
   return { get, set }
 }
 

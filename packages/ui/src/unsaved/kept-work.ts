@@ -3,8 +3,8 @@ import { isLasting } from './draft-key'
 const NAME = 'pelmoria.kept.'
 
 /**
- * What this window has stored or read. `text` is null for work that is not in the storage: its key is valid only in
- * this window, or there was no room.
+ * What this window has stored or read, and the text that the storage had then. `text` is null for work that is not
+ * stored, since its key is valid only in this window, and older than `work` when there was no room.
  */
 const known = new Map<string, { work: unknown; text: string | null }>()
 
@@ -15,17 +15,15 @@ const deleted = new Set<string>()
 
 const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
-/** Returns the stored text. Null if it lasts only as long as the page; then the text before it is removed too. */
-const store = (place: string, work: unknown): string | null => {
+/** Returns what the storage now holds. Without room, that is the text before: the next window finds at least this. */
+const store = (place: string, text: string): string | null => {
   const lasting = storage(place)
   if (!lasting) return null
-  const text = JSON.stringify(work)
   try {
     lasting.setItem(NAME + place, text)
     return text
   } catch {
-    lasting.removeItem(NAME + place) // there is no room
-    return null
+    return lasting.getItem(NAME + place)
   }
 }
 
@@ -34,12 +32,14 @@ const store = (place: string, work: unknown): string | null => {
  * tool can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
  */
 export const keptWork = {
-  /** `undefined` removes what was stored. */
-  put(place: string, work: unknown): void {
-    if (work === undefined || deleted.has(place.slice(0, place.lastIndexOf(':')))) {
+  /** Work that is `undefined` or equals `empty` removes what was stored. */
+  put(place: string, work: unknown, empty?: unknown): void {
+    const text: string | undefined = JSON.stringify(work)
+    const isNone = text === undefined || text === JSON.stringify(empty)
+    if (isNone || deleted.has(place.slice(0, place.lastIndexOf(':')))) {
       known.delete(place)
       storage(place)?.removeItem(NAME + place)
-    } else known.set(place, { work, text: store(place, work) })
+    } else known.set(place, { work, text: store(place, text) })
     for (const changed of listeners) changed()
   },
 
