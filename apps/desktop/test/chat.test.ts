@@ -112,7 +112,7 @@ test('a conversation that is deleted elsewhere says so and takes no messages, an
   expect(called('session.send')).toEqual([])
 
   await button(/^타모/).click()
-  await expect.poll(() => page.evaluate('Object.values({ ...localStorage })')).not.toContain('쓰던 말')
+  await expect.poll(() => page.evaluate('Object.values(localStorage).join()')).not.toContain('쓰던 말')
 })
 
 test('while the agent works, words steer it, and Escape takes back what it has not read', async () => {
