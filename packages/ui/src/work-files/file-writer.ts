@@ -25,7 +25,8 @@ type TextEdit = (text: string | null, updatedAt?: number) => string | null | Pro
 /** Writes the files of one screen: one write at a time, each starting from the result of the one before. */
 export class FileWriter {
   private last: Promise<unknown> = Promise.resolve()
-  private readonly written = new Map<string, WorkFile>()
+  /** Each file as the last write has left or found it. */
+  private readonly known = new Map<string, WorkFile>()
 
   /** `latest` is the file as it was last listed. Resolves to the written file, or to null if the edit gave up. */
   write(place: WorkPlace, latest: WorkFile | null, edit: TextEdit): Promise<WorkFile | null> {
@@ -36,8 +37,8 @@ export class FileWriter {
 
   private async save({ client, ...place }: WorkPlace, latest: WorkFile | null, edit: TextEdit) {
     const key = `${place.sessionKey}\n${place.name}`
-    const own = this.written.get(key)
-    let current = own && (!latest || own.updatedAt >= latest.updatedAt) ? own : latest
+    const known = this.known.get(key)
+    let current = known && (!latest || known.updatedAt >= latest.updatedAt) ? known : latest
     for (let attempt = 0; attempt < TRIES; attempt++) {
       const text = await edit(current?.text ?? null, current?.updatedAt)
       if (text === null) return null
@@ -45,10 +46,8 @@ export class FileWriter {
       const call = () => client.call('work.save', { ...place, text, ...base })
       const waitMs = place.kind === 'board' ? BOARD_WAIT_MS : LINE_WAIT_MS
       const { file, conflict } = await retryUntilReached(call, waitMs)
-      if (!conflict) {
-        this.written.set(key, file)
-        return file
-      }
+      this.known.set(key, file)
+      if (!conflict) return file
       current = file
     }
     throw new Error(WORK_COPY.busy)

@@ -42,7 +42,7 @@ test('a file believed new gets the edit on the text that it has, unless the edit
   const { disk, save } = setUp('a')
   expect(await save('a.json', null, (text) => (text === null ? 'new' : null))).toBe(null)
   expect(await save('a.json', null, adding('b'))).toMatchObject({ text: 'ab' })
-  expect(disk.bases).toEqual([undefined, undefined, 1])
+  expect(disk.bases).toEqual([undefined, 1])
 })
 
 test('the fourth conflict fails the save, and the next one still runs', async () => {

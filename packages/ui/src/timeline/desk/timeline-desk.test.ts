@@ -49,6 +49,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
     await wait()
     return answer
   }
+  const screen = { isOpen: true }
   let asked = 0
   let shown = 0
   const list = async () => {
@@ -56,7 +57,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
     await wait()
     const listed = file
     await wait()
-    if (number > shown) desk.updateFile(listed)
+    if (number > shown && screen.isOpen) desk.updateFile(listed)
     shown = Math.max(shown, number)
   }
   const desk: TimelineDesk = new TimelineDesk(
@@ -70,7 +71,14 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
   )
   const edit = (clip: string, at: number) => desk.base && desk.apply(moveClip(desk.base, clip, 'V1', at))
   const at = (clip: string) => desk.shown && clipById(desk.shown, clip)?.clip.at
-  return { desk, bases, answers, write, list, edit, at, text: () => file.text }
+  const open = () => {
+    const close = desk.open()
+    return () => {
+      screen.isOpen = false
+      close()
+    }
+  }
+  return { desk, open, bases, answers, write, list, edit, at, text: () => file.text }
 }
 
 /** Someone else moves a clip. */
@@ -213,10 +221,10 @@ test('edits made while the line to another PC is lost are saved once it is back'
 })
 
 test('edits whose save fails after the editor has closed can be saved from the window', async () => {
-  const { desk, answers, edit, text } = openFilm()
+  const { open, answers, edit, text } = openFilm()
   const save = answers['work.save']
   answers['work.save'] = () => Promise.reject(new Error('디스크가 가득 찼어요'))
-  const close = desk.open()
+  const close = open()
   edit('c0', 4)
   edit('c0', 5)
   close()
@@ -226,6 +234,23 @@ test('edits whose save fails after the editor has closed can be saved from the w
   for (const unsaved of unsavedEdits.state.edits) await unsavedEdits.saveAgain(unsaved)
   expect(unsavedEdits.state.edits).toEqual([])
   expect(JSON.parse(text()).tracks[0].clips[0].at).toBe(5)
+})
+
+test('an edit that met a change by someone else after the editor has closed can still replace it', async () => {
+  const { open, edit, write, text } = openFilm()
+  const close = open()
+  write(movedBy(text(), 'c1', 14))
+  edit('c0', 4)
+  close()
+  await lastWork.ended()
+  expect(unsavedEdits.state.edits).toMatchObject([{ why: TL.conflict }])
+  expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c1', 14))
+  write(movedBy(text(), 'c1', 15))
+  const saveAgain = () => Promise.all(unsavedEdits.state.edits.map((edit) => unsavedEdits.saveAgain(edit)))
+  await saveAgain()
+  expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c1', 15))
+  await saveAgain()
+  expect([unsavedEdits.state.edits, text()]).toEqual([[], movedBy(serializeTimeline(FILM), 'c0', 4)])
 })
 
 test('a faulty file cannot be edited, and comes back to the letter', async () => {

@@ -61,7 +61,7 @@ interface Host {
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
-  /** Of the series. An earlier one would prefer what it wrote to an older copy that has taken the file's place. */
+  /** Of the series. An earlier one would prefer the version it knows to an older copy that has replaced the file. */
   private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
   private series: Series = { waiting: 0 }
@@ -285,7 +285,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     else this.say(why, 'failed')
   }
 
-  /** Writes the newest edit that was rolled back, unless someone else has written since. */
+  /** Writes the newest edit that was rolled back, unless someone else has written since the last attempt. */
   private readonly saveAgain = async (): Promise<void> => {
     const timeline = this.state.undo.at(-1)
     if (timeline) await this.write(timeline, { waiting: 0 })
