@@ -226,6 +226,19 @@ test('killed in the middle of a turn, it leaves nothing running, and the next st
   expect(await application.end('SIGTERM')).toBe(0)
 })
 
+test('killed together with its browser, it still has the message that was being typed', async () => {
+  const { application, page } = await open()
+  await page.getByRole('textbox', { name: '메시지 입력' }).fill('쓰던 말')
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  application.killAll()
+  await application.ended
+
+  const next = await open()
+  const box = next.page.getByRole('textbox', { name: '메시지 입력' })
+  await expect.poll(() => box.inputValue()).toBe('쓰던 말')
+  expect(await next.application.end('SIGTERM')).toBe(0)
+})
+
 test('an agent program or a folder that has gone is told in the conversation, and the message stays', async () => {
   const { application, page } = await open({ claude: false })
   await page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // No program was missing at the start.

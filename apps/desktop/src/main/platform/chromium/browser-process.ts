@@ -136,6 +136,8 @@ export function browserFlags(
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // Writes `localStorage` to disk each second. Otherwise a killed browser loses what was typed in the last minute.
+    '--enable-aggressive-domstorage-flushing',
     // The first feature tells every site that a program controls the browser, even while the person uses it. The second
     // gives sites the pickers for files and folders; its permission has no name by which it could be refused.
     '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
