@@ -48,6 +48,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
   // The library hides the rows from screen readers.
   element.querySelector('.xterm-rows')?.removeAttribute('aria-hidden')
   wireKeys(term, element)
+  sendSyllables(term, element)
   const stopTheme = onThemeChange(() => {
     term.options.theme = themeNow()
   })
@@ -95,6 +96,36 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
 }
 
 const stopOf = (subscription: IDisposable) => () => subscription.dispose()
+
+/**
+ * Sends composed Korean syllables exactly once. The library reads a syllable from its text area a moment after
+ * "compositionend", which can be too late or too early.
+ */
+const sendSyllables = (term: Terminal, element: HTMLElement) => {
+  /** The composed syllable, until the library has read it. */
+  let unread: string | undefined
+  /** On Linux the browser inserts the syllable after "compositionend", as ordinary text. */
+  let isDue = false
+  const capture = { capture: true }
+  element.addEventListener('compositionend', ({ data }) => {
+    unread = data
+    isDue = data === ''
+    setTimeout(() => {
+      unread = undefined
+    })
+  })
+  const inserted = (event: Event) => {
+    const { inputType, data } = event as InputEvent
+    if (!isDue || inputType !== 'insertText' || !data) return
+    isDue = false
+    event.stopPropagation() // or the library would sometimes send it here too
+    if (unread === undefined) term.input(data)
+  }
+  element.addEventListener('input', inserted, capture)
+  element.addEventListener('keydown', () => (isDue = false), capture)
+  // The library clears its text area when it loses the focus.
+  element.addEventListener('blur', () => unread && term.input(unread), capture)
+}
 
 /** Copies and pastes by keyboard and right click. Does nothing without access to the clipboard. */
 const wireKeys = (term: Terminal, element: HTMLElement) => {
