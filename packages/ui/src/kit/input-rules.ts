@@ -59,7 +59,12 @@ export const followInputRules = (): void => {
   }
 
   const released = () => {
-    if (writing && firstControl?.contains(document.activeElement)) focusAtCaret(writing)
+    const goBack = () => {
+      if (writing && firstControl?.contains(document.activeElement)) focusAtCaret(writing)
+    }
+    // An embedded page takes the focus late, and would take it from a field that the click focuses.
+    if (writing?.matches(FOREIGN_PAGES)) setTimeout(goBack)
+    else goBack()
   }
 
   const clicked = (event: MouseEvent) => {
