@@ -21,6 +21,10 @@ export const TEST_PROGRAMS = {
   'dbus-send': 'dbus-bin',
   'gnome-keyring-daemon': 'gnome-keyring',
   xclip: 'xclip',
+  'ibus-daemon': 'ibus',
+  '/usr/share/ibus/component/hangul.xml': 'ibus-hangul',
+  // The path of its only other file depends on the processor.
+  '/usr/share/doc/ibus-gtk3': 'ibus-gtk3',
   vim: 'vim',
   top: 'procps',
   lsof: 'lsof',

@@ -9,15 +9,17 @@ interface Options extends ApplicationOptions {
   env?: NodeJS.ProcessEnv
   /** A folder whose programs are found before all others. */
   programs?: string
+  /** Otherwise it gets a screen of its own. */
+  screen?: VirtualScreen
 }
 
-/** Starts the application on a screen of its own, with the real Claude program and a scripted model. */
+/** Starts the application on a screen, with the real Claude program and a scripted model. */
 export const startWithAgent = async (
   home: string,
   script: Script,
-  { env, programs, ...options }: Options = {},
+  { env, programs, screen: opened, ...options }: Options = {},
 ) => {
-  const [screen, model] = await Promise.all([VirtualScreen.open(), startModelServer(script)])
+  const [screen, model] = await Promise.all([opened ?? VirtualScreen.open(), startModelServer(script)])
   const folders = [programs, path.dirname(claudeProgram()), process.env.PATH]
   const application = new StartedApplication(
     home,
