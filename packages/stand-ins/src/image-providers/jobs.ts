@@ -8,7 +8,7 @@ const MEDIA_ORIGIN = 'https://media.example'
 /** Finished media, and the jobs that create them. */
 export class Jobs {
   private readonly media = new Map<string, Promise<Buffer>>()
-  private readonly jobs = new Map<string, { url: string; looks: number }>()
+  private readonly jobs = new Map<string, { url: string; polls: number }>()
 
   constructor(private readonly switches: ProviderSwitches) {}
 
@@ -19,7 +19,7 @@ export class Jobs {
     made.catch(() => {}) // whoever downloads the file gets the error
     const url = `${origin}/${id}.${ending}`
     this.media.set(new URL(url).pathname, made)
-    this.jobs.set(id, { url, looks: 0 })
+    this.jobs.set(id, { url, polls: 0 })
     return id
   }
 
@@ -27,10 +27,10 @@ export class Jobs {
   poll(id: string): { state: 'queued' | 'working' | 'done'; url: string } {
     const job = this.jobs.get(id)
     if (!job) throw new Refused(404, 'no such job')
-    job.looks += 1
-    const { url, looks } = job
-    if (looks > this.switches.rounds) return { state: 'done', url }
-    return { state: looks === 1 ? 'queued' : 'working', url }
+    job.polls += 1
+    const { url, polls } = job
+    if (polls > this.switches.rounds) return { state: 'done', url }
+    return { state: polls === 1 ? 'queued' : 'working', url }
   }
 
   cancel(id: string): void {

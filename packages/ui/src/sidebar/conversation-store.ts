@@ -143,12 +143,12 @@ export class ConversationStore extends PageStore<State> {
 /** The properties that decide which conversations the list shows. A new `updatedAt` only changes the order. */
 const placeOf = (session: SessionView): string => {
   const { handoff, threadOf } = session
-  const above = handoff?.state === 'done' ? handoff.to : undefined
+  const successor = handoff?.state === 'done' ? handoff.to : undefined
   return String([
     needsMe(session),
     isBusy(session),
     isArchived(session),
-    above,
+    successor,
     threadOf?.key,
     threadOf?.state,
   ])

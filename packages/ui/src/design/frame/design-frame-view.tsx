@@ -121,7 +121,7 @@ export const DesignFrameView = ({
     onMessage?.(message)
   }
 
-  // Reports text that is still being typed when the page is removed, since the page can no longer do so.
+  // The page was removed while the person typed, so it cannot report the text. Report it here.
   const proposeLastWords = useEffectEvent(() => {
     if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
   })

@@ -1,20 +1,21 @@
 import type { DesignMessage } from '@pelmoria/contract'
 
-/** Longer than a page takes to report the words that a press beside it has ended. */
-const LAST_WORDS_MS = 1000
+/** A press outside a page ends the typing in it. The page then reports the typed text within this time. */
+const TYPED_TEXT_MS = 1000
 
 /** Keeps the person's edits and undos of design pages in order, however late a page or the engine answers. */
 export class EditTurns {
-  /** The change that is on its way. */
+  /** The change that is being made. */
   running: Promise<unknown> | undefined
+  /** True while a page holds typed text that it has not reported. */
   private typing = false
-  private wordsCame = () => {}
+  private onTypedText = () => {}
 
   /** Must get every message of the pages. */
   handleMessage(message: DesignMessage): void {
     if (message.type !== 'typing' && message.type !== 'edit') return
     this.typing = message.type === 'typing' && message.words !== null
-    if (!this.typing) this.wordsCame()
+    if (!this.typing) this.onTypedText()
   }
 
   run<Answer>(change: Promise<Answer>): Promise<Answer> {
@@ -33,12 +34,12 @@ export class EditTurns {
     return this.run(change())
   }
 
-  /** Waits for all changes so far, and for the words whose typing the press on a button has just ended. */
+  /** Waits for all changes so far, also for typed text that a page has not reported yet. */
   async waitForChanges(): Promise<void> {
     if (this.typing)
       await new Promise<void>((resolve) => {
-        this.wordsCame = resolve
-        setTimeout(resolve, LAST_WORDS_MS)
+        this.onTypedText = resolve
+        setTimeout(resolve, TYPED_TEXT_MS)
       })
     this.typing = false
     while (this.running) await this.running

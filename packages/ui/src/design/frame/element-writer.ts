@@ -7,11 +7,11 @@ import type { OwnSteps } from './own-steps'
 /** The files of the pages that a screen shows. */
 interface PageFiles {
   ownSteps: OwnSteps
-  /** As the screen has it now. */
+  /** The page's newest version that the screen has. */
   newest(page: DesignFrame): DesignFrame | undefined
   /** Writes to this version only, and shows the page of the answer. That has no frame if another page has the name now. */
   save(page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult>
-  /** How the window calls the file when it tells of an edit that was not saved. */
+  /** How messages about an unsaved edit name the file. */
   nameOf(page: DesignFrame): string
   say: Say
   /** The message for when somebody else has changed the page. */

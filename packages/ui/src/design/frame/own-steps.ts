@@ -1,7 +1,7 @@
 import type { DesignEdit, DesignFrame } from '@pelmoria/contract'
 import { offsetsAround, offsetsInOrder } from './retyped-offsets'
 
-/** Whether the second version of a page is the first one with changes that were written here, and nothing else. */
+/** Whether the two versions of a page differ only by changes written here. */
 export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 /** Records which versions of a page differ only by changes written here. */

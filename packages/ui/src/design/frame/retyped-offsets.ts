@@ -5,13 +5,16 @@ export interface TypedWords {
   text: string
 }
 
-/** Its single group makes `split` give the offsets at the odd places. */
+/** Has one group, so `split` puts the offsets at the odd indexes. */
 const MARK = new RegExp(` ${AT_ATTR}="(\\d+)"`)
 const REST_OF_START_TAG = /^(?:"[^"]*"|'[^']*'|[^"'>])*>/
 
 const restOfTag = (part = '') => REST_OF_START_TAG.exec(part)?.[0] ?? ''
 
-/** A typed break also changes the element's style, so its tag is then taken from `now`. */
+/**
+ * The part as it is after the edit. A typed line break also changes the element's style, so its tag is taken from
+ * `now`.
+ */
 const retyped = (part: string, now: string | undefined, text: string): string => {
   const tag = restOfTag(part)
   const end = part.indexOf('<', tag.length)
@@ -22,7 +25,9 @@ const retyped = (part: string, now: string | undefined, text: string): string =>
   ].join('')
 }
 
-/** Where each element of `before` stands in `after`. Null unless these words are all that differs. */
+/**
+ * The new offset of each element, if typing this text into the element at `at` is all that has changed. Otherwise null.
+ */
 export const retypedOffsets = (
   before: string,
   after: string,
@@ -41,30 +46,36 @@ export const retypedOffsets = (
 
 const marksOf = (page: string) => page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
 
-/** The same for a change that took no element away, and added one at most at the end, as first notes do. */
+/**
+ * The new offset of each element, by its place in the document. Only for changes that remove no element, and add at
+ * most one at the end, as the first notes do.
+ */
 export const offsetsInOrder = (before: string, after: string): ReadonlyMap<number, number> | null => {
   const now = marksOf(after)
   const offsets = marksOf(before).map((at, place) => [at, now[place] ?? -1] as const)
   return offsets.length <= now.length ? new Map(offsets) : null
 }
 
-/** An element's attributes and first words, given the page from its mark on. */
+/** An element's attributes and the text before its first child, given the page after its mark. */
 const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
 const tagNameBefore = (part = '') => part.slice(part.lastIndexOf('<'))
 
-/** An element's tag, attributes and first words. */
+/** The element's tag, attributes and first text. */
 const startAt = (parts: string[], mark: number) =>
   `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
 
-/** An element's tag and first words, without its attributes. */
+/** The element's tag and first text, without its attributes. */
 const wordsAt = (parts: string[], mark: number): string => {
   const rest = parts[mark + 1] ?? ''
   const tag = restOfTag(rest)
   return tagNameBefore(parts[mark - 1]) + rest.slice(tag.length, rest.indexOf('<', tag.length))
 }
 
-/** Null if the words of the element at `at` have changed, or if elements were added, removed or moved. */
+/**
+ * The offsets of the unchanged elements. Null if the text of the element at `at` has changed, or if elements were
+ * added, removed or moved.
+ */
 const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)
   if (place < 0 || old.length !== now.length || wordsAt(old, place) !== wordsAt(now, place)) return null
@@ -78,7 +89,7 @@ const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<n
     lost.add(was)
     found.add(is)
   }
-  // What one element has lost and another one has now was moved.
+  // What has disappeared in one place and appeared in another was moved.
   return [...found].some((start) => lost.has(start)) ? null : offsets
 }
 
@@ -105,8 +116,8 @@ const offsetsOfUnique = (old: string[], now: string[], describe: Describe): Map<
 }
 
 /**
- * Where the elements of `before` stand after a change by somebody else, without those that it touched. Null if it touched
- * the words of the element at `at`, or if others look like that one after some were added, removed or moved.
+ * The new offsets of the elements that somebody else's change left alone. Null if it changed the text of the element at
+ * `at`, or if that element cannot be told from others after some were added, removed or moved.
  */
 export const offsetsAround = (
   before: string,

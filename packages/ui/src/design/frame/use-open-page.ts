@@ -8,28 +8,29 @@ interface OpenPage {
   /** The version that is drawn. */
   drawn: DesignFrame | undefined
   newest: DesignFrame | undefined
-  /** Where the drawn elements stand in the newest version, if that is another one. */
+  /** Set while an older version is drawn: the offsets of its elements in the newest version. */
   offsets?: ReadonlyMap<number, number>
-  /** The person is in the middle of a gesture or a text. */
+  /** The person is dragging or typing. */
   busy: boolean
-  /** What they last typed into the newest version. */
+  /** The text that they typed last. Its offset is that in the newest version. */
   words?: TypedWords
-  /** Where in the newest version they are typing or pressed an element, or typed before the gesture that goes on. */
+  /** The element that they type in or have pressed, or typed in before the current drag: its offset in the newest version. */
   typing?: number
-  /** With the page that covers this one until it is drawn. The person may press that and go on in it. */
+  /** The page that covers this one until it is drawn. The person can go on in that one by pressing it. */
   before?: OpenPage
 }
 
-/** Whether the second page is no version of the first, but has taken its name. */
+/** Whether the second page is another slide, which has taken the name of the first. */
 export type IsOther = (from: DesignFrame, to: DesignFrame) => boolean
 
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
   a?.name === b?.name && a?.updatedAt === b?.updatedAt && a?.html === b?.html
 
+/** Maps the elements of the last version to those of `to`. Null if the person cannot go on in the last version. */
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep, isOther?: IsOther) => {
   const { newest: from, words, typing } = last
   if (!from || !to || isOther?.(from, to)) return null
-  // A slide that somebody has renamed is still the same, time and all.
+  // A slide that somebody has renamed keeps its time and text.
   if (from.name !== to.name && (from.updatedAt !== to.updatedAt || from.html !== to.html)) return null
   // With the same time, only a style or a picture beside the file has changed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
@@ -37,6 +38,7 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
 }
 
+/** The state after a render: it draws the newest version, unless the person is working in an older one. */
 const nextPage = (
   last: OpenPage,
   newest: DesignFrame | undefined,
@@ -45,9 +47,10 @@ const nextPage = (
   isOther?: IsOther,
 ): OpenPage => {
   const { drawn, offsets } = last
-  const isOpen = edits && last.busy
+  const isInUse = edits && last.busy
   if (isSameVersion(last.newest, newest)) {
-    if (offsets && !isOpen) return { drawn: newest, newest, busy: false, before: last }
+    // The person has finished in the older version.
+    if (offsets && !isInUse) return { drawn: newest, newest, busy: false, before: last }
     return last.newest === newest ? last : { ...last, newest, drawn: offsets ? drawn : newest }
   }
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
@@ -57,12 +60,14 @@ const nextPage = (
     const typing = page.typing === undefined ? undefined : moved.get(page.typing)
     return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved, typing }
   }
-  if (isOpen) return withOffsets(last)
+  if (isInUse) return withOffsets(last)
+  // The page that is visible now covers the new one. If the last version was not drawn yet, that is the one before it.
   const covering = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
   return { drawn: newest, newest, busy: false, before: withOffsets(covering) }
 }
 
-const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMessage => {
+/** The message with the offsets of the newest version. */
+const withNewOffsets = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMessage => {
   if (!offsets) return message
   const moved = <Item extends { at: number }>(item: Item) => ({ ...item, at: offsets.get(item.at) ?? -1 })
   if (message.type === 'edit') return moved(message)
@@ -73,21 +78,21 @@ const carried = (message: DesignMessage, offsets: OpenPage['offsets']): DesignMe
 }
 
 /**
- * A message of a drawn page, with the version that it is about. One whose element somebody else has changed stays with
- * the drawn version, so that the engine refuses the edit.
+ * Converts a page's message to the newest version. An edit of an element that somebody else has changed stays with its
+ * own version, so that the engine refuses it.
  */
 const messageWithVersion = (
   { newest, offsets }: OpenPage,
   page: DesignFrame,
   message: DesignMessage,
 ): [DesignFrame, DesignMessage] => {
-  const heard = carried(message, offsets)
-  return newest && !(heard.type === 'edit' && heard.at < 0) ? [newest, heard] : [page, message]
+  const moved = withNewOffsets(message, offsets)
+  return newest && !(moved.type === 'edit' && moved.at < 0) ? [newest, moved] : [page, message]
 }
 
 /**
- * The version to draw. Pressing an element ends the typing in another one or beside the page, and begins a drag or a
- * double click. So that this is not cut off as what was typed is saved, the page stays until the person has finished.
+ * Decides which version of a page to draw. A press on an element can end the typing in another one and also begin a
+ * drag. Drawing the version with the saved text would interrupt the drag, so the old one stays until the drag has ended.
  */
 export const useOpenPage = (
   newest: DesignFrame | undefined,
@@ -101,9 +106,9 @@ export const useOpenPage = (
 
   return {
     drawn: open.drawn,
-    /** The drawn page is not the newest version, so the host's offsets mean nothing to it. */
+    /** An older version is drawn, in which the host's offsets are wrong. */
     kept: open.offsets !== undefined,
-    /** Whether `goBack` can draw this page again, which another one is just replacing. */
+    /** Whether `goBack` can draw this page again, which the newest version is replacing. */
     canGoBack: (page: DesignFrame) =>
       open.before !== undefined &&
       isSameVersion(open.before.drawn, page) &&
@@ -116,12 +121,12 @@ export const useOpenPage = (
       flushSync(() =>
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
       ),
-    /** A message of the page that is being replaced, with the version that it is about. */
+    /** Converts a message of the page that is being replaced; returns it with its version. */
     handleLastMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
       open.before && isSameVersion(open.before.drawn, page)
         ? messageWithVersion(open.before, page, message)
         : [page, message],
-    /** Handles a message of the drawn page. Returns it with the version that it is about: mostly the newest. */
+    /** Handles a message of the drawn page, and converts it to the newest version if possible. */
     handleMessage(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
       const [version, heard] = messageWithVersion(open, page, message)
       if (heard.type === 'busy' || heard.type === 'ready') {
@@ -135,10 +140,10 @@ export const useOpenPage = (
       else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
       else if (heard.type === 'edit' && 'text' in heard.edit) {
         const words = { at: heard.at, text: heard.edit.text }
-        // Not over yet, if the person has only gone to another window.
+        // The person may only have gone to another window, and go on typing.
         setOpen((last) => ({ ...last, words, typing: heard.at }))
       } else if (heard.type === 'edit' || heard.type === 'edits')
-        // A drag has ended, which no second click follows. The arrow keys wait for its result.
+        // A drag has ended. Draw its result at once, since the arrow keys wait for it.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
       return [version, heard]
     },

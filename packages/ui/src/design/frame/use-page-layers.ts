@@ -4,14 +4,14 @@ import { classes } from '../../kit'
 import type { IsOwnStep } from './own-steps'
 import { type IsOther, useOpenPage } from './use-open-page'
 
-/** How long the last page may stand in for one that does not come. */
+/** The previous page is removed after this time, even if the new one has not been drawn. */
 const COVER_MS = 1000
 
 /** One of the pages that lie over one another. */
 interface PageLayer {
   key: string
   page: DesignFrame
-  /** It is the last page, which lies over the current one until that is drawn. */
+  /** The previous page, which covers the current one until that is drawn. */
   covers: boolean
   /** It takes the person's input. */
   touchable: boolean
@@ -33,14 +33,15 @@ interface Options {
 }
 
 /**
- * The layers that show the current page. Every version is a new frame, which starts white, so the last one covers it
- * until it is drawn. The person may go on in that. An element around them with a negative `tabIndex` takes the focus of
- * a page that goes.
+ * The layers that show the current page. Each version is a new iframe, which is white at first, so the previous one
+ * covers it until it is drawn. Meanwhile the person can press an element in the previous one. When a page with the
+ * focus is removed, the focus goes to the next ancestor with `tabIndex` -1.
  */
 export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessage }: Options) => {
   const open = useOpenPage(page, edits, isOwnStep, isOther)
   const { drawn: current, kept } = open
-  // A kept page, in which the person goes on, may show a refused edit: the newest version follows it anyway.
+  // While the person works in the previous version, a refused edit need not be reloaded: the newest version replaces it
+  // anyway.
   const [drawnReload, setDrawnReload] = useState(reload)
   if (!kept && drawnReload !== reload) setDrawnReload(reload)
   const shown = current && {
@@ -84,7 +85,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
         'data-stage-page': 'last',
       },
       onMessage(message) {
-        // Words that were being typed are reported as their frame loses the focus.
+        // The frame reports typed text when it loses the focus.
         if (message.type === 'edit' || message.type === 'key')
           onMessage(...open.handleLastMessage(cover.page, message))
         else if (touchable && message.type === 'busy' && message.busy) {

@@ -8,8 +8,8 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
   private readonly call: EngineClient['call']
   private readonly sessionKey: string
   private readonly file: string
-  /** It may end before the engine has answered with its id. */
-  private heard: ExportView | undefined
+  /** The latest event about an export. A short export may end before `timeline.export` has returned its id. */
+  private latest: ExportView | undefined
 
   constructor({ call }: EngineClient, sessionKey: string, file: string) {
     super({})
@@ -32,7 +32,7 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
       await desk.saved()
       const { id } = await this.call('timeline.export', { sessionKey, name: file })
       const { shown } = this.state
-      if (shown?.id === '') this.set({ shown: this.heard?.id === id ? this.heard : { ...shown, id } })
+      if (shown?.id === '') this.set({ shown: this.latest?.id === id ? this.latest : { ...shown, id } })
     } catch (error) {
       if (this.state.shown?.id === '') this.set({ shown: undefined })
       desk.fail(error)
@@ -43,10 +43,10 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
     if (event.type !== 'timeline.export') return
     const { sessionKey, export: view } = event
     const { shown } = this.state
-    // A conversation may hand its exports over to its successor.
+    // After a handoff, the events of a known export have the key of the next conversation.
     const isKnown = shown?.id === view.id
     if (!isKnown && (sessionKey !== this.sessionKey || view.name !== titleOf(this.file))) return
-    this.heard = view
+    this.latest = view
     if (!shown || isKnown || view.state === 'running') this.set({ shown: view })
   }
 }

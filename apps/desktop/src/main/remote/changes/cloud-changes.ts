@@ -44,13 +44,13 @@ export class CloudChanges {
   refresh(): void {
     if (this.active) void this.countRooms()
     else this.forget()
-    this.decide()
+    this.openOrClose()
   }
 
   /** Call this when the main window gets or loses the focus. */
   screen(on: boolean): void {
     this.focused = on
-    this.decide()
+    this.openOrClose()
   }
 
   jobsActive(): void {
@@ -58,21 +58,22 @@ export class CloudChanges {
     clearTimeout(this.recentJobs)
     this.recentJobs = setTimeout(() => {
       this.recentJobs = undefined
-      this.decide()
+      this.openOrClose()
     }, JOBS_RECENT_MS + 1).unref()
-    this.decide()
+    this.openOrClose()
   }
 
   roomsSeen(count: number): void {
     this.inRooms = count > 0
-    this.decide()
+    this.openOrClose()
   }
 
+  /** Call this when the rooms' own live connection opens or closes. While it is open, the rooms are not counted. */
   roomsLive(on: boolean): void {
     if (on === this.roomsAreLive) return
     this.roomsAreLive = on
     if (!on && this.active) void this.countRooms()
-    this.decide()
+    this.openOrClose()
   }
 
   readonly onRooms = (listener: RoomListener): (() => void) => {
@@ -115,11 +116,11 @@ export class CloudChanges {
     const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
     if (number !== this.counts) return
     if (count !== undefined) this.inRooms = count > 0
-    this.decide()
+    this.openOrClose()
     if (this.active) this.recount = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
   }
 
-  private decide(): void {
+  private openOrClose(): void {
     if (this.wanted) {
       this.cancelClosing()
       this.stream ??= this.openStream()

@@ -60,7 +60,7 @@ export class SiteView implements WebView, PageHandle {
   /** The number of running screenshots and key presses, for which the page must be drawn. */
   private drawnFor = 0
   private pressedAt = 0
-  /** Whether we have started the current navigation, and not the page. */
+  /** Whether the application started the current navigation. Otherwise the page did. */
   private ownLoad = false
   private cacheOff = false
   /** The window for which the page is asking, during a "new-window" event. */
@@ -133,7 +133,7 @@ export class SiteView implements WebView, PageHandle {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
       throw error
     })
-    await this.untilQuestion(this.status.settled())
+    await this.untilEndOrDialog(this.status.settled())
   }
 
   back(): void {
@@ -174,7 +174,7 @@ export class SiteView implements WebView, PageHandle {
         // The wait for the focus may have been long, and the page may have changed.
         signal?.throwIfAborted()
         if (site !== undefined && !(await this.sendsKeysTo(site))) throw new Error(OTHER_SITE)
-        await this.untilQuestion(pressKey(surface.session, key))
+        await this.untilEndOrDialog(pressKey(surface.session, key))
         this.pressedAt = Date.now()
       }),
     )
@@ -346,7 +346,7 @@ export class SiteView implements WebView, PageHandle {
    * Resolves when `ended` does, or when the page opens a dialog: a key press or a load that opens one ends only with
    * the answer.
    */
-  private untilQuestion(ended: Promise<void>): Promise<void> {
+  private untilEndOrDialog(ended: Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
       const check = () => this.status.question && resolve()
       const stop = this.on('changed', check)
