@@ -2,6 +2,6 @@ export const isVideoFile = (file: string): boolean => /\.(mp4|mov|webm)$/i.test(
 
 export const isAudioFile = (file: string): boolean => /\.(mp3|wav|m4a|ogg)$/i.test(file)
 
-/** A kept result, and a picture. */
+/** Whether the file is a stored result, and a picture. */
 export const isResultPicture = (file: string): boolean =>
   file.startsWith('results/') && !isVideoFile(file) && !isAudioFile(file)

@@ -2,7 +2,7 @@ import type { FlowRun } from '@pelmoria/contract'
 import { usd } from './money'
 import { IMG } from './texts'
 
-/** What a run has cost, and what clips may still cost that go on being made. */
+/** The cost of a run, and the possible cost of clips that are still being made. */
 export const runCost = ({ costUsd, creditUsd, clipsUsd }: FlowRun): string =>
   [
     clipsUsd && costUsd === 0 ? '' : usd(costUsd),

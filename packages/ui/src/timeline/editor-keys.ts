@@ -4,13 +4,13 @@ import type { TimelineDesk } from './desk/timeline-desk'
 import { clipsAt } from './edit/clips'
 import { removeClip, splitClip } from './edit/move-and-cut'
 
-/** The letter of a key, also while the keyboard writes Korean. */
+/** The letter of a key on a Latin keyboard, also while a Korean layout is active. */
 const letterOf = ({ key, code }: KeyboardEvent): string => {
   const letter = /^[a-z]$/i.test(key) ? key : (/^Key([A-Z])$/.exec(code)?.[1] ?? key)
   return letter.length === 1 ? letter.toUpperCase() : letter
 }
 
-/** Cuts the selected clip at the play head, or else every clip there, in one step. */
+/** Splits the selected clip at the play head, or else every clip there, as one undo step. */
 const splitHere = (desk: TimelineDesk, time: number): void => {
   const { base, state } = desk
   if (!base) return
@@ -24,7 +24,7 @@ const splitHere = (desk: TimelineDesk, time: number): void => {
   if (ids.length > 0) desk.apply({ ok: true, timeline })
 }
 
-/** The keys of the whole editor. Controls with keys of their own keep them to themselves. */
+/** The editor's keyboard shortcuts. Controls that handle keys themselves do not pass them on. */
 export const editorKeys = (desk: TimelineDesk, playhead: Playhead, editable: boolean) => {
   const actionOf = (event: KeyboardEvent): (() => void) | undefined => {
     const { selected } = desk.state

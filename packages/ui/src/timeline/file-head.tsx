@@ -8,14 +8,14 @@ import { TL } from './texts'
 interface Props {
   desk: TimelineDesk
   files: readonly WorkFile[]
-  /** The person has just picked this file, so the list keeps the focus. */
+  /** Whether the person has just picked this file. The list then keeps the focus. */
   picked: boolean
   /** The person may change files here. */
   canEdit: boolean
   onPick: (name: string) => void
 }
 
-/** Which timeline is shown, and what has happened to it. */
+/** Shows and changes which timeline is open, with undo, redo and messages. */
 export const FileHead = ({ desk, files, picked, canEdit, onPick }: Props) => {
   const { file, undo, redo, aiChange, note } = desk.state
   return (
@@ -65,7 +65,7 @@ export const FileHead = ({ desk, files, picked, canEdit, onPick }: Props) => {
           </div>
         )}
       </div>
-      {/* Always there, so that a note never moves the tracks under the pointer. */}
+      {/* Always rendered, so that a message does not move the tracks under the pointer. */}
       <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1 text-sm">
         {aiChange && (
           <>

@@ -23,14 +23,14 @@ interface Props extends FileViewProps {
   shell?: DesktopShell
   /** All timelines, the newest first. */
   files: readonly WorkFile[]
-  /** The person has just chosen this one among them. */
+  /** Whether the person has just chosen this file from the list. */
   picked: boolean
   /** Without it the person can watch and export, but not change the file. */
   editable: boolean
   onPick: (name: string) => void
 }
 
-/** One timeline: the picture at the play head, the tracks, and the way to a film. */
+/** One timeline: the monitor, the tracks and the export. */
 export const FileView = ({
   ref: editor,
   shell,

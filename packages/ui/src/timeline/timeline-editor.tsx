@@ -19,13 +19,15 @@ interface Props {
   load: (file: string) => Promise<string>
 }
 
-/** The timelines of one conversation: the one that the person has picked, or else the one changed last. */
+/** The timelines of one conversation. Shows the one that the person has picked, or else the one changed last. */
 export const TimelineEditor = ({ work, ...host }: Props) => {
   const [picked, pick] = useState<string>()
   const [oldPc, setOldPc] = useState(false)
   const files = work.files.toSorted((one, other) => other.updatedAt - one.updatedAt)
   const editor = useRef<HTMLElement>(null)
-  // The steps to undo go with it. In a window of its own it keeps the focus while the person writes in the chat.
+  // Another timeline does not replace the one that has the focus, since its undo steps would be lost. In a window of
+  // its own the editor keeps the focus while the person writes in the chat, so there the window must have the focus
+  // too.
   const newest = useNewestFile(work.files, () => {
     const { current: screen } = editor
     if (!screen?.contains(document.activeElement)) return false

@@ -11,7 +11,7 @@ import { type Playhead, usePlaying, useTime } from './desk/playhead'
 import { timecode } from './display'
 import { TL } from './texts'
 
-/** Tells where the play head is, and moves it. */
+/** Shows the play head's time, with buttons that move it. */
 export const Transport = ({ playhead }: { playhead: Playhead }) => {
   const playing = usePlaying(playhead)
   const name = playing ? TL.pause : TL.play

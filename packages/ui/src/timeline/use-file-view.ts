@@ -6,23 +6,23 @@ import { TimelineDesk } from './desk/timeline-desk'
 import { MediaStore } from './media/media-store'
 import { PeaksStore } from './media/peaks-store'
 
-/** How long the clips stay lit that someone else has changed. */
+/** How long clips stay highlighted after someone else has changed them. */
 const HIGHLIGHT_MS = 2000
 
 export interface FileViewProps {
   client: EngineClient
   sessionKey: string
   file: WorkFile
-  /** Has the files listed again. */
+  /** Lists the files again. */
   reload: () => void
-  /** What the conversation's generation graphs have made. */
+  /** The results of the conversation's generation graphs. */
   results: readonly ResultEntry[]
-  /** Gives a generated file as an address, for a PC that cannot read a timeline's media yet. */
+  /** Resolves to an address of a generated file, for a PC that cannot read a timeline's media yet. */
   load: (file: string) => Promise<string>
   onOldPc: () => void
 }
 
-/** All that the view of one timeline holds, kept in step with the file and with the play head. */
+/** The state of one timeline's view, kept in sync with the file and the play head. */
 export const useFileView = ({ client, sessionKey, file, reload, results, load, onOldPc }: FileViewProps) => {
   const [stores] = useState(() => {
     const desk = new TimelineDesk({ client, sessionKey, reload, onOldPc }, file)
@@ -43,20 +43,20 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
     () =>
       client.onEvent((event) => {
         if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
-        // The agent may have put another file in a medium's place, and left the timeline as it is.
+        // The agent may have replaced a media file without changing the timeline.
         if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.ask()
       }),
     [client, sessionKey, desk],
   )
 
   useEffect(() => {
-    // The person may have replaced a medium in another program.
+    // The person may have replaced a media file in another program.
     const returned = () => void desk.ask()
     window.addEventListener('focus', returned)
     return () => window.removeEventListener('focus', returned)
   }, [desk])
 
-  // A clip may name a result that is only now made.
+  // A clip may refer to a result that has only now been generated.
   const made = results.map((result) => result.file).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for each new result
   useEffect(() => void desk.ask(), [desk, made])

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /**
- * An edit may take the control with the focus out of the page, or disable it, as the last undo does its button. The focus
- * then goes to the same clip on its new place, or else to the whole editor, so that its keys go on working.
+ * Keeps the focus in the editor when an edit removes or disables the focused control. The focus moves to the same clip
+ * at its new place, or else to the editor, so that its shortcuts continue to work.
  */
 export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
   const last = useRef<HTMLElement>(undefined)
@@ -12,7 +12,7 @@ export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
     const focused = ({ target }: FocusEvent) => {
       last.current = target as HTMLElement
     }
-    // A little later, since a control that is being removed loses the focus while it is still in the page.
+    // Deferred, since a control that is being removed loses the focus while it is still in the page.
     const blurred = () =>
       queueMicrotask(() => {
         if (last.current?.isConnected && !element.contains(document.activeElement)) last.current = undefined
@@ -26,7 +26,7 @@ export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
   useLayoutEffect(() => {
     const lost = last.current
     if (!lost || (lost.isConnected && !lost.matches(':disabled'))) return
-    // A disabled control keeps the focus until the page is drawn.
+    // A disabled control keeps the focus until the next render of the page.
     if (document.activeElement !== document.body && document.activeElement !== lost) return
     const clip = lost.closest<HTMLElement>('[data-clip]')?.dataset.clip
     const moved =

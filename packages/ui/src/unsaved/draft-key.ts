@@ -1,21 +1,24 @@
 import type { EngineClient } from '@pelmoria/contract'
 
-/** The prefix of the conversation keys of each PC, by the client's `call`, which all copies of a client share. */
+/** The key prefix of each PC. It is found by the client's `call`, which all copies of a client share. */
 const starts = new WeakMap<EngineClient['call'], string>()
 let count = 0
 
-/** Gives the conversations of another PC the same keys in every run, also after it was paired again. */
+/** Sets a key prefix for another PC that is the same in every run, also after a new pairing. */
 export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
 
-/** Whether the key is the same in every run. What is written to sub-agents and side questions ends with the page. */
+/** Whether the key is the same in every run. Messages to sub-agents and side questions are dropped with the page. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):(?!subagent:|side:)/.test(key)
 
-/** Where this window keeps what is begun on an approval card. It is never stored on disk, since it may be a secret. */
+/**
+ * The place in `keptWork` for an unfinished answer to an approval card. It is never written to disk, since it may be a
+ * secret.
+ */
 export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`
 
 /**
- * The key of a conversation's unsent words and files. One window may show several PCs, each through its own client,
- * and what was meant for one must never go to another.
+ * The key under which a conversation's unsent message is stored. It contains the PC, since a window may show several,
+ * and a message must never go to the wrong one.
  */
 export const draftKeyOf = ({ call }: EngineClient, conversation: string): string => {
   if (call === globalThis.window?.pelmoria?.call) return `0:${conversation}`

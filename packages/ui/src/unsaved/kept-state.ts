@@ -2,7 +2,7 @@ import { type SetStateAction, useState } from 'react'
 import { useOutsideState } from '../kit/page-store'
 import { keptWork } from './kept-work'
 
-/** What the person has begun to write at a place of `keptWork`. It is kept while it differs from `empty`. */
+/** A value in `keptWork`, such as an unsent text. It is stored only while it differs from `empty`. */
 export const keptState = <Value>(place: string, empty: Value) => {
   const get = (): Value => keptWork.get<Value>(place) ?? empty
   const set = (next: SetStateAction<Value>): void =>
@@ -10,7 +10,7 @@ export const keptState = <Value>(place: string, empty: Value) => {
   return { get, set }
 }
 
-/** As `useState`, for a field whose screen the person may leave in the middle of writing. */
+/** Like `useState`, but the value survives when the person leaves the screen before they have finished. */
 export const useKeptState = <Value>(place: string, first: Value | (() => Value)) => {
   const [empty] = useState(first)
   const { get, set } = keptState(place, empty)

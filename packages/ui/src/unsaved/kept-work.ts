@@ -28,8 +28,8 @@ const store = (place: string, text: string): string | null => {
 }
 
 /**
- * Unsaved work, which outlives its screen. The next screen of the same place continues it, also in another window: a
- * tool can pop out, and its window can close. A place begins with the conversation's key of `draftKeyOf`.
+ * Unsaved work that outlives its screen. The next screen with the same place continues it, also in another window, such
+ * as a tool's own one. A place begins with the conversation's `draftKeyOf`.
  */
 export const keptWork = {
   /** Work that is `undefined` or equals `empty` removes what was stored. */
@@ -48,7 +48,7 @@ export const keptWork = {
     const text = storage(place)?.getItem(NAME + place) ?? null
     const last = known.get(place)
     if (last?.text === text) return last.work as Work
-    if (text === null) return // another window has taken it
+    if (text === null) return // another window has removed it
     const work = JSON.parse(text)
     known.set(place, { work, text })
     return work
@@ -60,7 +60,7 @@ export const keptWork = {
     return work
   },
 
-  /** For a conversation that is deleted, given by its key of `draftKeyOf`. */
+  /** Removes everything that belongs to a deleted conversation, given by its `draftKeyOf`. */
   forget(conversation: string): void {
     deleted.add(conversation)
     const kept = Object.keys(storage(conversation) ?? {}).filter((key) => key.startsWith(NAME))

@@ -3,13 +3,13 @@ import { PageStore } from '../kit'
 
 /** What the person wrote and a save could not store. */
 export interface UnsavedEdit {
-  /** The file, as its screen calls it. */
+  /** The file's name on its screen. */
   name: string
   /** What failed, if it was not a save. */
   title?: string
-  /** Saves it again, and rejects when that fails too. */
+  /** Retries the save. Rejects if it fails again. */
   again?: () => Promise<unknown>
-  /** The text is there again when its screen is opened. */
+  /** The text is stored, and reappears when its screen is opened. */
   kept?: boolean
   /** Text for the person to copy when it can no longer be saved. */
   words?: string
@@ -58,7 +58,7 @@ export const unsavedEdits = new UnsavedEdits()
 /** Reports the result of a change. After a failure, `edit` is what would be lost. */
 export type Say = (text: string, edit?: UnsavedEdit) => void
 
-/** Uses `show` while the screen is there. Afterwards, the window reports what was not saved. */
+/** Reports through `show` while the screen is mounted. Afterwards the window shows what was not saved. */
 export const useSay = (show: (text: string) => void): Say => {
   const gone = useRef(false)
   useEffect(() => {

@@ -1,4 +1,4 @@
-// A whiteboard's JSON file, which both the AI and the person write. Fields that are not named here are carried over.
+// A whiteboard's JSON file, which both the AI and the person edit. Fields that are unknown here are preserved.
 import { type Fields, finite, isRecord, parseJson, type WorkFile } from '@pelmoria/contract'
 
 export const NOTE_COLORS = ['yellow', 'green', 'purple', 'pink', 'red', 'gray'] as const
@@ -8,7 +8,7 @@ export interface BoardNote {
   id: string
   text: string
   color: NoteColor
-  /** With both, the note stands there. Otherwise the layout places it. */
+  /** With both `x` and `y` the note has a fixed place. Otherwise the layout places it. */
   x?: number
   y?: number
   group?: string
@@ -22,7 +22,7 @@ export interface BoardGroup {
   title: string
   x?: number
   y?: number
-  /** The least size of its box. */
+  /** The minimum size of its box. */
   w?: number
   h?: number
 }
@@ -57,7 +57,7 @@ export const serializeBoard = (board: BoardFile): string => `${JSON.stringify(bo
 /** The whiteboard as the screens show it: repaired, and cut to `BOARD_LIMITS`. */
 export const parseBoard = (text: string): ParsedBoard => readBoard(text, false)
 
-/** The whiteboard as a save needs it: with the same ids, but with all that the screens leave out. */
+/** For saving: with the same ids, but including everything that the screens leave out. */
 export const parseWholeBoard = (text: string): ParsedBoard => readBoard(text, true)
 
 export const withoutJsonEnding = (name: string): string => name.replace(/\.json$/i, '')
@@ -65,7 +65,7 @@ export const withoutJsonEnding = (name: string): string => name.replace(/\.json$
 export const titleOf = (file: WorkFile, parsed = parseBoard(file.text)): string =>
   (!unreadable(parsed) && parsed.title) || withoutJsonEnding(file.name)
 
-/** A copy with these fields set in place, new ones last, and those that are undefined removed. */
+/** A copy with changed fields. Their order is preserved, new ones come last, and undefined ones are removed. */
 export const withFields = <Item extends object>(item: Item | Fields, changes: Partial<Item>): Item =>
   Object.fromEntries(
     Object.entries({ ...item, ...changes }).filter(([, value]) => value !== undefined),
@@ -113,7 +113,7 @@ const readBoard = (json: string, whole: boolean): ParsedBoard => {
   return { ...raw, title: cut(trimmed(raw.title), BOARD_LIMITS.title), notes, groups }
 }
 
-/** Gives each entry its own id, or else the first free one that no entry of the file names. */
+/** Returns each entry's own id if it is valid and unique, else the first free one. */
 const idReader = (entries: Fields[]) => {
   const ownId = (entry: Fields) => trimmed(entry.id).slice(0, BOARD_LIMITS.id)
   const written = new Set(entries.map(ownId))

@@ -1,4 +1,4 @@
-// Where a whiteboard's groups and notes stand, in canvas pixels at zoom 1.
+// Computes the positions of a whiteboard's groups and notes, in canvas pixels at zoom 1.
 import type { BoardFile, BoardGroup, BoardNote } from './board-file'
 import type { BoardOp, NotePlace } from './board-ops'
 
@@ -57,7 +57,7 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
   return layout
 }
 
-/** The box around everything, which holds the origin and room for two notes. */
+/** The box around everything. It includes the origin and has room for at least two notes. */
 export const boardBounds = (board: BoardFile): BoardBox => {
   const boxes = [{ x: 0, y: 0, w: 2 * NOTE_W, h: NOTE_H }, ...boxesOf(board)]
   const x = Math.min(...boxes.map((box) => box.x))
@@ -67,7 +67,7 @@ export const boardBounds = (board: BoardFile): BoardBox => {
 
 export const newNotePoint = (board: BoardFile): Point => ({ x: 0, y: bottomOf(boxesOf(board)) + BLOCK_GAP })
 
-/** What a drag saves. A group takes along those of its notes that have a place of their own. */
+/** The operations that save a drag. A group moves those of its notes that have a fixed place. */
 export const moveOps = (board: BoardFile, items: readonly MovedItem[]): BoardOp[] => {
   const { groups } = layoutBoard(board)
   const dragged = new Set(items.map(({ id }) => id))
@@ -101,7 +101,7 @@ const gridSize = (count: number, columns: number) => ({
   h: Math.max(1, Math.ceil(count / columns)) * (NOTE_H + GAP) - GAP,
 })
 
-/** A slot for each group, on shelves about half as wide again as they are high together. */
+/** Reserves an area for each group, in rows that together are about half as wide again as high. */
 const shelveGroups = (groups: { group: BoardGroup; notes: BoardNote[] }[]) => {
   const slots = groups.map(({ group, notes }) => {
     const grid = gridSize(notes.length, GROUP_COLUMNS)

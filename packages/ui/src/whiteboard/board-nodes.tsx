@@ -12,14 +12,14 @@ type GroupNodeType = Node<Common & { title: string; w: number; h: number }, 'the
 type BoardNode = NoteNodeType | GroupNodeType
 
 interface Placing {
-  /** Put before every id. */
+  /** Prefix of every id. */
   prefix?: string
   /** Added to every position. */
   at?: { x: number; y: number }
   parentId?: string
 }
 
-/** A whiteboard as nodes of the canvas: its groups, then its notes. */
+/** Converts a whiteboard to nodes for the canvas: its groups, then its notes. */
 export const toNodes = (
   board: BoardFile,
   file: string,

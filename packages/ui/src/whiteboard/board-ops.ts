@@ -41,7 +41,7 @@ export type BoardOp =
   | { op: 'removeGroup'; id: string }
   | { op: 'title'; title: string }
 
-/** A changed copy, or the same whiteboard when the operation's target does not exist. */
+/** Applies the operation to a copy. Returns the same whiteboard if the operation's target does not exist. */
 export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
   switch (op.op) {
     case 'add': {
@@ -55,6 +55,7 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       const changes = patchedFields(board, op.patch)
       if (!op.note || board.notes.some(({ id }) => id === op.id))
         return changeNotes(board, ({ id }) => id === op.id && changes)
+      // Someone has removed the note meanwhile, so add it again.
       const group = existingGroup(board, op.note.group)
       return { ...board, notes: [...board.notes, withFields(op.note, { group, ...changes })] }
     }
@@ -115,7 +116,7 @@ export const editedBoardText = (text: string, ops: readonly BoardOp[]): string |
   return edited === serializeBoard(board) ? null : edited
 }
 
-/** The ids of the notes and groups that are new or differ. Nothing counts as changed at first sight. */
+/** The ids of new and changed notes and groups. Without an earlier version, nothing counts as changed. */
 export const boardChanges = (before: BoardFile | undefined, next: BoardFile): Set<string> => {
   if (!before) return new Set()
   const old = new Map(itemsOf(before).map((item) => [item.id, JSON.stringify(item)]))
@@ -157,7 +158,7 @@ const patchedFields = (board: BoardFile, { text, color, owner, due, done, group 
 const existingGroup = ({ groups }: BoardFile, id: string | null | undefined) =>
   groups.find((group) => group.id === id)?.id
 
-/** Whether these notes are such a group already. */
+/** Whether a group with this title and exactly these notes exists. */
 const isGroup = ({ notes, groups }: BoardFile, title: string, ids: readonly string[]) =>
   groups.some((group) => {
     const members = notes.filter((note) => note.group === group.id)
@@ -172,7 +173,9 @@ type Point = Pick<NotePlace, 'x' | 'y'>
 
 const roundedPoint = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
 
-/** Two quick additions are meant for the same point, where one note would hide the other. */
+/**
+ * Moves the point if there is a note already. Two quick additions have the same point, and one would hide the other.
+ */
 const freePoint = (board: BoardFile, point: Point): Point => {
   const { x, y } = roundedPoint(point)
   const taken = board.notes.some((note) => note.x === x && note.y === y)

@@ -1,4 +1,4 @@
-// A whiteboard written out: as a plan, a document, or the beginning of a request.
+// Converts a whiteboard to text: a plan, a document, or the beginning of a request.
 import type { BoardFile, BoardNote } from './board-file'
 import { BOARD_COPY, BOARD_WORDS } from './texts'
 
@@ -32,7 +32,7 @@ export const boardToMarkdown = (board: BoardFile): string => {
   return lines.join('\n')
 }
 
-/** Names the picked notes, and leaves the request for the person to finish. */
+/** A request about the picked notes, for the person to complete. */
 export const selectionPrompt = (file: string, board: BoardFile, ids: readonly string[]): string => {
   const lines = board.notes
     .filter(({ id }) => ids.includes(id))

@@ -5,7 +5,7 @@ import { boardChanges } from './board-ops'
 
 export const markOf = (file: string, id: string) => `${file}\n${id}`
 
-/** The notes and groups of one conversation that someone else has changed since the person last touched them. */
+/** Marks the notes and groups that someone else has changed since the person last touched them. */
 export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
   private readonly ownHashes = new Set<string>()
   private readonly lastSeen = new Map<string, { board: BoardFile; updatedAt: number }>()
@@ -22,7 +22,7 @@ export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
     return this.ownHashes.has(pageKey(text))
   }
 
-  /** Compares a version with the one seen last, unless it is older. Without a time it counts as the newest. */
+  /** Compares a version with the last one, unless it is older. Without a time it counts as the newest. */
   record(file: { name: string; text: string; updatedAt?: number }): void {
     const before = this.lastSeen.get(file.name)
     const { name, text, updatedAt = before?.updatedAt ?? 0 } = file

@@ -13,7 +13,7 @@ interface Props {
   onClose: () => void
 }
 
-/** The strip in which one note is changed. Every field saves by itself. */
+/** Edits one note. Each field is saved separately. */
 export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
   const text = useField(note.text, (text) => onSave({ text }))
   const owner = useField(note.owner ?? '', (owner) => onSave({ owner }))
@@ -21,7 +21,7 @@ export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
   const colors = useId()
   const box = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    // The words of a new note are there to be replaced.
+    // Select the placeholder text of a new note, so that typing replaces it.
     if (box.current?.value === BOARD_COPY.newNote) box.current.select()
     else caretToEnd(box.current)
   }, [])
@@ -107,7 +107,7 @@ const Labelled = ({ label, children }: { label: string; children: ReactNode }) =
   </label>
 )
 
-/** A field that follows the live note while it is untouched, and on leaving saves only what the person changed. */
+/** A field that shows the current note until the person edits it. On blur it saves only a changed value. */
 const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
   const [field, setField] = useState({ live, filled: live, value: live })
   const { filled, value } = field
@@ -116,10 +116,10 @@ const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
   const leave = async () => {
     if (value === filled) return
     setField({ ...field, filled: value })
-    // What was not written stays in the field, to be saved when it is left again.
+    // If the save fails, the text stays in the field, and is saved at the next blur.
     if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
   }
-  // The tab can close while the person types, as when the agent's work opens another. Then there is no blur event.
+  // The tab can close during typing, for instance when the agent's work opens another one. There is no blur event then.
   const leaveLast = useEffectEvent(leave)
   useEffect(() => () => void leaveLast(), [])
   return {

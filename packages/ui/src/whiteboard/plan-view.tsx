@@ -9,7 +9,7 @@ interface Props {
   onOpen: (id: string) => void
 }
 
-/** The notes that have an owner or a due date, as a table. */
+/** Shows the notes with an owner or a due date as a table. */
 export const PlanView = ({ board, onDone, onOpen }: Props) => {
   const rows = timeline(board)
   if (rows.length === 0) return <EmptyState>{BOARD_COPY.planEmpty}</EmptyState>

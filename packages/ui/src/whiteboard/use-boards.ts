@@ -37,7 +37,7 @@ const entryOf = (file: WorkFile): BoardEntry => {
   return { file, parsed, board: unreadable(parsed) ? undefined : parsed }
 }
 
-/** The whiteboards of one conversation, and what the person can do with them. */
+/** The whiteboards of one conversation, with functions that change them. */
 export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: (name: string) => void) => {
   const { files, available, loaded, reload } = useWork(client, sessionKey, 'board')
   const boards = useMemo(
@@ -97,7 +97,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     }
   }
 
-  /** Resolves to the removed notes with their places in the file, which may hold more notes than the screen shows. */
+  /** Resolves to the removed notes with their indexes in the file, which may contain more notes than the screen. */
   const remove = async (name: string, ids: string[]) => {
     let text = ''
     const written = await edit(name, { op: 'remove', ids }, (before) => {
@@ -121,7 +121,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     }
   }
 
-  /** Resolves when the list has the new places, or will not get them. */
+  /** Resolves when the list contains the new places, or when saving them has failed. */
   const moved = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
     if (!board) return
@@ -143,12 +143,15 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return written ? added : undefined
   }
 
-  /** By document: the text that the next one may replace. */
+  /** For each document, the text that the next export may replace. */
   const replaceable = useRef(new Map<string, string>())
-  /** Replaces a document of the same name. What somebody has written in that since, only when asked again. */
+  /**
+   * Exports the whiteboard, replacing a document of the same name. If somebody has edited that since, it is replaced
+   * only on the second request.
+   */
   const writeDoc = async (file: string) => {
     let text = ''
-    // Changes nothing, but comes after the save of a note that the person wrote until now.
+    // An empty edit, to wait until the note that the person has just typed is saved.
     await edit(file, [], (latest) => {
       text = latest
     })

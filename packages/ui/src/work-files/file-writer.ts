@@ -17,8 +17,8 @@ export interface WorkPlace {
 }
 
 /**
- * Makes the new text from the current one, which is null for a new file, or gives up with null. After a conflict it is
- * called again, with the version of the other writer.
+ * Returns the new text for the current one, which is null for a new file. Null cancels the edit. After a conflict it is
+ * called again with the other writer's version.
  */
 type TextEdit = (text: string | null, updatedAt?: number) => string | null | Promise<string | null>
 

@@ -1,7 +1,7 @@
 import type { WorkFile } from '@pelmoria/contract'
 import { useLayoutEffect, useState } from 'react'
 
-/** The file changed last. While the one on screen `isInUse`, another takes its place only with a later listing. */
+/** The file changed last. While the person uses the one on screen (`isInUse`), another does not replace it. */
 export const useNewestFile = (files: readonly WorkFile[], isInUse: () => boolean): WorkFile | undefined => {
   const [shown, show] = useState<string>()
   const newest = files.reduce<WorkFile | undefined>(

@@ -13,13 +13,13 @@ export type CanvasMode = 'view' | 'pick' | 'edit'
 type SectionData = {
   id: string
   title: string
-  /** Its frames, cards or notes. */
+  /** The number of frames, cards or notes in it. */
   n: number
   w: number
   h: number
   clickable: boolean
   movable: boolean
-  /** The deck that it offers to import. */
+  /** The deck that the section's button imports. */
   deck?: string
   whiteboard?: boolean
   alert?: string

@@ -20,7 +20,7 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
     if (event.type === 'image.changed' && event.sessionKey === key) {
       await list.reload()
       const { available, graphs } = list.state
-      if (available && graphs.length === 0) return // a document's picture was put there
+      if (available && graphs.length === 0) return // the event is about a picture that a document uses
       if (appOf(available ? changedLast(graphs) : undefined) === app) open('popped-out')
     }
     if (event.type === 'image.run' && event.sessionKey === key && event.run.status === 'running') {

@@ -7,8 +7,8 @@ import type { CardNode } from './node-card'
 const MIDDLE = { y: CARD.height / 2, width: 1, height: 1 }
 
 /**
- * The view hides a new card until it has measured it, and sometimes never shows it. All cards have this size, so the
- * view is told.
+ * React Flow hides a new card until it has measured it, and sometimes never shows it. All cards have the same size, so
+ * it is given here.
  */
 const MEASURED = {
   ...CARD,
@@ -28,8 +28,8 @@ const looksLike = (one: CardNode, other: CardNode): boolean =>
   one.position.y === other.position.y
 
 /**
- * A card for each node. An unchanged card stays the same object, since the view draws every new object again: with each
- * letter that the person types, and each step of a run.
+ * One card for each node. An unchanged card stays the same object, since React Flow renders each new one again, at
+ * every letter typed and every step of a run.
  */
 export const useCardNodes = (
   graph: FlowGraph,

@@ -22,7 +22,7 @@ import { type PortEdge, PortLine } from './port-edge'
 
 interface Props {
   graph: FlowGraph
-  /** The run whose states the nodes show. */
+  /** The run whose progress the nodes show. */
   run?: FlowRun
   /** The id of the selected node. */
   selected?: string
@@ -31,7 +31,7 @@ interface Props {
 
 const ZOOMS = [0.04, 2] as const
 
-/** A pinch on a trackpad comes in small turns; the turn of a mouse wheel would be a leap. */
+/** A trackpad reports a pinch as many small wheel events. One event of a mouse wheel is large, so it is limited. */
 const PINCH_ZOOM = 0.01
 const LARGEST_TURN = 20
 
@@ -44,7 +44,7 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   fitViewOptions: FIT,
   minZoom: ZOOMS[0],
   maxZoom: ZOOMS[1],
-  // In pixels. A press that trembles would select nothing.
+  // In pixels. Without it, a slight movement during a press would select nothing.
   paneDragThreshold: 4,
   nodesDraggable: false,
   nodesConnectable: false,
@@ -58,13 +58,13 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   selectionKeyCode: null,
   multiSelectionKeyCode: null,
   panActivationKeyCode: null,
-  // The wheel scrolls the tab around the strip; with Ctrl, or by a pinch, it zooms.
+  // The wheel scrolls the tab. With Ctrl, or by a pinch, it zooms the diagram.
   zoomOnScroll: false,
   preventScrolling: false,
   proOptions: { hideAttribution: true },
 }
 
-/** From here on only large letters can be read, and at last only very large ones. */
+/** Below this zoom the cards show only large type, below the next one only very large type. */
 const FAR = 0.6
 const VERY_FAR = 0.42
 
@@ -76,7 +76,7 @@ export const GraphCanvas = (props: Props) => (
 )
 
 const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
-  // Typing in a node's field does not wait for the diagram.
+  // Renders with a lower priority, so that typing in a node's field stays fast.
   const graph = useDeferredValue(latest)
   const frame = useRef<HTMLDivElement>(null)
   const moved = useRef(false)
@@ -103,7 +103,7 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
     return () => sizes.disconnect()
   }, [])
 
-  // The view's own zoom hardly follows a pinch on the trackpads of Windows and Linux.
+  // React Flow's own zoom hardly reacts to a pinch on the trackpads of Windows and Linux.
   const pinch = useEffectEvent((event: WheelEvent) => {
     if (!event.ctrlKey || !frame.current) return
     event.preventDefault()
@@ -169,7 +169,7 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
   )
 }
 
-/** `running` lists the nodes at work; the lines into them move. */
+/** `running` lists the nodes at work. The lines into them are animated. */
 const useEdges = (edges: readonly FlowEdge[], running: string): PortEdge[] =>
   useMemo(() => {
     const atWork = running.split('\n')

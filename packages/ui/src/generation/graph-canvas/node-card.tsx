@@ -8,7 +8,7 @@ import { summaryOf } from './summary'
 
 interface Card extends Record<string, unknown> {
   node: FlowNode
-  /** How the node stands in the run, if it takes part. */
+  /** The node's state in the run, if it takes part. */
   state?: NodeState
   costUsd?: number
   onSelect: (id: string) => void
@@ -33,7 +33,7 @@ const STATE_TEXT: Partial<Record<NodeState, string>> = {
   failed: 'text-danger',
 }
 
-/** One step of the graph, with how it stands in the run. */
+/** One node of the graph, with its state in the run. */
 export const NodeCard = memo(
   ({ data: { node, state, costUsd, onSelect }, selected }: NodeProps<CardNode>) => (
     <>

@@ -13,12 +13,18 @@ const EDGE_COLOR: Partial<Record<ValueType, string>> = {
 }
 
 const GAP = COL - CARD.width
-/** From a row's middle to the space below or above it. Lines that go up keep apart from those that go down. */
+/**
+ * The distance from the middle of a row to the gap below or above it. Lines that go up use other gaps than those that
+ * go down.
+ */
 const TO_LANE = ROW / 2 - 8
 
 type Ends = Pick<EdgeProps, 'sourceX' | 'sourceY' | 'targetX' | 'targetY'>
 
-/** Between the rows to a column further on. Behind the cards on its way, the line would seem to end at one of them. */
+/**
+ * The path of a line that passes other columns. It runs in the gap between two rows: behind the cards in between, it
+ * would seem to end at one of them.
+ */
 const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
   const lane = sourceY + (targetY < sourceY ? -TO_LANE : TO_LANE)
   const [from, to] = [sourceX + GAP, targetX - GAP]
@@ -26,7 +32,7 @@ const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
   return [path, (from + to) / 2, lane] as const
 }
 
-/** The line of a value, labelled with the port that it enters. */
+/** The line between two nodes, labelled with the port that it enters. */
 export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => {
   const [path, x, y] = ends.targetX - ends.sourceX > COL ? wayBetweenRows(ends) : getBezierPath(ends)
   return (
@@ -36,7 +42,8 @@ export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => 
         className="react-flow__edge-path"
         style={{ stroke: (data && EDGE_COLOR[data.type]) ?? OTHER_COLOR }}
       />
-      {/* The ground around the letters keeps them apart from the line, and costs no measuring. */}
+      {/* An outline in the background colour separates the letters from the line. Unlike a box, it needs no measuring.
+       */}
       <text
         x={x}
         y={y}

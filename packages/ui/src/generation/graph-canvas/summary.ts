@@ -5,7 +5,7 @@ const SHOWN_TEXT = 60
 const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 const joined = (parts: unknown[]): string => parts.map(words).filter(Boolean).join(' · ')
 
-/** What a node does, in a line. */
+/** What a node does, in one line. */
 export const summaryOf = ({ kind, params, model }: FlowNode): string => {
   const { text, quality, size, aspect_ratio, path, name, shapes, source = 'shapes' } = params
   switch (kind) {

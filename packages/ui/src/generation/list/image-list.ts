@@ -22,7 +22,7 @@ export interface ImageState {
   loaded: boolean
 }
 
-/** In the place of the old version, or in front of the others. */
+/** Replaces the old version, or adds the item at the front. */
 const put = <Item>(list: readonly Item[], item: Item, isOld: (other: Item) => boolean): Item[] => {
   const at = list.findIndex(isOld)
   return at < 0 ? [item, ...list] : list.with(at, item)
@@ -47,7 +47,7 @@ const EMPTY: ImageState = {
 export class ImageList extends PageStore<ImageState> {
   private following: FollowedState<ImageState> | undefined
 
-  /** Without a key it stays empty. With `light` the results come without previews. */
+  /** Without a key the list stays empty. With `light` the results come without previews. */
   constructor(
     private readonly sessionKey: string | null,
     private readonly light = false,

@@ -23,7 +23,7 @@ export const TextField = ({ label, value, onChange }: FieldProps<string>) => (
 
 interface TextBoxProps extends FieldProps<string> {
   rows?: number
-  /** Where the label alone would not tell the boxes of a list apart. */
+  /** The accessible name, for a list in which several fields have the same label. */
   fullName?: string
 }
 
@@ -45,7 +45,7 @@ interface NumberProps extends FieldProps<number> {
   step?: number
 }
 
-/** While the person types it shows what they type, also when that is no number yet. */
+/** While the person types, the field shows their text, even if it is not a number yet. */
 export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) => {
   const [typed, setTyped] = useState<string>()
   return (
@@ -66,7 +66,7 @@ export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) 
   )
 }
 
-/** A field for a parameter as a model describes it. Its limits guide, and the engine checks. */
+/** A field for a parameter as a model describes it. The engine checks the limits. */
 export const ParamField = ({
   label,
   spec,

@@ -12,7 +12,7 @@ interface Props {
   onChange: (change: Change) => void
 }
 
-/** The model of a node that calls one, with all that can be told to it. */
+/** Chooses a node's model and sets the model's parameters. */
 export const ModelFields = ({ node, models, onChange }: Props) => {
   const { kind, model: id = '', params } = node
   const offered = modelsFor(kind, models)
@@ -39,7 +39,7 @@ export const ModelFields = ({ node, models, onChange }: Props) => {
         <div className="grid grid-cols-2 gap-2 empty:hidden">
           {Object.entries(model.params).map(([key, spec]) => (
             <ParamField
-              // A field of another model must not keep what was typed.
+              // Another model's field must not keep the typed text.
               key={`${id} ${key}`}
               label={paramLabel(key)}
               spec={spec}

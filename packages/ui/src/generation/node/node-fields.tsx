@@ -14,7 +14,7 @@ interface Props {
   onChange: (change: Change) => void
 }
 
-/** The node with this parameter. An emptied field leaves none. */
+/** Sets a parameter of the node. An empty value removes it. */
 export const withParam =
   (key: string, value: unknown): Change =>
   (node) => {
@@ -37,7 +37,7 @@ const SOURCES = {
 
 const THREE = 'grid grid-cols-3 gap-2'
 
-/** The fields of a kind that calls no model. Other kinds have none. */
+/** The fields for nodes that call no model. Some kinds have none. */
 export const NodeFields = ({ node, graph, onChange }: Props) => {
   const field = (key: string, label = paramLabel(key)) => ({
     label,
@@ -139,7 +139,7 @@ interface ColorProps {
   onChange: (value: string) => void
 }
 
-/** The picker knows no transparency. */
+/** The browser's colour picker has no transparency, so it shows only the first six digits. */
 const ColorField = ({ label, value, onChange }: ColorProps) => (
   <Labelled label={label}>
     <input

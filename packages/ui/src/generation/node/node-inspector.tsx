@@ -13,11 +13,11 @@ interface Props {
   models: readonly ImageModelView[]
   run?: FlowRun
   onChange: (change: Change) => void
-  /** Makes the node's result again, for money. Absent where that cannot be done now. */
+  /** Generates the node's result again, which costs money. Absent while that is not possible. */
   onRemake?: () => void
 }
 
-/** Kinds whose parameters the fields cover. Those of the others are also shown as they are. */
+/** Kinds with fields for all of their parameters. For the others the parameters are also shown as JSON. */
 const FIELDS: readonly NodeKindName[] = [
   'input',
   'prompt',
@@ -36,7 +36,7 @@ const FIELDS: readonly NodeKindName[] = [
 const PC = 'pc:'
 const PC_ID_SHOWN = 8
 
-/** How the selected node stands in the run, and its parameters to change. */
+/** Shows the selected node's state in the run, with fields for its parameters. */
 export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: Props) => {
   const { id, kind, params, where } = node
   const inRun = run?.nodes[id]

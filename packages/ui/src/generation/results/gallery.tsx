@@ -6,12 +6,12 @@ import { IMG, VID } from '../texts'
 
 interface Props {
   results: readonly ResultEntry[]
-  /** Stand beside the heading. */
+  /** Shown beside the heading. */
   actions?: ReactNode
   onOpen: (result: ResultEntry) => void
 }
 
-/** All that the graph's runs have made. */
+/** The results of all runs of the graph. */
 export const Gallery = ({ results, actions, onOpen }: Props) => {
   const arrivals = useArrivals(results.map(({ file }) => file))
   return (

@@ -1,7 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { readMedia } from '../../attachments'
 
-/** A generated picture, or the one that enters a graph, as an address that the page can show. */
+/** Loads a generated or imported picture. Resolves to an address that the page can show. */
 export const loadPicture = async (
   client: EngineClient,
   sessionKey: string,
@@ -11,7 +11,7 @@ export const loadPicture = async (
   return `data:${mediaType};base64,${data}`
 }
 
-/** A video or a sound as a link to its bytes in the page's memory. The caller revokes it. */
+/** Loads a video or a sound into memory. Resolves to its object URL, which the caller revokes. */
 export const loadVideo = async (client: EngineClient, sessionKey: string, file: string): Promise<string> =>
   URL.createObjectURL(
     await readMedia((offset) => client.call('image.readChunk', { sessionKey, file, offset })),

@@ -5,7 +5,7 @@ import { usd } from '../money'
 import { runCost } from '../run-cost'
 import { IMG } from '../texts'
 
-/** What the graph's runs cost and how they went, the newest first. */
+/** The cost and the outcome of each run of the graph, newest first. */
 export const RunLog = ({ runs }: { runs: readonly FlowRun[] }) => (
   <section aria-label={IMG.log} className="flex flex-col gap-3 border-t pt-4">
     <header className="flex items-baseline justify-between gap-2">

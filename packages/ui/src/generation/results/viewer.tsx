@@ -10,13 +10,13 @@ interface Props {
   client: EngineClient
   sessionKey: string
   file: string
-  /** What can be done with a picture. */
+  /** Buttons for the result. */
   actions: ReactNode
   onFailed: (error: unknown) => void
   onClose: () => void
 }
 
-/** One result as large as the window. */
+/** Shows one result as large as the window. */
 export const Viewer = ({ client, sessionKey, file, actions, onFailed, onClose }: Props) => {
   const plays = isVideoFile(file) || isAudioFile(file)
   const [problem, setProblem] = useState<string>()
@@ -50,7 +50,10 @@ export const Viewer = ({ client, sessionKey, file, actions, onFailed, onClose }:
   )
 }
 
-/** The file's address once it is there. That of a video holds its bytes in memory, until it is no longer shown. */
+/**
+ * The address of the loaded file. A video's address holds its bytes in memory, and is revoked when it is no longer
+ * shown.
+ */
 const useSource = (
   client: EngineClient,
   sessionKey: string,

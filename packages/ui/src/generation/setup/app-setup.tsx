@@ -1,4 +1,4 @@
-// What the cards of the image and video apps hold.
+// The setup parts of the image and video apps, for their cards on the apps screen.
 import type { EngineClient } from '@pelmoria/contract'
 import { appShown, useApps } from '../../apps'
 import { APPS_UI } from '../../apps/texts'

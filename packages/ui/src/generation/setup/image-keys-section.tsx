@@ -27,7 +27,7 @@ export const ImageKeysSection = ({ client }: { client: EngineClient }) => {
             <KeyRow
               key={key.provider}
               {...key}
-              // Without the way back, the provider could not be used when credits are no longer offered.
+              // The person must be able to switch back to a key even when credits are no longer offered.
               canSwitch={offered !== undefined || key.source === 'credits'}
               client={client}
               reload={reload}

@@ -14,7 +14,7 @@ const amountsOf = ({ dailyCapUsd, conversationCapUsd, remote }: ImageSettings) =
 
 const isAmount = (text: string): boolean => text.trim() !== '' && Number.isFinite(Number(text))
 
-/** What may be spent without a question, and whether other PCs may spend it. */
+/** How much may be spent without asking, and whether the person's other PCs may spend it too. */
 export const ImageLimitsSection = ({ client }: { client: EngineClient }) => {
   const { answer } = useAnswer(client, 'image.settings', {})
   const [saved, setSaved] = useState<ImageSettings>()

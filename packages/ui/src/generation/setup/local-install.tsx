@@ -12,7 +12,7 @@ export type LocalPart = {
   reload: () => Promise<void>
 }
 
-/** Installs and removes the program that draws, and shows how that goes. */
+/** Installs and removes the program that draws pictures on this PC, and shows the progress. */
 export const LocalInstall = ({ client, status, reload }: LocalPart) => {
   const { installed, removable, phase, uv, step, log, error } = status
   const [question, setQuestion] = useState<'install' | 'uninstall'>()

@@ -8,7 +8,7 @@ import { useAct } from './use-act'
 
 type Props = {
   m: LocalModelView
-  /** A token of the model hub is kept. */
+  /** Whether a token for the model hub is stored. */
   token: boolean
   client: EngineClient
   reload: LocalPart['reload']

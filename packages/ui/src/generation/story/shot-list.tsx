@@ -10,13 +10,13 @@ type Params = FlowNode['params']
 
 interface Props {
   graph: FlowGraph
-  /** Of this graph. */
+  /** The graph's results. */
   results: readonly ResultEntry[]
   editable: boolean
   onEdit: (shotId: string, params: Params) => void
 }
 
-/** A film as its shots. Words can be changed here; only the changed shots are made again. */
+/** The shots of a film. Their texts can be edited here; only edited shots are generated again. */
 export const ShotList = ({ graph, results, editable, onEdit }: Props) => {
   const [open, setOpen] = useState<string>()
   const shots = shotsInOrder(graph)
@@ -123,7 +123,7 @@ const Editor = ({ name, shot, onEdit }: { name: string } & Pick<ShotProps, 'shot
         fullName={`${name} ${STORY[key]}`}
         value={text(shot.params[key])}
         rows={rows}
-        // The engine refuses a shot without an action, and says so.
+        // An empty action stays in the parameters, so that the engine refuses the shot and says why.
         onChange={(value) =>
           onEdit(key === 'action' ? { ...shot.params, action: value } : withParam(key, value)(shot).params)
         }

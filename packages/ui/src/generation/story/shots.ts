@@ -3,12 +3,12 @@ import { STORY } from './texts'
 
 export const hasShots = ({ nodes }: FlowGraph): boolean => nodes.some(({ kind }) => kind === 'shot')
 
-/** Where a film's clips or a storyboard's pictures come together. */
+/** The ids of the nodes that join a film's clips or a storyboard's pictures. */
 const ENDS = ['cut', 'board']
-/** A clip may be trimmed and retouched on its way to the film. */
+/** The maximum number of nodes between a clip and the film, such as trims and retouches. */
 const MOST_STEPS = 4
 
-/** The shot from which a node was made. */
+/** The shot that a node was made from. */
 const shotBehind = ({ nodes, edges }: FlowGraph, from: string): FlowNode | undefined => {
   let id = from
   for (let step = 0; step <= MOST_STEPS; step++) {
@@ -22,7 +22,7 @@ const shotBehind = ({ nodes, edges }: FlowGraph, from: string): FlowNode | undef
   return undefined
 }
 
-/** The shots as the film shows them, and after those the ones that it does not use. */
+/** The shots in the order of the film, then those that it does not use. */
 export const shotsInOrder = (graph: FlowGraph): FlowNode[] => {
   const used = graph.edges
     .filter(({ to }) => ENDS.includes(to))
@@ -30,14 +30,14 @@ export const shotsInOrder = (graph: FlowGraph): FlowNode[] => {
   return [...new Set([...used, ...graph.nodes.filter(({ kind }) => kind === 'shot')])]
 }
 
-/** The nodes that draw a shot: the pictures first, then the clips. */
+/** The nodes that generate a shot: the pictures first, then the clips. */
 export const picturesOf = ({ nodes, edges }: FlowGraph, shotId: string): string[] => {
   const drawing = edges.filter(({ from, port }) => from === shotId && port === 'prompt').map(({ to }) => to)
   const isPicture = (id: string) => nodes.some((node) => node.id === id && node.kind === 'generate')
   return [...drawing.filter(isPicture), ...drawing.filter((id) => !isPicture(id))]
 }
 
-/** The names of the characters and places in a shot. A style has no place of its own in it. */
+/** The names of the characters and places in a shot. A style is not listed. */
 const castOf = ({ nodes, edges }: FlowGraph, shotId: string): string[] =>
   edges
     .filter(({ to, port }) => to === shotId && port === 'card')
@@ -49,7 +49,7 @@ const castOf = ({ nodes, edges }: FlowGraph, shotId: string): string[] =>
 const labelIn = (labels: Readonly<Record<string, string>>, key: unknown): string | undefined =>
   typeof key === 'string' && Object.hasOwn(labels, key) ? labels[key] : undefined
 
-/** How a shot is filmed, and who and what is in it. */
+/** The shot's camera settings, characters and places in one line. */
 export const cameraLine = (graph: FlowGraph, { id, params }: FlowNode): string => {
   const { size, angle, move } = params
   const lens = finite(params.lens)

@@ -17,14 +17,14 @@ export type Grab = (event: PointerEvent, start: (at: Point) => Drag) => void
 interface Props {
   /** In pixels of the picture. */
   size: Size
-  /** What a press beside all controls starts. */
+  /** Starts a drag for a press that hits no control. */
   onPress?: (at: Point) => Drag
   children: (grab: Grab) => ReactNode
 }
 
 const MOST_HEIGHT = 420
 
-/** The picture under a node's edits. Pointers keep acting on it when they leave it. */
+/** The picture on which the person edits a node. It captures the pointer, so a drag goes on outside it. */
 export const DrawingArea = ({ size: { width, height }, onPress, children }: Props) => {
   const area = useRef<HTMLDivElement>(null)
   const drag = useRef<Drag & { from: Point }>(undefined)
@@ -69,7 +69,8 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
       onPointerUp={end}
       onPointerCancel={end}
-      // What reaches beyond the picture must not lie over the controls around it; only handles on the edge show whole.
+      // Clips what extends beyond the picture, so that it does not cover the controls. The margin keeps handles at the
+      // edge visible.
       className="relative mx-auto touch-none overflow-clip outline outline-border select-none [overflow-clip-margin:8px]"
     >
       {children(grab)}

@@ -9,7 +9,7 @@ export const FIRST_BRUSH = 0.04
 interface Props {
   tool: Tool
   onTool: (tool: Tool) => void
-  /** A share of the picture's shorter side. */
+  /** As a fraction of the picture's shorter side. */
   brush: number
   onBrush: (width: number) => void
   onClear: () => void

@@ -7,7 +7,7 @@ export interface GraphInRun {
   run?: FlowRun
 }
 
-/** The file that enters a node at a port: an input's own one, else what a run has made there. */
+/** The file at an input port of a node: the file of an input node, else the result of the run. */
 const upstreamFile = ({ name, graph, run }: GraphInRun, nodeId: string, port: string): string | undefined => {
   const edge = graph.edges.find((one) => one.to === nodeId && one.port === port)
   if (!edge) return undefined
@@ -16,7 +16,7 @@ const upstreamFile = ({ name, graph, run }: GraphInRun, nodeId: string, port: st
   return run?.nodes[edge.from]?.files?.[0]
 }
 
-/** The picture under a node's edits. */
+/** The picture on which the person edits the node. */
 export const backdropFile = (shown: GraphInRun, { id, kind }: FlowNode): string | undefined =>
   upstreamFile(shown, id, kind === 'composite' ? 'base' : 'image')
 

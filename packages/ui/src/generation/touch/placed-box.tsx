@@ -8,7 +8,7 @@ interface Props {
   /** In pixels of the canvas. */
   box: Box
   canvas: Size
-  /** The point that a move changes, and the size that the corner changes, both in shares. */
+  /** The stored position and size, as fractions. Moving the box changes `at`, its corner changes `size`. */
   at: Point
   size: number
   grab: Grab
@@ -33,7 +33,7 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
   const fromCentre = ([x, y]: Point) =>
     Math.hypot((x - centre.x) * canvas.width, (y - centre.y) * canvas.height)
 
-  /** How far the corner lies beyond the canvas, as a share of the box. The handle stays within reach. */
+  /** How far the corner is outside the canvas, as a fraction of the box. The handle is moved back by that much. */
   const beyond = (start: number, length: number, edge: number) =>
     (start + length - clamp(start + length, 0, edge)) / Math.max(1, length)
 

@@ -6,7 +6,7 @@ export interface TextBlock {
   lines: string[]
   px: number
   lineHeight: number
-  /** From the block's top to the first line's letters' feet. */
+  /** The distance from the top of the block to the baseline of its first line. */
   ascent: number
   anchor: Point
   align: 'left' | 'center' | 'right'
@@ -20,7 +20,7 @@ const NARROW_WIDTH = 0.6
 const widthOf = (line: string): number =>
   [...line].reduce((width, letter) => width + (WIDE.test(letter) ? 1 : NARROW_WIDTH), 0)
 
-/** The share of a block that lies before its anchor. */
+/** The fraction of a block that is before its anchor point. */
 const BEFORE = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 } as const
 
 export const textBlock = ({ width: w, height: h }: Size, params: Params): TextBlock => {

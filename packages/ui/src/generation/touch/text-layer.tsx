@@ -14,7 +14,7 @@ interface Props {
 
 const ANCHOR = { left: 'start', center: 'middle', right: 'end' } as const
 
-/** The letters of a text node, nearly as the engine will set them. */
+/** The text of a text node, approximately as the engine will draw it. */
 export const TextLayer = ({ canvas, params, grab, onParams }: Props) => {
   const { lines, px, lineHeight, ascent, anchor, align, box } = textBlock(canvas, params)
   const padding = (finite(params.box_padding) ?? 0.4) * px

@@ -15,14 +15,14 @@ interface Props {
   client: EngineClient
   sessionKey: string
   shown: GraphInRun
-  /** Of the graph's file. */
+  /** The version of the graph's file. */
   version: number
   /** A "composite", "text" or "mask" node. */
   node: FlowNode
   onParams: (params: Params) => void
 }
 
-/** Layers, letters and masks, placed by hand over the picture that they change. Nothing is saved here. */
+/** Lets the person place layers, texts and masks on the picture. Saves nothing itself. */
 export const TouchCanvas = ({ client, sessionKey, shown, version, node, onParams }: Props) => {
   const { kind, params } = node
   const backdropName = backdropFile(shown, node)
@@ -90,7 +90,7 @@ export const TouchCanvas = ({ client, sessionKey, shown, version, node, onParams
   )
 }
 
-/** The size of a canvas without a picture under its layers. */
+/** The canvas size of a composite without a base picture. */
 const plainSize = ({ width, height }: Params): Size | undefined => {
   const [w, h] = [finite(width), finite(height)]
   return w && h ? { width: w, height: h } : undefined

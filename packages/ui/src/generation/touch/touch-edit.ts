@@ -1,5 +1,5 @@
-// How the edits over a picture are stored in a node's parameters. Positions and sizes are shares of the picture. Each
-// function gives new parameters and leaves the old ones as they are.
+// Edits on a picture, as they are stored in a node's parameters. Positions and sizes are fractions of the picture. Each
+// function returns new parameters.
 import { clamp, type FlowNode, fields, type LayerPlacement, type LayerPort } from '@pelmoria/contract'
 
 export type Params = FlowNode['params']
@@ -18,7 +18,7 @@ export interface BoxShape {
 export interface StrokeShape {
   type: 'stroke'
   points: readonly Point[]
-  /** A share of the picture's shorter side. */
+  /** As a fraction of the picture's shorter side. */
   width: number
   erase?: boolean
 }
@@ -43,7 +43,7 @@ const MAX_SHAPES = 300
 
 export const round = (value: number): number => Math.round(value * 10_000) / 10_000
 
-/** A part of a layer, a text or a shape may lie beside the picture. The engine takes nothing that lies farther away. */
+/** Layers, texts and shapes may extend beyond the picture, but the engine refuses positions outside this range. */
 const inReach = (share: number) => clamp(share, -1, 2)
 const place = (share: number) => round(inReach(share))
 
@@ -66,13 +66,13 @@ export const setTextPlace = (params: Params, patch: { x?: number; y?: number; si
   return placed
 }
 
-/** Whether the mask is painted from its shapes, and not found in the picture. */
+/** Whether the mask consists of drawn shapes. Otherwise a model finds it in the picture. */
 export const paintsShapes = ({ source }: Params): boolean => source === undefined || source === 'shapes'
 
 export const shapesOf = ({ shapes }: Params): readonly MaskShape[] =>
   Array.isArray(shapes) ? (shapes as MaskShape[]) : []
 
-/** The box from a point on the picture to the pointer, which may be far beside it. */
+/** The box between two points. The pointer may be far outside the picture. */
 export const boxOf = ([ax, ay]: Point, pointer: Point) => {
   const [bx, by] = [inReach(pointer[0]), inReach(pointer[1])]
   return { x: Math.min(ax, bx), y: Math.min(ay, by), w: Math.abs(ax - bx), h: Math.abs(ay - by) }
@@ -90,7 +90,7 @@ const stored = (shape: MaskShape): MaskShape => {
   return { ...shape, x: round(shape.x), y: round(shape.y), w: round(shape.w), h: round(shape.h) }
 }
 
-/** With one more shape. A box that a press without a drag leaves is too small and adds nothing. */
+/** Adds a shape. Ignores the tiny box of a press without a drag. */
 export const addShape = (params: Params, shape: MaskShape): Params => {
   if ('w' in shape && Math.min(shape.w, shape.h) < SMALLEST_BOX) return params
   return { ...params, shapes: [...shapesOf(params), stored(shape)].slice(-MAX_SHAPES) }

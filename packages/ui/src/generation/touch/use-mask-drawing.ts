@@ -4,10 +4,10 @@ import type { Drag } from './drawing-area'
 import { FIRST_BRUSH, type Tool } from './mask-tools'
 import { addShape, type BoxShape, boxOf, type Params, type Point, type StrokeShape } from './touch-edit'
 
-/** How far apart the points of a stroke lie at least, in pixels of the picture. */
+/** The minimum distance between two points of a stroke, in pixels of the picture. */
 const POINT_DISTANCE = 2
 
-/** Draws the shapes of a mask: the one under way, and the tools. */
+/** The tools that draw the shapes of a mask, and the shape that is being drawn. */
 export const useMaskDrawing = (
   canvas: Size | undefined,
   params: Params,

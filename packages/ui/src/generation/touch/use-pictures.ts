@@ -4,7 +4,7 @@ import { loadPicture } from '../results/load-media'
 
 export type Picture = Size & { src: string }
 
-/** In the size in which it is shown; fails for what is no picture. */
+/** Loads a picture and its size. Rejects if it is none. */
 const measured = (src: string): Promise<Picture> =>
   new Promise((resolve, reject) => {
     const image = new Image()
@@ -20,8 +20,8 @@ interface Read {
 }
 
 /**
- * The pictures behind these files; null for one that cannot be shown. An input keeps its name when the person chooses
- * another picture for it, so inputs are read again for each version of the graph's file.
+ * Loads the pictures of these files; null for one that cannot be shown. Inputs are loaded again for each version of the
+ * graph, since a new picture keeps the old file name.
  */
 export const usePictures = (
   client: EngineClient,

@@ -8,7 +8,7 @@ const TimelineEditor = lazyComponent(
   async () => (await import('../../timeline/timeline-editor')).TimelineEditor,
 )
 
-/** The conversation's timelines, where its clips are cut. */
+/** The view in which the person cuts the clips of the conversation's timelines. */
 export const EditView = ({ client, shell, sessionKey, work, desk, mode, timelines }: ViewProps) => (
   <>
     <div className="px-4 pb-2 empty:hidden">{desk.state.note && <DeskNote desk={desk} />}</div>

@@ -19,7 +19,7 @@ interface Note {
 /** Results to pass on. */
 export interface Chosen {
   files: readonly string[]
-  /** Of their graph. */
+  /** The title of the graph that made them. */
   title: string
 }
 
@@ -29,14 +29,14 @@ interface DeskState {
   draft?: Draft
   /** The id of the node in the inspector. */
   selected?: string
-  /** The result that fills the window. It stays when another graph comes on screen, as do the next. */
+  /** The result that fills the window. It stays when another graph comes on screen. */
   viewed?: Chosen
   /** The pictures that wait for a team room to be picked. */
   sharing?: Chosen
-  /** How the last action went. */
+  /** The outcome of the last action. */
   note?: Note
   busy: boolean
-  /** How many runs did not begin. */
+  /** The number of runs that were refused. */
   refusals: number
 }
 
@@ -47,7 +47,10 @@ interface RunWish {
   quote?: Pick<Quote, 'version' | 'usd'>
 }
 
-/** What the person does with one conversation's graphs: choose, edit, save, run and pass on. */
+/**
+ * The state behind a conversation's graphs: which one is chosen, its unsaved copy, and the actions to save, run and
+ * share.
+ */
 export class GraphDesk extends PageStore<DeskState> {
   readonly app: App
   private readonly call: EngineClient['call']
@@ -64,7 +67,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.list = list
   }
 
-  /** Shares the unsaved copy with the other screens of the place, also later ones. Returns the cleanup. */
+  /** Loads the unsaved copy of the place, and shares changes with its other screens. Returns the cleanup. */
   open(place: string): () => void {
     const kept = keptState<Draft | undefined>(place, undefined)
     let shared: Draft | undefined
@@ -111,7 +114,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (!name || !graph) return
     const nodes = graph.nodes.map((node) => (node.id === nodeId ? change(node) : node))
     const base = this.state.draft?.base ?? entry?.updatedAt ?? 0
-    // Pick this graph: once it is saved, a newer run of another one must not replace it on screen.
+    // Choose this graph explicitly. Otherwise a newer run of another graph would replace it on screen after the save.
     this.set({ picked: name, draft: { name, base, graph: { ...graph, nodes } } })
   }
 
@@ -122,7 +125,10 @@ export class GraphDesk extends PageStore<DeskState> {
       if ((await this.store()) && !this.state.draft) this.say(IMG.saved)
     })
 
-  /** Saves first what is not saved. `on` names another PC. Nothing runs that the person has not seen, or that costs more. */
+  /**
+   * Saves unsaved changes first. `on` names another PC. Refuses to run a version that the person has not seen, or that
+   * costs more than `quote`.
+   */
   run = (on: string | undefined, { force = [], quote }: RunWish = {}): Promise<void> =>
     this.act(async () => {
       const { name } = this.shown
@@ -164,7 +170,7 @@ export class GraphDesk extends PageStore<DeskState> {
     }
   }
 
-  /** Results of the graph on screen. */
+  /** Adds the title of the graph on screen to its results. */
   choose = (...files: string[]): Chosen => ({ files, title: titleOf(this.shown, IMG.tab) })
 
   view = (file: string | undefined): void =>
@@ -184,7 +190,7 @@ export class GraphDesk extends PageStore<DeskState> {
     }
   }
 
-  /** Asks for a team room. Without pictures, closes the question. */
+  /** Opens the question for a team room. Without pictures, closes it. */
   pickRoom = (sharing: Chosen | undefined): void => this.set({ viewed: undefined, sharing })
 
   toRoom = async (roomId: string, roomName: string): Promise<void> => {
@@ -213,7 +219,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.set({ busy: false })
   }
 
-  /** Writes the unsaved copy, if there is one. False when someone else has written in between. */
+  /** Saves the unsaved copy, if there is one. Returns false if someone else has changed the file. */
   private async store(): Promise<boolean> {
     const sent = this.state.draft
     if (!sent) return true
@@ -222,7 +228,7 @@ export class GraphDesk extends PageStore<DeskState> {
       ...sent,
     })
     this.list.putGraph(entry)
-    // What was typed meanwhile is not saved yet.
+    // Changes made during the save are not saved yet.
     const draft = this.state.draft
     const saved = !conflict && draft === sent
     this.set({ draft: saved ? undefined : draft && { ...draft, base: entry.updatedAt } })
@@ -233,7 +239,7 @@ export class GraphDesk extends PageStore<DeskState> {
     return !conflict
   }
 
-  /** When the screen has gone, the window reports that the copy was not saved. */
+  /** If the screen was closed during the save, the window reports that it failed. */
   private reportUnsaved(): void {
     const { draft, note } = this.state
     if (this.gone && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })

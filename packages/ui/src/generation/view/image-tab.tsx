@@ -15,7 +15,7 @@ interface Props {
   actions?: ReactNode
 }
 
-/** A conversation's generation graphs with all that can be done with them. Another conversation starts it anew. */
+/** The generation graphs of a conversation. Another conversation remounts it. */
 export const ImageTab = (props: Props) => (
   <ConversationGraphs key={draftKeyOf(props.client, props.sessionKey)} {...props} />
 )

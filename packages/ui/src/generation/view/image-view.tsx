@@ -18,7 +18,7 @@ interface WorkView {
   Body: ComponentType<ViewProps>
 }
 
-/** The ways to look at a conversation's work. Where an app has several, a switch chooses among them. */
+/** The views of a conversation's work. If an app has several, a switch chooses between them. */
 const VIEWS: readonly WorkView[] = [
   { id: 'make', label: IMG.make, apps: ['image', 'video'], Body: MakeView },
   { id: 'edit', label: TL.edit, apps: ['video'], Body: EditView },
@@ -26,7 +26,7 @@ const VIEWS: readonly WorkView[] = [
 
 interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
   app: App
-  /** The host's controls, at the end of the header. */
+  /** The host's buttons, at the end of the header. */
   actions?: ReactNode
 }
 
@@ -43,7 +43,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   const [desk] = useState(() => new GraphDesk(client, sessionKey, work.list, app))
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
-  // Unsaved edits wait for a screen that can show and discard them.
+  // On a screen that cannot edit, the unsaved copy is not loaded, since the person could not discard it.
   useEffect(() => (editable ? desk.open(place) : undefined), [desk, place, editable])
   useEffect(() => client.onEvent(desk.handleEvent), [client, desk])
   return (
@@ -75,7 +75,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   )
 }
 
-/** The graph's title. With others to choose from, and nothing unsaved, it is a choice. */
+/** The graph's title. It becomes a menu if there are other graphs and nothing is unsaved. */
 const GraphPicker = ({ desk }: { desk: GraphDesk }) => {
   const { app, shown } = desk
   if (desk.state.draft || shown.graphs.length < 2)

@@ -36,13 +36,13 @@ export interface ViewProps {
   mode: Mode
   /** The conversation's timelines; none are listed in the image app. */
   timelines: WorkList
-  /** Shows another way to look at the work. */
+  /** Switches to another view. */
   onView: (id: ViewId) => void
 }
 
 const NO_MODELS: ImageModelView[] = []
 
-/** One graph: what it does, what a run costs, and what its runs have made. */
+/** One graph: its diagram, the price of a run, and the results. */
 export const MakeView = ({ client, shell, sessionKey, work, desk, mode, timelines, onView }: ViewProps) => {
   const editable = mode === 'full'
   const { app, shown } = desk

@@ -18,14 +18,14 @@ interface Props {
   sessionKey: string
   desk: GraphDesk
   graph: FlowGraph
-  /** The graph's. */
+  /** The graph's name. */
   name: string
   models: readonly ImageModelView[]
   timelines: WorkList
   onView: (id: 'make' | 'edit') => void
 }
 
-/** Makes a timeline of the film that a graph joins; absent while the graph joins none. */
+/** Creates a timeline from the film that a graph joins. Renders nothing if the graph joins none. */
 export const MoveToTimeline = ({
   client,
   sessionKey,
@@ -43,7 +43,8 @@ export const MoveToTimeline = ({
     desk.act(async () => {
       const timeline = timelineFromCut(cut, name)
       if (!timeline) return desk.say(TL.cannotMove, 'failed')
-      // A new file brings the editor forward, which would take the second save for somebody else's.
+      // Stay in this view until both saves are done. The new file would otherwise open the editor, which would take the
+      // second save for somebody else's change.
       onView('make')
       const taken = timelines.files.map((file) => file.name)
       const file = await saveNew(client, sessionKey, timeline, name, taken)
@@ -70,7 +71,7 @@ const saveNew = async (
   const name = newTimelineName(graphName, taken)
   const place = { sessionKey, kind: 'timeline', name } as const
   const { file, conflict } = await call('work.save', { ...place, text: serializeTimeline(timeline) })
-  // The list leaves old files out.
+  // The name is taken by an old file that the list does not contain.
   if (conflict) return saveNew(client, sessionKey, timeline, graphName, [...taken, name])
 
   const check = await call('timeline.check', { sessionKey, name }).catch(() => undefined)

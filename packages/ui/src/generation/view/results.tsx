@@ -9,11 +9,11 @@ import type { ShownWork } from './shown-work'
 
 interface Props {
   desk: GraphDesk
-  /** Team rooms can be reached from here, which only the PC itself does. */
+  /** Whether results can be shared in team rooms, which works only at the PC itself. */
   canShare: boolean
 }
 
-/** What the graph's runs have made: to look at, and to pass on. */
+/** The results of the graph's runs, which can be opened and shared. */
 export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
   const { results, latestPictures } = shown
   return (
@@ -42,7 +42,7 @@ const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toD
   </>
 )
 
-/** What stands over the screen: a result as large as the window, or the choice of a team room. */
+/** The dialogs: a result as large as the window, or the choice of a team room. */
 export const ResultDialogs = ({
   client,
   sessionKey,

@@ -11,10 +11,10 @@ interface Props {
   onClose: () => void
 }
 
-/** Asks for the team room that is to get some pictures. */
+/** Asks in which team room to share the pictures. */
 export const RoomPicker = ({ client, onPick, onFailed, onClose }: Props) => {
   const [rooms, setRooms] = useState<Room[]>()
-  /** Large pictures take a while to get there. */
+  /** The room that was chosen. Uploading large pictures takes a while. */
   const [picked, setPicked] = useState<string>()
   const failed = useEffectEvent(onFailed)
   useEffect(() => {

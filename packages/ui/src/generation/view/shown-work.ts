@@ -13,22 +13,22 @@ export interface Draft {
   graph: FlowGraph
 }
 
-/** The graph on screen and all that belongs to it. */
+/** The graph on screen, with its runs and results. */
 export interface ShownWork {
-  /** Those to choose from. */
+  /** The graphs to choose from. */
   graphs: readonly GraphEntry[]
   /** Undefined when there is no graph. */
   name?: string
-  /** Its file, unless that has gone. */
+  /** The graph's file, unless it was deleted. */
   entry?: GraphEntry
-  /** With the person's unsaved changes. */
+  /** The graph with the person's unsaved changes. */
   graph?: FlowGraph
   runs: readonly FlowRun[]
   liveRun?: FlowRun
   /** The live run, or else the newest. */
   run?: FlowRun
   results: readonly ResultEntry[]
-  /** The pictures of the last run that has ended. */
+  /** The pictures of the latest finished run. */
   latestPictures: readonly string[]
 }
 

@@ -18,8 +18,8 @@ interface Props {
 }
 
 /**
- * What stands under the toolbar: what is spent, how the run goes, what keeps the next one from starting, and how the
- * last action went.
+ * The lines under the toolbar: the amount spent, the progress of the run, why the next run cannot start, and the
+ * outcome of the last action.
  */
 export const StatusLines = ({ desk, shown: { entry, graph, run, liveRun }, quote, work }: Props) => {
   const { spend, available, error } = work
@@ -70,7 +70,7 @@ const RunLine = ({ run }: { run: FlowRun }) => (
   </p>
 )
 
-/** How the last action went. */
+/** The outcome of the last action. */
 export const DeskNote = ({ desk }: { desk: GraphDesk }) => {
   const { note } = desk.state
   return (

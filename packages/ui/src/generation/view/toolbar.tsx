@@ -28,7 +28,8 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
-      {/* Two elements: a shared one would keep the focus, and the next typed space would cancel the paid run. */}
+      {/* Separate elements: React would reuse a shared one, which would keep the focus, and the next typed space would
+          cancel the paid run. */}
       {liveRun ? (
         <Button key="cancel" onClick={() => desk.cancel(liveRun)}>
           {IMG.cancel}

@@ -3,13 +3,14 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import type { ViewId } from './make-view'
 
 /**
- * For this long, saved files do not change the person's choice: the last edit of a timeline is reported only after it.
+ * A save within this time after the person's choice does not change the view: it is the last edit of the timeline that
+ * they have just left.
  */
 const CHOICE_STANDS_MS = 2000
 
 /**
- * The view that the person has chosen. Where timelines are edited, one that changes brings the editor forward, unless
- * they write in a field of the `screen`.
+ * The view that the person has chosen. When a timeline changes, the editor comes forward, unless the person is writing
+ * in a field of the `screen`.
  */
 export const useChosenView = (
   client: EngineClient,
@@ -24,7 +25,7 @@ export const useChosenView = (
     return client.onEvent((event) => {
       if (event.type !== 'work.changed' || event.kind !== 'timeline' || event.sessionKey !== sessionKey)
         return
-      // Only the other view has fields to write in. A first timeline would bring the editor forward by itself.
+      // Only the "make" view has fields. Choosing it also keeps a first timeline from bringing the editor forward.
       if (screen.current?.querySelector('input:focus, textarea:focus')) setChosen('make')
       else if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
     })

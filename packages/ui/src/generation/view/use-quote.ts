@@ -3,28 +3,28 @@ import { useEffect, useState } from 'react'
 import type { ShownWork } from './shown-work'
 
 export interface Quote extends MethodResult<'image.estimate'> {
-  /** Of the graph's file. */
+  /** The version of the graph's file. */
   version: number
-  /** What is left of the credits, if the run uses any and the balance is known. */
+  /** The remaining credits, if the run uses any and the balance is known. */
   balanceUsd?: number | null
 }
 
-/** What a run of the saved graph would cost now. None while that is not known. */
+/** The price of a run of the saved graph. Undefined while it is unknown. */
 export const useQuote = (
   client: EngineClient,
   sessionKey: string,
   { entry, runs: [newest] }: ShownWork,
   on: string | undefined,
-  /** Runs that did not begin, perhaps since they cost more by now. */
+  /** The number of runs that were refused, for instance because the price had risen. */
   refusals: number,
 ): Quote | undefined => {
   const [known, setKnown] = useState<{ name: string; quote: Quote }>()
   const name = entry?.graph ? entry.name : undefined
-  // Each of these may change the price: the file, what its last run has left in the store, and the PC.
+  // The price depends on the file, the cached results of its last run, and the PC.
   const version = entry?.updatedAt ?? 0
   const change = `${version} ${newest?.id} ${newest?.status} ${refusals}`
 
-  // Missing keys are put in elsewhere, perhaps in another window.
+  // The person may add a missing key in another window.
   const [returns, setReturns] = useState(0)
   const lacksKeys = known !== undefined && known.quote.missingKeys.length > 0
   useEffect(() => {
@@ -41,7 +41,7 @@ export const useQuote = (
     const ask = async () => {
       const estimate = await client.call('image.estimate', { sessionKey, name, ...(on && { on }) })
       const quote = { ...estimate, version }
-      // The last balance stands until the new one is known.
+      // Keep the last balance until the new one has loaded.
       if (!outdated) setKnown((last) => ({ name, quote: { ...quote, balanceUsd: last?.quote.balanceUsd } }))
       if (!quote.creditUsd) return
       const credits = await client.call('image.credits', {}).catch(() => undefined)

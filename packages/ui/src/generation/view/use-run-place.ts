@@ -4,13 +4,13 @@ import { useAnswer } from '../../client/use-answer'
 
 const NO_PCS: MethodResult<'image.pcs'>['pcs'] = []
 
-/** Where runs take place: on this PC, or what can be on another one of the person. */
+/** The PC on which the person lets a graph run: this one, or another one of theirs. */
 export const useRunPlace = (client: EngineClient) => {
   const pcs = useAnswer(client, 'image.pcs', {}).answer?.pcs ?? NO_PCS
   const [chosen, choose] = useState<string>()
   return {
     pcs,
-    /** A PC that has gone from the list no longer counts. */
+    /** Undefined if the chosen PC is no longer in the list. */
     on: pcs.find(({ id }) => id === chosen)?.id,
     choose: (id: string) => choose(id || undefined),
   }

@@ -20,11 +20,11 @@ import { ExportRows } from './export-menu'
 
 type Props = {
   deck: DeckView
-  /** The first slide; none for a deck without slides. */
+  /** The thumbnail of the first slide. Empty for a deck without slides. */
   picture: ReactNode
   remote: boolean
   canEdit: boolean
-  /** Its title is being typed. */
+  /** Whether its title is being edited. */
   renaming: boolean
   onRenaming: (on: boolean) => void
   onOpen: () => void

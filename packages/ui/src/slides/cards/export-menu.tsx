@@ -11,7 +11,7 @@ const EXPORTS: readonly { format: SlideFormat; label: string; hint: (title: stri
 
 type Props = { title: string; onExport: (format: SlideFormat) => void }
 
-/** With `takeFocus` the rows have replaced the row that had the focus. */
+/** Set `takeFocus` if the rows replace a row that had the focus. */
 export const ExportRows = ({ title, takeFocus, onExport }: Props & { takeFocus?: boolean }) =>
   EXPORTS.map(({ format, label, hint }, index) => (
     <MenuItem

@@ -19,7 +19,7 @@ type Props = {
   tokensAt: number
 }
 
-/** A deck's first slide, read and drawn only while its card is near the visible part of the list. */
+/** A deck's first slide. It is loaded and drawn only while its card is near the visible part of the list. */
 export const RemoteFirst = ({ client, sessionKey, deck: { name, updatedAt }, first, tokensAt }: Props) => {
   const key = [draftKeyOf(client, sessionKey), name, first, updatedAt, tokensAt].join('\n')
   const [frame, setFrame] = useState(() => firsts.peek(key))

@@ -6,7 +6,7 @@ import { COMMENT_COPY } from './texts'
 interface Props {
   initial?: string
   label?: string
-  /** Identifies what is commented on. When it changes, the field takes the focus back from the slide. */
+  /** Identifies the target of the comment. When it changes, the field takes the focus back from the slide. */
   place?: string | number
   busy: boolean
   onType(text: string): void

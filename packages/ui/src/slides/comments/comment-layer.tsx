@@ -7,14 +7,17 @@ import { COMMENT_COPY, whenOf } from './texts'
 
 /** A comment that is being written, on an element or on a region. */
 export interface CommentDraft {
-  /** The name of its slide, which slide that is, and the version that `at` belongs to. */
+  /** The slide's name, its identity (`RenameTrail.slideOf`), and the version of its HTML in which `at` is an offset. */
   name: string
   slide: string
   html: string
   at: number | null
   region?: FrameRegion
   label: string
-  /** Drafts with the same number share their text: the person only picked another place for the same comment. */
+  /**
+   * The number of its text box. If the person picks another place for an unfinished comment, the new draft has the same
+   * number and text.
+   */
   box: number
 }
 
@@ -27,10 +30,10 @@ interface Props {
   scale: number
   boxes: readonly ElementBox[]
   draft: CommentDraft | null
-  /** What is typed and not saved, by the draft's `box` or the comment's id. */
+  /** Unsaved texts, by the draft's `box` or the comment's id. */
   words: Map<number | string, string>
   open: string | null
-  /** Counts the presses elsewhere that did not close the open comment, because its changed text is not saved. */
+  /** Counts clicks elsewhere that could not close the open comment, because its text is unsaved. */
   presses: number
   busy: boolean
   onOpen(id: string | null): void
@@ -40,7 +43,7 @@ interface Props {
   onChange(change: CommentChange): Promise<boolean>
 }
 
-/** Lies over the slide in the middle of a positioned stage. Only its pins and boxes take presses. */
+/** Covers the slide, centred on a positioned stage. Only its pins and boxes react to the pointer. */
 export const CommentLayer = (props: Props) => {
   const { frame, scale, boxes, draft, words, open, busy, onOpen } = props
   const layer = { w: props.width * scale, h: props.height * scale }

@@ -6,7 +6,7 @@ import { COMMENT_COPY, commentPrompt } from './texts'
 interface Props {
   deck: string
   slides: readonly DesignFrame[]
-  /** Of the whole deck, when not all of its slides have been read. */
+  /** The number of comments in the whole deck, if not all of its slides have been read. */
   total?: number
   busy: boolean
   ref?: Ref<HTMLDivElement>

@@ -10,14 +10,14 @@ const LEAST_SHARE = 0.0001
 
 type Size = { w: number; h: number }
 
-/** Where a comment is on the layer: the point of its pin, and what it is about. */
+/** A comment's place on the layer: the point of its pin, and the box that it is about. */
 interface CommentPlace {
   x: number
   y: number
   box: PageBox
 }
 
-/** A dragged rectangle as shares of the slide, always inside it and never empty. */
+/** Converts a dragged rectangle to fractions of the slide. The result is inside the slide and never empty. */
 export const regionShare = ({ x, y, w, h }: PageBox, width: number, height: number): FrameRegion => {
   const span = (start: number, length: number, whole: number) => {
     const from = rounded(clamp(start / whole, 0, 1 - LEAST_SHARE), 4)
@@ -27,7 +27,7 @@ export const regionShare = ({ x, y, w, h }: PageBox, width: number, height: numb
   return [across[0], down[0], across[1], down[1]]
 }
 
-/** None for a comment whose element is gone or not measured yet. */
+/** Undefined if the comment's element is gone or not measured yet. */
 export const placeOf = (
   { region, at }: Pick<FrameComment, 'region' | 'at'>,
   boxes: readonly ElementBox[],
@@ -51,7 +51,7 @@ export const pinAt = ({ x, y }: CommentPlace, layer: Size) => ({
 
 const NO_PLACE: CommentPlace = { x: PIN_RADIUS, y: 0, box: { x: PIN_RADIUS, y: 0, w: 0, h: 0 } }
 
-/** Below what the comment is about, else above it, else at the top of the layer. */
+/** The position of the comment's box: below its target, else above it, else at the top of the layer. */
 export const popAt = (place: CommentPlace | undefined, layer: Size) => {
   const { x, box } = place ?? NO_PLACE
   const left = Math.max(POP_MARGIN, Math.min(x - POP_W + PIN_RADIUS, layer.w - POP_W - POP_MARGIN))

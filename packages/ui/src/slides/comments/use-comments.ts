@@ -20,7 +20,7 @@ const LABEL_TEXT = 30
 interface Options {
   store: RemoteDeck
   slides: readonly DesignFrame[]
-  /** The current slide's name, and once it has been read its page and which slide that is. */
+  /** The current slide's name. Once the slide has been read, also its page and its identity (`RenameTrail.slideOf`). */
   name: string
   page: DesignFrame | undefined
   slide: string | undefined
@@ -40,7 +40,7 @@ export const useComments = (options: Options) => {
   const { store, name, page, slide, on, onPick, onComment, onSay, onAsk, ...host } = options
   /** At most one draft for each slide. It stays while the person looks at another slide. */
   const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
-  /** What is typed and not saved, by the box of its draft or the id of its comment. */
+  /** Unsaved texts, by the `box` of a draft or the id of a comment. */
   const [words] = useState(() => new Map<number | string, string>())
   const [open, setOpen] = useState<string | null>(null)
   const [toOpen, setToOpen] = useState<string | null>(null)
@@ -61,7 +61,8 @@ export const useComments = (options: Options) => {
     setToOpen(null)
   }
 
-  // A copy counts as the same slide, so the name decides while that slide still has it.
+  // `slideOf` gives a copy the same identity. As long as the draft's slide still has its name, the draft stays with
+  // that name.
   const stays = (draft: CommentDraft) =>
     host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
   const draft =
@@ -114,7 +115,7 @@ export const useComments = (options: Options) => {
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
-      // Text that is being saved stays with its own draft.
+      // The new place keeps the open draft's text, unless that text is being saved.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
       const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
         const { text } = left.get()

@@ -9,7 +9,7 @@ type Props = {
   onEditText: () => void
 }
 
-/** Under the stage: what a finger can do next. Its height is fixed, so that the slide stays under the finger. */
+/** Shows below the stage what the person can do next by touch. Its height is fixed, so that the slide does not move. */
 export const TouchBand = ({ picked, typing, busy, onEditText }: Props) => (
   <div className="flex h-14 shrink-0 items-center justify-between gap-3 border-t border-border px-4 text-sm">
     {picked && !typing ? (

@@ -68,7 +68,7 @@ const DeckMenu = ({ onNewDeck }: { onNewDeck(): void }) => {
 
 type EmptyProps = DeckProps & {
   busy?: boolean
-  /** Brings the only slide back, which has just been removed. */
+  /** Restores the deck's only slide, which was just removed. */
   onRestore?: () => void
 }
 

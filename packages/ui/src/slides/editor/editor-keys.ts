@@ -2,7 +2,7 @@ import { FRAME_KEYS, type FrameKey, letterOf } from '@pelmoria/contract'
 
 type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
-/** What a key pressed on the editor's own screen means. The slide's frame reports its keys under the same names. */
+/** The action for a key pressed outside the slide. The slide's frame reports its keys by the same names. */
 export const editorKeyOf = (press: Press): FrameKey | 'duplicate' | 'delete' | undefined => {
   const { key, shiftKey } = press
   const letter = letterOf(press)

@@ -12,7 +12,10 @@ interface Nudge {
   timer: ReturnType<typeof setTimeout>
 }
 
-/** Writes the changes of a slide's elements one at a time. Arrow keys add up to one move, written after a pause. */
+/**
+ * Saves changes of a slide's elements, one at a time. Presses of arrow keys are combined into one move, saved after a
+ * pause.
+ */
 export class NudgeWriter {
   private pending: Nudge | undefined
   private running: Promise<void> | undefined

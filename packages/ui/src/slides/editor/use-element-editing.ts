@@ -16,7 +16,7 @@ interface Selection {
   /** The version that `ats` belong to. */
   html: string | undefined
   ats: readonly number[]
-  /** As the frame last reported them, and the version on which it did. */
+  /** The elements as the frame last measured them, and the version that it measured. */
   items: readonly SelectionItem[]
   measuredOn?: string
 }
@@ -44,7 +44,10 @@ interface Options {
   onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
 }
 
-/** The selected elements of the shown slide, which outlast its versions, and the ways to change them. */
+/**
+ * The selected elements of the current slide, with functions that change them. A new version of the slide keeps the
+ * selection.
+ */
 export const useElementEditing = ({ page, on, onEdits }: Options) => {
   const [stored, setSelection] = useState(() => nothingOn(page))
   const selection = carried(stored, page, on)

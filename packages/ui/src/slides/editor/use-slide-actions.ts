@@ -8,7 +8,7 @@ const UNDO_DELETE_MS = 8000
 interface Options {
   slides: readonly DesignFrame[]
   busy: boolean
-  /** Writes what is still unsaved, since a slide may have another name afterwards. */
+  /** Saves unsaved changes first, since the action may rename slides. */
   saveUnsaved(): Promise<void>
   onSlide(action: SlideAction): Promise<SlideResult | null>
   onReorder(names: string[]): Promise<unknown>

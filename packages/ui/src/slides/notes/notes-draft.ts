@@ -6,7 +6,7 @@ import { NOTES_COPY } from './texts'
 export const NOTES_DEBOUNCE_MS = 1000
 
 export interface NotesHost {
-  /** What the notes are called. */
+  /** The name of the notes in messages. */
   label: string
   /** Null when the call failed and the person has been told. */
   onSave(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
@@ -26,7 +26,7 @@ const withNotes = (frame: DesignFrame) => ({ frame, notes: notesOf(frame.html) }
 /** One slide's notes while they are typed. It saves after each pause, and never over notes that it has not seen. */
 export class NotesDraft {
   private view: NotesView
-  /** The file's notes from which the typed text started. */
+  /** The saved notes that the person began to edit. */
   private base: string
   private latest: { frame: DesignFrame; notes: string }
   private timer: ReturnType<typeof setTimeout> | undefined

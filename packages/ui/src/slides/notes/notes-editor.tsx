@@ -35,7 +35,7 @@ interface Props extends Omit<NotesHost, 'label'> {
   /** An editor serves one slide: give it a `key`. */
   frame: DesignFrame
   n: number
-  /** Takes one line only, unless a conflict needs the room. */
+  /** Only one line high, unless a conflict needs more room. */
   low?: boolean
   flush: FlushSlot
 }
@@ -57,7 +57,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     }
   }, [draft, flush])
 
-  // What is still being typed must not go to the slides beside it, where Backspace removes one.
+  // Keys must not reach the slide strip, where Backspace removes a slide.
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(
     () => () => {

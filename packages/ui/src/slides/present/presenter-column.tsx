@@ -44,13 +44,13 @@ type Props = {
   next: DesignFrame | undefined
   nextLoaded?: boolean
   notes: string
-  /** When the clock was started. */
+  /** The time at which the clock was started. */
   since: number
   onRestart: () => void
   className: string
 }
 
-/** What only the speaker sees: the next slide, the time and the notes. */
+/** The speaker's view: the next slide, the time and the notes. */
 export const PresenterColumn = ({ next, nextLoaded, notes, since, onRestart, className }: Props) => (
   <aside
     aria-label={COPY.presenter}

@@ -1,7 +1,7 @@
 import { type DesignFrame, type FrameTransition, MAX_BUILD_STEPS, type MorphRect } from '@pelmoria/contract'
 
 export interface Position {
-  /** Among the shown slides. */
+  /** The index among the slides of the show. */
   index: number
   /** How many build steps are shown. */
   step: number
@@ -9,7 +9,7 @@ export interface Position {
 
 export type Direction = 1 | -1
 
-/** The step that shows a slide whole. */
+/** The step at which all of a slide is visible. */
 export const ALL = MAX_BUILD_STEPS
 
 const SWIPE_PX = 50
@@ -49,7 +49,7 @@ export const stepper = (
 
 type MovingSlide = Pick<DesignFrame, 'name' | 'width' | 'height' | 'transition'>
 
-/** The later slide's, so that going back plays the same move in reverse. */
+/** The transition of the later slide, so that going back reverses it. */
 export const transitionBetween = (
   slides: readonly MovingSlide[],
   from: number,
@@ -59,7 +59,10 @@ export const transitionBetween = (
 const morphPairs = (from: readonly MorphRect[], to: readonly MorphRect[]): MorphRect[] =>
   from.filter(({ id }) => to.some((item) => item.id === id))
 
-/** Where the elements that glide on this move come from. Only neighbours of one size share any. */
+/**
+ * The start boxes of the elements that move from one slide to the next. Only neighbouring slides of the same size share
+ * elements.
+ */
 export const morphBetween = (
   slides: readonly MovingSlide[],
   from: number,
@@ -74,7 +77,7 @@ export const morphBetween = (
 
 type Point = { x: number; y: number }
 
-/** What a tap or a swipe on the stage asks for. */
+/** The action for a tap or a swipe. */
 export const touchGo = (
   down: Point,
   up: Point,
@@ -94,6 +97,6 @@ export const elapsedText = (ms: number): string => {
   return (hours > 0 ? [hours, ...rest] : rest).join(':')
 }
 
-/** The slides whose pages a show needs: two before the current one to two after it. */
+/** The slides that a show keeps loaded: two before the current one to two after it. */
 export const namesAround = (slides: readonly { name: string }[], index: number): string[] =>
   slides.slice(Math.max(0, index - 2), index + 3).map(({ name }) => name)

@@ -16,13 +16,13 @@ import { type SlideSync, useSlideSync } from './use-slide-sync'
 const BAR_HIDE_MS = 3000
 
 type SlidePresentProps = {
-  /** The shown slides, in order. */
+  /** The slides of the show, in order. */
   slides: readonly DesignFrame[]
   start: number
   onClose: () => void
-  /** Offers the audience window, and keeps it in step. */
+  /** Enables the audience window, and keeps it synchronised. */
   sync?: SlideSync
-  /** Taps and swipes instead of clicks, and a bar that hides. */
+  /** Uses taps and swipes instead of clicks, and a bar that hides. */
   mobile?: boolean
   loaded?: (name: string) => boolean
   hold?: RemoteDeck['hold']

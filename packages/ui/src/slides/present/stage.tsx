@@ -68,7 +68,7 @@ export const Stage = ({ slides, index, step, loaded, onInfo, onClick }: Props) =
             style={{
               ...size,
               translate: '-50% -50%',
-              // Apart from `transform`, so that a new window size is not animated.
+              // Separate from `transform`, so that resizing the window is not animated.
               scale: String(scale),
               transform: `translateX(${scale > 0 ? shift / scale : 0}vw)`,
               opacity: current || aside ? 1 : 0,

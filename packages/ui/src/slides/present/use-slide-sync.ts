@@ -14,13 +14,13 @@ export interface SlideSync {
 const ASK = -1
 
 interface Options {
-  /** For the audience: it asks for the position instead of announcing its own first one. */
+  /** The audience asks for the position instead of announcing its own. */
   quiet?: boolean
   onHeard?(): void
   onEnd?(): void
 }
 
-/** Keeps the position equal to that of the other windows. Unless it is `quiet`, its end is the end of the show. */
+/** Keeps the position equal to that of the other windows. Its cleanup ends the show in them, unless it is `quiet`. */
 export const useSlideSync = (
   sync: SlideSync | undefined,
   position: Position,
@@ -61,7 +61,7 @@ export const useSlideSync = (
     }
   }, [shell, sessionKey, deck, quiet])
 
-  // Again when the slides are there: only then does a name say which one it is.
+  // Asks again once the slides are listed, since only then can the name in the reply be found.
   const listed = slides.length > 0
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {

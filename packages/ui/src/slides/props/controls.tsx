@@ -47,7 +47,9 @@ interface NumFieldProps {
 export const NumField = (props: NumFieldProps) => {
   const { label, hideLabel, value, step = 1, disabled, items, busy, onCommit } = props
   const shown = value === undefined ? '' : String(rounded(value, 3))
-  /** `sentFor`: what was selected when it was sent. The next measurement shows what has come of it. */
+  /**
+   * `sentFor` are the items for which the number was sent. The typed text stays until they have been measured again.
+   */
   const [typed, setTyped] = useState<{ text: string; sentFor?: typeof items }>()
   const [waits, setWaits] = useState(false)
   if (typed?.sentFor && typed.sentFor !== items) setTyped(undefined)
@@ -62,7 +64,7 @@ export const NumField = (props: NumFieldProps) => {
     else setWaits(true)
   }
   const commitLate = useEffectEvent(() => {
-    // With the focus back in the slide, another element may be selected there.
+    // The person has gone back to the slide, and may have selected another element there.
     if (foreignFrameHasFocus()) setTyped(undefined)
     else commit()
   })

@@ -33,7 +33,7 @@ export const boxAround = (items: readonly PageBox[]): PageBox => {
 export const styleEdits = (items: readonly Placed[], style: StyleEdit): DesignEdit[] =>
   items.map(({ at }) => ({ at, edit: { style } }))
 
-/** A move states the element's whole new translate. */
+/** A move sets the element's whole `translate`. */
 const move = ({ at, tx, ty }: Placed, dx: number, dy: number): DesignEdit => ({
   at,
   edit: { move: { x: Math.round(tx + dx), y: Math.round(ty + dy) } },

@@ -23,9 +23,9 @@ interface Props {
   /** Returns whether the edits are being written. */
   onEdits(edits: DesignEdit[]): boolean
   onAssets(): Promise<DesignAsset[]>
-  /** Answers the picture's `src`, or null once the host has said why not. */
+  /** Resolves to the picture's `src`, or to null after the host has shown why it failed. */
   onUpload(file: File): Promise<string | null>
-  /** Called as it was when the upload began, since that callback refers to the slide of that time. */
+  /** Pass the callback of the render in which the upload began: it refers to the slide of that time. */
   onUploaded(src: string): void
   onFold(): void
 }

@@ -8,7 +8,7 @@ import { PROPS_COPY } from './texts'
 const WEIGHTS = ['300', '400', '500', '600', '700', '800', '900']
 const ALIGNS = ['left', 'center', 'right', 'justify'] as const
 
-/** A drawn length as a multiple of the font size; none for a keyword such as "normal". */
+/** A computed length as a multiple of the font size. Undefined for keywords such as "normal". */
 const perFontSize = (length: string, fontSize: number, decimals: number) => {
   const ratio = Number.parseFloat(length) / fontSize
   return Number.isFinite(ratio) ? rounded(ratio, decimals) : undefined

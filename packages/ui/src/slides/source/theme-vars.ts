@@ -1,7 +1,7 @@
 import { elementsOf, textOf } from './page-elements'
 
 export interface ThemeVar {
-  /** With its two hyphens. */
+  /** Includes the two hyphens. */
   name: string
   value: string
 }
@@ -39,7 +39,7 @@ const firstArgument = (list: string): string | undefined => {
   return undefined
 }
 
-/** Follows `var()`, and takes the light side of `light-dark()`. */
+/** Resolves `var()`, and uses the light value of `light-dark()`. */
 const resolveVar = (
   variables: ReadonlyMap<string, string>,
   value: string | undefined,

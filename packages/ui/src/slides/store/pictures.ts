@@ -27,7 +27,7 @@ export const pictureKey = (
 export const cachedPicture = (client: EngineClient, key: string): string | undefined =>
   picturesOf(client).cache.peek(key)
 
-/** The data URL of each picture that could be read, by its token. Never fails. */
+/** Loads the data URL of each picture, by its token. Pictures that cannot be read are left out. Never fails. */
 export const pictureUrls = async (
   client: EngineClient,
   sessionKey: string,

@@ -19,7 +19,7 @@ export const readFrames = async (
   }
 }
 
-/** Any number of slides, in the order asked for. One that cannot be read is left out. */
+/** Reads any number of slides, in the given order. Slides that cannot be read are left out. */
 export const readAllFrames = async (
   client: EngineClient,
   sessionKey: string,

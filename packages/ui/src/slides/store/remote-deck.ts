@@ -18,7 +18,7 @@ const KEPT_PAGES = 24
 
 interface KeptPage {
   frame: DesignFrame
-  /** These are as they were when the read started. */
+  /** The state when the read started. */
   themeKey: string
   file?: number
 }
@@ -68,7 +68,7 @@ export class RemoteDeck {
   /** Whether the slide's page is here, in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
 
-  /** Keeps these slides loaded until the returned function is called. */
+  /** Loads these slides, and keeps them loaded until the returned function is called. */
   readonly hold = (names: readonly string[]): (() => void) => {
     for (const name of names) {
       this.holds.set(name, (this.holds.get(name) ?? 0) + 1)

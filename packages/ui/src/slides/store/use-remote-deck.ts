@@ -48,7 +48,7 @@ const useFrames = (store: RemoteDeck | undefined, version: number): DesignFrame[
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the store's content
   useMemo(() => store?.frames() ?? [], [store, version])
 
-/** Holds the slides for as long as the component names them. */
+/** Keeps the named slides loaded while the component is mounted. */
 export const useHold = (hold: RemoteDeck['hold'] | undefined, names: readonly string[]): void => {
   const list = names.join('\n')
   useEffect(() => (list ? hold?.(list.split('\n')) : undefined), [hold, list])

@@ -6,7 +6,7 @@ const STATE_KEY = 'pmxSlides'
 /** Mirrors a number of open layers in the page's history, so that the back gesture closes the innermost one. */
 export class BackLayers {
   private pushed = 0
-  /** Navigations that were made here and whose events are still to come. */
+  /** The number of navigations by this class whose events have not arrived yet. */
   private own = 0
 
   constructor(private readonly history: Pick<History, 'state' | 'pushState' | 'go'>) {}

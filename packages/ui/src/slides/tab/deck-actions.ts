@@ -14,7 +14,7 @@ export interface DeckActionHost {
   loadDecks: () => Promise<void>
 }
 
-/** What can be done to whole decks. Each reports its outcome and reads the list again; none fails. */
+/** The actions on whole decks. Each reports its result and reloads the list; none rejects. */
 export const deckActions = ({ client, sessionKey, say, loadDecks }: DeckActionHost) => {
   const run = async (work: () => Promise<unknown>) => {
     await work().catch((error) => say(errText(error)))
@@ -33,7 +33,7 @@ export const deckActions = ({ client, sessionKey, say, loadDecks }: DeckActionHo
         onRemoved({ title, trashed })
       }),
 
-    /** Returns whether the deck is there again. */
+    /** Returns whether the deck was restored. */
     async restore(trashed: string): Promise<boolean> {
       let isBack = false
       await run(async () => {

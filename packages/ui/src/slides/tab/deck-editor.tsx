@@ -26,7 +26,7 @@ type Props = OpenDeckProps & {
   present: ReactNode
 }
 
-/** The slide editor of this PC, joined to the engine. */
+/** The slide editor on this PC, connected to the engine. */
 export const DeckEditor = (props: Props) => {
   const { client, sessionKey, deck, title, store, frames, selected, busy } = props
   const { select, stopFollowing, say, onExport, onNewDeck, onClose } = props

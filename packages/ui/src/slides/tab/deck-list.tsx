@@ -113,7 +113,7 @@ export const DeckList = (props: Props) => {
   )
 }
 
-/** The decks, in the places they had when the title of one began to be typed: a field that moves loses the caret. */
+/** Keeps the decks in their order while a title is being edited: a field that moves in the list loses its caret. */
 const useSteadyOrder = (decks: DeckView[], typed?: string) => {
   const places = useRef<string[]>([])
   if (!decks.some(({ name }) => name === typed)) {

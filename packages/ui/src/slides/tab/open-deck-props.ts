@@ -2,7 +2,7 @@ import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract
 import type { Say } from '../../unsaved'
 import type { Show } from './show'
 
-/** What the tab gives the screens of its open deck. */
+/** The props of the screens for an open deck. */
 export interface OpenDeckProps {
   client: EngineClient
   sessionKey: string

@@ -31,7 +31,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
     isDevice: true,
   })
 
-  /** The slides seen while following; none once that has ended. */
+  /** The slides that have arrived while `follow` is on. Undefined once it is off. */
   const [seen, setSeen] = useState<readonly string[] | undefined>(props.follow ? [] : undefined)
   const arrived = seen && frames.findLast(({ name }) => !seen.includes(name))
   if (arrived) {
@@ -135,7 +135,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
 
 type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: DesignFrame[] }
 
-/** On this PC it reads all its slides at once and keeps them, as the audience's window does. */
+/** On this PC the show loads all slides at once and keeps them, like the audience's window. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
   // The engine answers in order: once this outline is here, so are the edits saved just before the show.
   const [settled, setSettled] = useState(false)

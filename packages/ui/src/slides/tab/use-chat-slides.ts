@@ -5,7 +5,7 @@ import { useDeckPick } from './use-deck-pick'
 
 export type ChatSlides = ReturnType<typeof useChatSlides>
 
-/** What a chat knows of its slides. */
+/** The state of a conversation's slides that its chat needs. */
 export const useChatSlides = (client: EngineClient, chatKey: string | null) => {
   // The assistant's chat has a null key while it reloads after a reconnect. Keep the last key, so that a show goes on.
   const [sessionKey, setSessionKey] = useState(chatKey)

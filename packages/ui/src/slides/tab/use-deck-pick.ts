@@ -1,12 +1,12 @@
 import { useCallback, useRef, useState } from 'react'
 
-/** A request to open a deck. Each `n` is taken once. */
+/** A request to open a deck. `n` distinguishes repeated requests. */
 export interface DeckPick {
   deck: string
   n: number
 }
 
-/** The latest request of a conversation, until the tab has taken it. Another key drops it. */
+/** The latest request of a conversation, until the tab has handled it. Another conversation drops it. */
 export const useDeckPick = (sessionKey: string | null) => {
   const [asked, setAsked] = useState<{ sessionKey: string | null; pick: DeckPick }>()
   const count = useRef(0)

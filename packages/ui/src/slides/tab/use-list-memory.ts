@@ -5,7 +5,7 @@ import type { RemovedDeck } from './deck-actions'
 
 export type ListMemory = ReturnType<typeof useListMemory>
 
-/** What the list of decks must still know after a deck has been open in its place. */
+/** State of the deck list that must survive while a deck is open in its place. */
 export const useListMemory = (client: EngineClient, sessionKey: string, remote: boolean) => {
   const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_MS)
   const [importing, setImporting] = useState(false)

@@ -20,7 +20,9 @@ export interface ViewerOptions {
   /** The store's frames; never empty. */
   slides: readonly DesignFrame[]
   current: string | undefined
-  /** What the PC allows a device: words, comments and slide actions; properties and pictures too. */
+  /**
+   * What the PC lets a device edit. `canEdit`: texts, comments and slide actions. `canProps`: properties and pictures.
+   */
   canEdit: boolean
   canProps: boolean
   /** A sheet has no room for the properties panel. */
@@ -118,7 +120,7 @@ export const useViewer = (options: ViewerOptions) => {
       actions,
     },
     commentCount: commented.reduce((sum, slide) => sum + slide.comments, 0),
-    /** For the frame on the stage. */
+    /** Props for the frame on the stage. */
     frame: withMouse
       ? { ...editing.frame, mode: 'edit' as const }
       : { ...editing.frame, ...(mode === 'touch' ? touch.frame : { mode, pins: comments.pins }) },

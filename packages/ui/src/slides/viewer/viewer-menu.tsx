@@ -14,7 +14,7 @@ type Props = {
   onExport: () => void
 }
 
-/** The export of a device, and the features that are only on the PC. */
+/** The export, and a list of features that are available only at the PC. */
 export const ViewerMenu = ({ canEdit, noPanel, exporting, onExport }: Props) => {
   const popup = usePopup('menu')
   const panelHint = noPanel === 'older' ? MOUSE_COPY.propsUpdate : TOUCH_COPY.pcOnly

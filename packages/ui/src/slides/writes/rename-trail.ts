@@ -23,19 +23,19 @@ const versionOf = ({ name, updatedAt }: Version) => `${name}\n${updatedAt}`
 const trails = new WeakMap<RemoteDeck, RenameTrail>()
 
 /**
- * Finds a slide again after the AI or another screen has renumbered the deck. A slide has no identity but its text,
- * so only files that changed since it was last listed count: an older copy of it is another slide.
+ * Finds a slide again after the AI or another screen has renumbered the deck. A slide has no id, so it is recognised by
+ * its text, but only among files that have changed since: an older file with the same text is a copy.
  */
 export class RenameTrail {
   private outlines: (readonly Version[])[] = []
-  /** The slides of the pages seen last, by their text. */
+  /** The identity of each page seen lately, by its HTML. */
   private readonly pages = new Lru<string>(MAX_PAGES_LENGTH)
-  /** The slide that each name had last. */
+  /** The identity of the slide that each name had last. */
   private readonly named = new Map<string, string>()
-  /** The new names of pages that were written to after a renumbering, by their versions. */
+  /** The new names of renamed pages that were written to, by version. */
   private readonly newNames = new Map<string, string>()
 
-  /** The trail begins with the first call for a store. */
+  /** One for each store. It begins to record with the first call. */
   static of(store: RemoteDeck): RenameTrail {
     const trail = trails.get(store) ?? new RenameTrail(store)
     trails.set(store, trail)
@@ -47,7 +47,9 @@ export class RenameTrail {
     store.subscribe(() => this.record())
   }
 
-  /** Tells a new version of a slide from another slide that has taken its name. */
+  /**
+   * Returns the slide's identity: the same for all its versions, and another one for a slide that has taken its name.
+   */
   slideOf({ name, html }: DesignFrame): string {
     return this.pages.peek(html) ?? this.named.get(name) ?? name
   }
@@ -61,7 +63,7 @@ export class RenameTrail {
     return this.newNames.get(versionOf(page)) ?? page.name
   }
 
-  /** The other names under which the page may stand now. */
+  /** The names that the page may have now, if it was renamed. */
   candidates(page: Version): string[] {
     const now = this.store.outline?.slides ?? []
     const then = this.outlines.findLast((slides) => lists(slides, page))
@@ -69,7 +71,7 @@ export class RenameTrail {
     return now.filter((slide) => slide.name !== page.name && !lists(then, slide)).map(({ name }) => name)
   }
 
-  /** The page under its new name; none when it was not renamed. */
+  /** Finds the page under its new name. Undefined if it was not renamed. */
   async find(page: DesignFrame): Promise<DesignFrame | undefined> {
     const { client, sessionKey, deck } = this.store
     const others = this.candidates(page)

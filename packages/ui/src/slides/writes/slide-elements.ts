@@ -45,7 +45,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     newest: (page) => store.frames().find(({ name }) => name === trail.nameOf(page)),
     async save(page, edits) {
       const answer = await trail.writeAlsoRenamed(page, (to) => save(to, edits))
-      // With other words it may be one of the slides that changed.
+      // If the page has another text, it may be one of the slides that have changed.
       const isUnsure = answer.frame?.html !== page.html && trail.candidates(page).length > 0
       return answer.conflict && isUnsure ? { ...answer, frame: null } : answer
     },
@@ -57,7 +57,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
   return {
     writer,
     show,
-    /** A conflict is the notes editor's to handle, unless the slide has only been renamed. */
+    /** Leaves conflicts to the notes editor, unless the slide was only renamed. */
     saveNotes: (page: DesignFrame, notes: string): Promise<FrameEditResult> =>
       writer.run(trail.writeAlsoRenamed(page, (to) => save(to, [{ at: 0, edit: { notes } }]))),
   }

@@ -28,7 +28,7 @@ export interface SlideResult {
 
 /** The state of the slides tab that the writes work on. */
 export interface WritesHost {
-  /** Of the open deck. */
+  /** The store of the open deck. */
   store: RemoteDeck | undefined
   selected: string | null | undefined
   mode: EditorMode
@@ -45,7 +45,7 @@ export type SlideWrites = ReturnType<typeof slideWrites>
 const newNameOf = (moved: SlideMove[], name: string | undefined) =>
   moved.find(({ from }) => from === name)?.to
 
-/** Every change of the open deck. Each names the versions that it was made from. */
+/** The functions that change the open deck. Each names the versions that it changes. */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
   /** Changes at once; the host's own flag changes only with its next render. */
   let changing = false
@@ -56,7 +56,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   const idleStore = () => (host().busy || changing ? undefined : store)
   const slidesNow = () => store?.outline?.slides ?? []
 
-  /** Null after a failure, which is shown. */
+  /** Returns null after a failure, which it reports. */
   const attempt = async <Answer>(call: () => Promise<Answer>): Promise<Answer | null> => {
     try {
       return await call()
@@ -146,7 +146,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
       return result
     },
 
-    /** Answers the picture's path inside the deck's folder. */
+    /** Resolves to the picture's path inside the deck's folder. */
     async upload(file: File): Promise<string | null> {
       if (!store) return null
       return attempt(async () => {
@@ -155,7 +155,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
       })
     },
 
-    /** For a message that is an edit, answers whether it was written. */
+    /** For an edit, resolves to whether it was written. Undefined for other messages. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
       elements?.writer.handleMessage(message)
       // Save even when edit mode is already off: the press that turned it off also ended the typing.
@@ -168,8 +168,8 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
 }
 
 /**
- * The writes of one deck. They stay with it: an editor saves its last notes and moves as it goes away, when the tab
- * already has another deck or none.
+ * The functions that change one deck. They keep that deck: a closing editor still saves its notes and moves when the
+ * tab already shows another deck.
  */
 export const useSlideWrites = (host: WritesHost): SlideWrites => {
   const latest = useRef(host)

@@ -22,7 +22,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
   const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
   const sought = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
 
-  /** Counts the slides that were shown. One that somebody else has renamed is still the same. */
+  /** Counts the slides that were shown. A renamed slide is not counted again. */
   const [visit, setVisit] = useState({ n: 0, name: '' })
   const index = Math.max(
     0,

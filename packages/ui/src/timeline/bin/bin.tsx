@@ -15,7 +15,7 @@ interface Props {
   unused: readonly ResultEntry[]
 }
 
-/** What the timeline's clips are made of, and what it could use besides. */
+/** Lists the media that the timeline uses, and generated ones that it could use. */
 export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => {
   const [open, setOpen] = useState(false)
   const heading = useId()
@@ -66,7 +66,7 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
 const usedMedia = (tracks: Timeline['tracks']) =>
   new Set(tracks.flatMap((track) => (track.kind === 'text' ? [] : track.clips.map((clip) => clip.media))))
 
-/** Where the clips' media should be that the PC cannot use, by the reason. An export leaves their places empty. */
+/** The media of clips that this PC cannot use, grouped by the reason. An export leaves gaps for them. */
 export const lostMedia = (
   { media, tracks }: Timeline,
   sources: TimelineSources,
@@ -95,7 +95,7 @@ const Found = ({ source }: { source?: TimelineSource }) =>
     <span className="text-warning">{TL.missing}</span>
   )
 
-/** Its tooltip is the entry that would name it in the timeline's file. */
+/** The tooltip shows the text with which the timeline's file can refer to the result. */
 const Tile = ({ result: { graph, nodeId, preview } }: { result: ResultEntry }) => (
   <li
     {...tooltip(`{ "graph": ${JSON.stringify(graph)}, "node": ${JSON.stringify(nodeId)} }`)}

@@ -3,7 +3,7 @@ import { isAudioFile, isVideoFile } from '../../generation/media-file'
 
 const pairOf = (graph: string, node: string): string => `${graph}\n${node}`
 
-/** The generated clips and sounds that the timeline does not name, one for each node of a graph. */
+/** Generated clips and sounds that the timeline does not refer to, one for each node of a graph. */
 export const unusedResults = ({ media }: Timeline, results: readonly ResultEntry[]): ResultEntry[] => {
   const known = new Set(
     Object.values(media).flatMap((entry) => ('graph' in entry ? [pairOf(entry.graph, entry.node)] : [])),

@@ -1,17 +1,19 @@
 import { checkTimeline, serializeTimeline, type Timeline, type TimelineCheck } from '@pelmoria/contract'
 import { type ReadTimeline, readTimeline } from '../edit/read-timeline'
 
-/** The text and the problems of each version of a timeline. */
+/** Caches the text and the problems of each version of a timeline. */
 export class KnownVersions {
   private readonly checks = new WeakMap<Timeline, TimelineCheck>()
   /**
-   * The original text of each faulty version. What is shown of it lacks parts, so this text is written back instead.
+   * The original text of each version with errors. The version itself lacks parts of it, so this text is saved instead.
    */
   private readonly faulty = new WeakMap<Timeline, string>()
-  /** What was written here and a listing may still return, the oldest first. */
+  /** Versions that this page has written, oldest first. A listing may still return any of them. */
   private own: { timeline: Timeline; text: string }[] = []
 
-  /** Returns the same object for the version that was written last, so that nothing of it is drawn again. */
+  /**
+   * Parses a file's text. For the version written last it returns the same object, so that nothing is rendered again.
+   */
   read(text: string): ReadTimeline {
     const written = this.own.at(-1)
     if (written?.text === text) {
@@ -27,21 +29,21 @@ export class KnownVersions {
     return read
   }
 
-  /** The text in which the version is written now. */
+  /** The text to save for a version. */
   write(timeline: Timeline): string {
     const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
     this.own.push({ timeline, text })
     return text
   }
 
-  /** Whether the text was written here. Forgets the older ones, which no listing returns any more. */
+  /** Whether this page has written the text. Forgets the versions before it, which no listing returns any more. */
   isOwn(text: string): boolean {
     const at = this.own.findLastIndex((version) => version.text === text)
     this.own.splice(0, at)
     return at >= 0
   }
 
-  /** Without the media, unless `addCheck` has given a check with them. */
+  /** This check does not cover the media until `addCheck` has stored one of the engine. */
   checkOf(timeline: Timeline): TimelineCheck {
     return this.checks.get(timeline) ?? this.addCheck(timeline, checkTimeline(timeline))
   }

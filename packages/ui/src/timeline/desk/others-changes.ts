@@ -1,16 +1,16 @@
 import type { Timeline } from '@pelmoria/contract'
 import { changedClips } from '../edit/read-timeline'
 
-/** What someone else has changed in the file. */
+/** A change by someone else, such as an agent. */
 export interface OthersChange {
   clips: number
-  /** The version to go back to, as long as the change can be undone. */
+  /** The version before the change, while it can be undone. */
   before?: Timeline
 }
 
-/** Separates the versions of the file that someone else has written from the person's own. */
+/** Detects changes of the file by someone else. */
 export class OthersChanges {
-  /** The last version of the file that made sense. */
+  /** The last version without errors. */
   private seen: { timeline: Timeline; json: string } | undefined
   /** An agent writes many times in a turn. One undo reverts all of it. */
   private inSeries = false

@@ -3,7 +3,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { PageStore } from '../../kit'
 import { totalOf } from '../edit/clips'
 
-/** How often the play head moves in a window that draws nothing. */
+/** The interval at which the play head moves while the window is hidden. */
 const UNSEEN_MS = 100
 
 interface PlayheadState {
@@ -12,9 +12,7 @@ interface PlayheadState {
   playing: boolean
 }
 
-/**
- * The time in the timeline that is shown. It changes with every frame of the screen, so few components subscribe to it.
- */
+/** The current time in the timeline. It changes with every animation frame, so few components subscribe to it. */
 export class Playhead extends PageStore<PlayheadState> {
   private readonly timeline: () => Timeline | null
 
@@ -34,7 +32,7 @@ export class Playhead extends PageStore<PlayheadState> {
 
   seek = (seconds: number): void => this.set({ time: Math.min(Math.max(0, seconds), this.length) })
 
-  /** Stops, and goes to a place. */
+  /** Pauses, and jumps to a time. */
   goTo = (seconds: number): void => {
     this.pause()
     this.seek(seconds)
@@ -49,7 +47,7 @@ export class Playhead extends PageStore<PlayheadState> {
   pause = (): void => this.set({ playing: false })
   toggle = (): void => this.set({ playing: !this.state.playing })
 
-  /** Called when the screen has drawn a frame, with the seconds since the last one. */
+  /** Called for each animation frame, with the seconds since the last one. */
   advance = (seconds: number): void => {
     if (!this.state.playing) return
     const time = this.state.time + seconds

@@ -27,11 +27,11 @@ interface DeskState extends UndoSteps {
   /** As it was last listed. */
   file: WorkFile
   read: ReadTimeline
-  /** The newest edit, until the file holds it. */
+  /** The latest edit, until the file contains it. */
   local?: Timeline
-  /** What a drag would make of the timeline. */
+  /** The timeline as it would be if the current drag ended now. */
   dragged?: Timeline
-  /** The engine's answer, for the file of that time. */
+  /** The engine's check of the file as it was at `updatedAt`. */
   check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources }
   note?: { tone: Tone; text: string }
   aiChange?: OthersChange
@@ -40,25 +40,25 @@ interface DeskState extends UndoSteps {
   selected?: string
 }
 
-/** Edits that were each made upon the one before, the first upon the file as it was listed. */
+/** Edits that build on one another. The first builds on the file as it was listed. */
 interface Series {
-  /** The version of the file that the next write may replace. Without it, the first one replaces the newest. */
+  /** The version that the next write may replace. Without it, the first write replaces the newest one. */
   base?: number
-  /** How many writes have not ended. */
+  /** The number of unfinished writes. */
   waiting: number
-  /** A write has failed, so none of the later ones is made. */
+  /** A write has failed, so the later ones are skipped. */
   isBroken?: boolean
 }
 
 interface Host {
   client: EngineClient
   sessionKey: string
-  /** Has the files listed again. */
+  /** Lists the files again. */
   reload: () => void
   onOldPc: () => void
 }
 
-/** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
+/** One timeline file, with the person's edits. Each edit shows and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
   /** Of the series. An earlier one would prefer the version it knows to an older copy that has replaced the file. */
@@ -66,7 +66,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   private saving: Promise<void> = Promise.resolve()
   private series: Series = { waiting: 0 }
   private gone = false
-  /** Set while the engine checks the file; `again` when it has to do so once more. */
+  /** Set while the engine checks the file; `again` if it must check once more afterwards. */
   private asking: { again: boolean } | undefined
   private readonly versions: KnownVersions
   private readonly others = new OthersChanges()
@@ -88,7 +88,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     }
   }
 
-  /** What every edit starts from. */
+  /** The version that the next edit changes. */
   get base(): Timeline | null {
     return this.state.local ?? this.state.read.shown
   }
@@ -101,7 +101,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     return this.state.check?.sources ?? NO_SOURCES
   }
 
-  /** The PC does not know the newer form of timelines. */
+  /** The PC's application is too old for version 2 of the timeline format. */
   get pcTooOld(): boolean {
     const { read, check } = this.state
     const refuses = (errors: TimelineIssue[] = []) => errors.some(({ where }) => where === 'version')
@@ -124,7 +124,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   updateFile(file: WorkFile): void {
     const old = this.state.file
     if (file.updatedAt === old.updatedAt && file.text === old.text) {
-      // Listed anew after a turn of the agent, which may have made a medium that was missing.
+      // The list was reloaded after a turn of the agent, which may have created a missing medium.
       if (Object.values(this.sources).some(({ kind }) => kind === null)) this.ask()
       return
     }
@@ -153,11 +153,11 @@ export class TimelineDesk extends PageStore<DeskState> {
       const { errors, sources } = await client.call('timeline.check', { sessionKey, name })
       if (this.state.file.updatedAt === updatedAt) this.set({ check: { updatedAt, errors, sources } })
     } catch (error) {
-      if (olderPc(error)) onOldPc() // Otherwise the checks of this page have to do.
+      if (olderPc(error)) onOldPc() // Without the engine's check, the page's own has to do.
     }
   }
 
-  /** Lets what the agent changes from now on be undone separately. */
+  /** Starts a new undo step for the agent's changes. */
   beginTurn(): void {
     this.others.endSeries()
   }
@@ -183,7 +183,7 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   unlight = (): void => this.set({ lit: NONE_LIT })
 
-  /** Makes an edit of the base the new state, unless a rule forbids it. */
+  /** Applies an edit of `base`, unless it breaks a rule. */
   apply = (edit: EditResult): boolean => {
     const { base, sources } = this
     this.preview(undefined)
@@ -201,7 +201,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     }
     if (!base) return false
     this.say(result.note, 'quiet')
-    // A drag back to where it began leaves no step to undo.
+    // A drag that ends where it began adds no undo step.
     if (isSame(result.timeline, base)) return true
     const { aiChange } = this.state
     this.set({ ...withStep(this.state, base), aiChange: aiChange && { clips: aiChange.clips } })
@@ -220,7 +220,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.save(step.timeline)
   }
 
-  /** Takes back what someone else has changed. */
+  /** Reverts the last change by someone else. */
   revert = (): void => {
     const { aiChange } = this.state
     if (!aiChange?.before || !this.base) return
@@ -244,7 +244,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     series.waiting += 1
     try {
       const updatedAt = await this.write(timeline, series)
-      // Someone else may write before the file is listed with this edit.
+      // Record it now: someone else may write before the next listing.
       if (updatedAt > this.state.file.updatedAt) this.others.record(timeline)
     } catch (error) {
       this.rollBack(timeline, series, (error as Error).message)
@@ -254,13 +254,13 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.host.reload()
   }
 
-  /** Writes a version, unless someone else has changed the one that it was made from. Returns its time. */
+  /** Saves a version, unless someone else has changed the one before it. Returns the file's new time. */
   private async write(timeline: Timeline, series: Series): Promise<number> {
     const { client, sessionKey } = this.host
     const latest = this.state.file
     const place = { client, sessionKey, kind: 'timeline', name: latest.name } as const
     const file = await this.writer.write(place, latest, async (_, updatedAt) => {
-      await new Promise((resolve) => setTimeout(resolve)) // The screen shows the edit first.
+      await new Promise((resolve) => setTimeout(resolve)) // Let the page render the edit first.
       series.base ??= updatedAt
       return series.isBroken || updatedAt !== series.base ? null : this.versions.write(timeline)
     })
@@ -276,7 +276,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
     this.set({
       ...(isThere ? { redo: [] } : withStep(this.state, timeline)),
-      // By now the person may have begun upon a newer file.
+      // The person may already have begun a new series on a newer file.
       local: series === this.series ? undefined : local,
     })
     if (series.isBroken) return
@@ -291,14 +291,14 @@ export class TimelineDesk extends PageStore<DeskState> {
     if (timeline) await this.write(timeline, { waiting: 0 })
   }
 
-  /** Shows the file again once it holds every edit. */
+  /** Drops the local edit once the file contains it. */
   private dropSavedEdit(): void {
     const { local, file } = this.state
     const { base = 0, waiting } = this.series
     if (local && waiting === 0 && file.updatedAt >= base) this.set({ local: undefined })
   }
 
-  /** Tells the person what someone else has changed. */
+  /** Shows the person what someone else has changed. */
   private showOthersChange(): void {
     const { file, read, aiChange } = this.state
     const isOwn = this.versions.isOwn(file.text)

@@ -10,7 +10,7 @@ export interface UndoSteps {
 const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
   [...stack, timeline].slice(-MOST_STEPS)
 
-/** After an edit of `before`. What was undone earlier cannot be done again on top of it. */
+/** Adds an undo step after an edit of `before`, and removes all redo steps. */
 export const withStep = ({ undo }: UndoSteps, before: Timeline): UndoSteps => ({
   undo: pushed(undo, before),
   redo: [],

@@ -1,4 +1,4 @@
-// Finding clips and measuring them in frames. Positions are compared as frame numbers, never as seconds.
+// Finds clips and measures them in frames. Positions are compared as frame numbers, never as seconds.
 import {
   type EditResult,
   frameOf,
@@ -47,13 +47,13 @@ export const distinctKeys = (records: readonly { id: string }[]): string[] => {
   })
 }
 
-/** Whether the frames are free on a track, apart from the clip `self`. */
+/** Whether a range of frames is free on a track, ignoring the clip `self`. */
 export const fits = (track: TimelineTrack, start: number, end: number, self: string, fps: number): boolean =>
   end > start &&
   start >= 0 &&
   track.clips.every((clip) => clip.id === self || endOf(clip, fps) <= start || startOf(clip, fps) >= end)
 
-/** The timeline with other clips on one track. */
+/** Replaces the clips of one track. */
 export const withClips = (
   timeline: Timeline,
   trackId: string,
@@ -69,13 +69,13 @@ export const withClips = (
 export const withClip = (timeline: Timeline, { track, clip }: FoundClip, changed: TimelineClip): Timeline =>
   withClips(timeline, track.id, (clips) => clips.map((one) => (one === clip ? changed : one)))
 
-/** A record without some of its members. */
+/** Removes fields from a record. */
 export const without = <T extends object>(record: T, ...names: string[]): T =>
   Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name))) as T
 
 export const refused = (why: string): { ok: false; why: string } => ({ ok: false, why })
 
-/** Validates an edit's result. One that breaks a rule is refused with the rule's message. */
+/** Validates an edit's result, and refuses it with the message of the first broken rule. */
 export const checked = <Extra>(
   result: EditResult<Extra>,
   check: (timeline: Timeline) => TimelineCheck,
@@ -93,7 +93,7 @@ export const totalOf = ({ tracks, fps }: Timeline): number =>
     fps,
   )
 
-/** The tracks from top to bottom: what is drawn last comes first, sound lies below. */
+/** The tracks in display order: video tracks that are drawn last come first, sound comes last. */
 export const trackRows = ({ tracks }: Timeline): TimelineTrack[] => {
   const of = (kind: TimelineTrack['kind']) => tracks.filter((track) => track.kind === kind)
   return [...of('text').reverse(), ...of('video').reverse(), ...of('audio')]
@@ -107,7 +107,7 @@ export const clipsAt = (timeline: Timeline, seconds: number): TimelineClip[] => 
     .filter((clip) => startOf(clip, fps) <= frame && frame < endOf(clip, fps))
 }
 
-/** The clips of pictures and sounds that meet a stretch of the timeline, in seconds. */
+/** The video and sound clips that overlap a range of seconds. */
 export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number): MediaClip[] => {
   const [first, last] = [frameOf(from, fps), frameOf(to, fps)]
   return tracks
@@ -115,7 +115,7 @@ export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number
     .filter((clip) => startOf(clip, fps) <= last && endOf(clip, fps) >= first)
 }
 
-/** Takes away each dissolve whose clip no longer follows another directly. */
+/** Removes each dissolve whose clip no longer directly follows another one. */
 export const loosened = (timeline: Timeline): EditResult => {
   const { fps } = timeline
   let dropped = false

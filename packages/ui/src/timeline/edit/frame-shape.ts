@@ -12,7 +12,7 @@ import { EDIT_COPY } from './texts'
 export const ASPECTS = ['16:9', '9:16', '1:1'] as const
 type Aspect = (typeof ASPECTS)[number]
 
-/** The frame of that shape which keeps the shorter side; nothing when it would be too large. */
+/** The frame size for an aspect ratio, with the same shorter side. Null if it would be too large. */
 export const aspectSize = ({ width, height }: Timeline, aspect: Aspect): Size | null => {
   const short = Math.min(width, height)
   const long = 2 * Math.round((short * 16) / 9 / 2)

@@ -1,4 +1,4 @@
-/** Whether two records hold the same. Edits share what they leave alone, so this looks only at the rest. */
+/** Deep equality. Fast for edited timelines, since an edit reuses all unchanged objects. */
 export const isSame = (one: unknown, other: unknown): boolean => {
   if (one === other) return true
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false

@@ -25,7 +25,7 @@ const valuesAt = (keys: readonly TimelineKey[], frame: number, fps: number): Par
     keyedProps(keys).map((prop) => [prop, roundValue(keyValue(keys, prop, secondsOf(frame, fps), fps) ?? 0)]),
   )
 
-/** The keys for the frames `from` to `to` of a clip, so that each of these frames looks as before. */
+/** The keyframes for a part of a clip, chosen so that each frame looks as before. */
 export const sliceKeys = (
   keys: readonly TimelineKey[] | undefined,
   from: number,
@@ -34,7 +34,7 @@ export const sliceKeys = (
 ): TimelineKey[] => {
   if (!keys?.length) return []
   const placed = keys.map((key) => ({ key, frame: frameOf(key.t, fps) }))
-  // Where the motion goes on beyond an edge, the edge's key must set every animated property.
+  // If the motion continues beyond an edge, that edge needs a keyframe with every animated property.
   const edges = [
     ...(placed.some(({ frame }) => frame < from) ? [from] : []),
     ...(placed.some(({ frame }) => frame > to) ? [to] : []),
@@ -53,7 +53,7 @@ export const withKeys = <Clip extends TimelineClip>(clip: Clip, keys: readonly T
 
 export const keysOf = (clip: TimelineClip): readonly TimelineKey[] => ('keys' in clip && clip.keys) || []
 
-/** `seconds` is a place on the timeline. */
+/** Adds a keyframe at a time of the timeline. */
 export const addKey = (timeline: Timeline, id: string, seconds: number): EditResult => {
   const { fps } = timeline
   const found = clipById(timeline, id)
@@ -75,7 +75,7 @@ export const addKey = (timeline: Timeline, id: string, seconds: number): EditRes
   return { ok: true, timeline: { ...withClip(timeline, found, changed), version: 2 } }
 }
 
-/** The first key copies the clip's own position. */
+/** The first keyframe copies the clip's own position. */
 const firstKey = (clip: VideoClip | TextClip, t: number): TimelineKey => {
   const { x = 0.5, y = 0.5 } = clip
   if (isText(clip)) return { t, x, y, opacity: 1 }
@@ -83,7 +83,7 @@ const firstKey = (clip: VideoClip | TextClip, t: number): TimelineKey => {
   return { t, x, y, opacity, ...(scale !== undefined && { scale }) }
 }
 
-/** The clip gets the last key's values back as its own. */
+/** Removes a keyframe. The values of the last one become the clip's own. */
 export const removeKey = (timeline: Timeline, id: string, index: number): EditResult => {
   const found = clipById(timeline, id)
   const keys = found ? keysOf(found.clip) : []
@@ -99,7 +99,7 @@ export const removeKey = (timeline: Timeline, id: string, index: number): EditRe
   }
 }
 
-/** Where a clip stands at a time after its start; what neither keys nor clip set is left out. */
+/** A clip's position, scale and opacity at a time after its start. Properties that are not set are left out. */
 export const placeAt = (
   clip: VideoClip | TextClip,
   seconds: number,

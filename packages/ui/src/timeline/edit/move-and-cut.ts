@@ -43,7 +43,7 @@ export const removeClip = (timeline: Timeline, id: string): EditResult => {
   return loosened(withClips(timeline, found.track.id, (clips) => clips.filter((clip) => clip !== found.clip)))
 }
 
-/** Moves one edge of a clip. `sourceSeconds` is the length of its medium, where that is known. */
+/** Moves one edge of a clip. `sourceSeconds` is the length of its medium, if known. */
 export const trimClip = (
   timeline: Timeline,
   id: string,
@@ -70,7 +70,7 @@ export const trimClip = (
   return loosened(withClip(timeline, found, cutTo(clip, start, end, fps)))
 }
 
-/** Where the clip would end with all of its medium. */
+/** The frame at which the clip's medium ends. */
 const lastFrame = (
   clip: { in: number },
   start: number,
@@ -81,7 +81,7 @@ const lastFrame = (
     ? start + frameOf(Number(sourceSeconds), fps) - frameOf(clip.in, fps)
     : Infinity
 
-/** The clip with other edges, showing the same picture at each frame that it keeps. */
+/** Changes a clip's edges. Each remaining frame keeps its picture. */
 const cutTo = (clip: TimelineClip, start: number, end: number, fps: number): TimelineClip => {
   const earlier = start - startOf(clip, fps)
   const later = end - endOf(clip, fps)

@@ -15,7 +15,7 @@ import {
 import { lengthOf, without } from './clips'
 
 export interface ReadTimeline {
-  /** What can be shown; of a faulty file only what makes sense. */
+  /** The timeline to show. For a file with errors, only its valid parts. */
   shown: Timeline | null
   check: TimelineCheck
   editable: boolean
@@ -38,7 +38,7 @@ export const readTimeline = (text: string): ReadTimeline => {
 const side = (value: unknown, fallback: number): number =>
   Number.isInteger(value) && Number(value) > 0 ? Number(value) : fallback
 
-/** What can be drawn of a faulty document: records of the right form, with the members that make sense. */
+/** The valid parts of a document with errors: records of the right type, without their invalid fields. */
 const bestEffort = (raw: unknown): Timeline | null => {
   if (!isRecord(raw) || !Array.isArray(raw.tracks)) return null
   const fps = TIMELINE_FPS.find((rate) => rate === raw.fps) ?? 30
@@ -61,7 +61,7 @@ const isString = (value: unknown): value is string => typeof value === 'string'
 const isNumber = (value: unknown): boolean => finite(value) !== undefined
 const isTransition = (value: unknown): boolean => isNumber(fields(value).seconds)
 
-/** Members that are no numbers. */
+/** How to check the fields that are not numbers. */
 const FORMS: Readonly<Record<string, (value: unknown) => boolean>> = {
   ...Object.fromEntries(
     ['id', 'media', 'text', 'note', 'color', 'outline', 'box', 'font', 'align'].map((name) => [
@@ -97,7 +97,7 @@ const readTrack = ({ id, kind, clips }: Fields, fps: number): TimelineTrack[] =>
   return [{ id, kind, clips: shown } as unknown as TimelineTrack]
 }
 
-/** The ids of new and changed clips, and how many went. */
+/** The ids of new and changed clips, and the number of removed ones. */
 export const changedClips = (
   before: Timeline | null,
   after: Timeline | null,

@@ -24,16 +24,16 @@ type Kind = TimelineTransition['kind']
 const TKEY = { in: 'transitionIn', out: 'transitionOut' } as const
 const FADE = { in: 'fadeIn', out: 'fadeOut' } as const
 
-/** Gives a clip of a timeline a ramp of some frames, or takes it away with none. */
+/** Sets the length of a clip's transition or fade in frames; 0 removes it. */
 type SetFrames = (timeline: Timeline, frames: number) => Timeline
 
 interface Ramp {
   set: SetFrames
-  /** The most frames that may be asked for. */
+  /** The maximum length in frames. */
   most: number
 }
 
-/** Only the clips that a ramp of this one can affect: every step of a search runs the whole validator. */
+/** Only the clips that this transition can affect: each step of the search below runs the whole validator. */
 const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline => {
   const clips = track.clips.toSorted((a, b) => a.at - b.at) as TimelineClip[]
   const at = clips.indexOf(clip)
@@ -43,7 +43,7 @@ const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline
   return { ...timeline, tracks: [{ ...track, clips: near } as TimelineTrack] }
 }
 
-/** The most frames that still make a valid timeline. Whatever fits also fits when it is shorter. */
+/** The longest valid length in frames, found by bisection. Every shorter length is valid too. */
 const room = (
   timeline: Timeline,
   found: FoundClip,
@@ -64,7 +64,7 @@ const room = (
   return low
 }
 
-/** As long as asked for, or as long as there is room. */
+/** Shortens the requested length to what is valid. */
 const setRamp = (
   timeline: Timeline,
   found: FoundClip,
@@ -89,7 +89,7 @@ const transitionRamp = (found: FoundClip, side: Side, kind: Kind, fps: number): 
   },
 })
 
-/** The sound's own fade, or a transition of that kind. */
+/** For sound the clip's own fade, otherwise a transition of the kind "fade". */
 const fadeRamp = (found: FoundClip, side: Side, fps: number): Ramp => {
   if (found.track.kind !== 'audio') return transitionRamp(found, side, 'fade', fps)
   const name = FADE[side]
@@ -106,7 +106,7 @@ const fadeRamp = (found: FoundClip, side: Side, fps: number): Ramp => {
   }
 }
 
-/** In frames. */
+/** The longest valid transition, in frames. */
 export const transitionRoom = (
   timeline: Timeline,
   id: string,
@@ -131,14 +131,14 @@ export const setTransition = (
   return setRamp(timeline, found, transitionRamp(found, side, kind, timeline.fps), seconds, sources)
 }
 
-/** In seconds. On sound it is the clip's own fade, elsewhere its transition of that kind. */
+/** The length in seconds of a sound clip's fade, or of another clip's transition of the kind "fade". */
 export const fadeOf = (clip: TimelineClip, side: Side, track: TrackKind, fps: number): number => {
   if (track === 'audio') return (clip as AudioClip)[FADE[side]] ?? 0
   const transition = (clip as VideoClip)[TKEY[side]]
   return transition?.kind === 'fade' ? secondsOf(frameOf(transition.seconds, fps), fps) : 0
 }
 
-/** In seconds. */
+/** The longest valid fade, in seconds. */
 export const fadeRoom = (timeline: Timeline, id: string, side: Side, sources?: TimelineSources): number => {
   const { fps } = timeline
   const found = clipById(timeline, id)
@@ -160,7 +160,7 @@ export const setFade = (
 const ramp = (done: number, frames: number): number =>
   frames > 0 ? Math.min(1, Math.max(0, done / frames)) : 1
 
-/** How loud a clip is at a frame; the fades are a sound clip's own, in seconds. */
+/** A clip's volume at a frame. The fades are those of a sound clip, in seconds. */
 export const soundAt = (drawn: DrawnClip, frame: number, fadeIn = 0, fadeOut = 0, fps = 30): number => {
   const from = drawn.start - drawn.pre
   const to = drawn.end + drawn.post

@@ -1,4 +1,4 @@
-// Reads the cut of a film out of the graph that makes it.
+// Finds the clips and sounds of a film in the graph that generates it.
 import {
   type FlowGraph,
   type FlowNode,
@@ -10,7 +10,7 @@ import {
 
 type Models = readonly Pick<ImageModelView, 'id' | 'params'>[]
 
-/** Seconds that the graph does not tell. */
+/** The assumed length of a clip whose length the graph does not contain. */
 const UNKNOWN_SECONDS = 5
 const BEDS_MAX = 20
 
@@ -35,7 +35,7 @@ interface SoundBed {
 export interface GraphCut {
   clips: CutClip[]
   audio: SoundBed[]
-  /** Of the nodes that make nothing, but bring in a file of the person's: its path. */
+  /** The file paths of nodes that import a file instead of generating one, by node id. */
   files?: Readonly<Record<string, string>>
 }
 
@@ -79,7 +79,7 @@ export const finalCut = (graph: FlowGraph): { concat: string; audio: string[] } 
   return loose && { concat: loose.id, audio: [] }
 }
 
-/** The seconds of video that a node makes, as far as the graph tells. */
+/** The length of a node's video in seconds, as far as the graph contains it. */
 export const lengthOf = (
   graph: FlowGraph,
   id: string | undefined,
@@ -135,13 +135,13 @@ const importedFiles = ({ nodes }: FlowGraph): Record<string, string> =>
     ),
   )
 
-/** A trimmed clip shows its source, so that the frames beyond its edges stay at hand for a dissolve. */
+/** For a trimmed clip, refers to the untrimmed source, so that a dissolve can use the frames beyond its edges. */
 const stretchOf = (graph: FlowGraph, source: string, models: Models): Omit<CutClip, 'at'> => {
   const node = nodeOf(graph, source)
   if (node?.kind !== 'trim') return { clip: source, start: 0, end: lengthOf(graph, source, models) }
   const clip = videoIn(graph, source)
   const full = clip === undefined ? UNKNOWN_SECONDS : lengthOf(graph, clip, models)
   const { start, end } = trimOf(node.params, full)
-  // A trim to the end of a clip of unknown length may begin beyond the length that was assumed.
+  // If the source's length is unknown, a trim may begin after the assumed end.
   return { clip: clip ?? source, start, end: end > start ? end : start + UNKNOWN_SECONDS }
 }

@@ -10,8 +10,8 @@ import {
 } from '@pelmoria/contract'
 
 /**
- * Ends each clip where its medium ends: the graph tells only how long a film was ordered. The clips of the film still
- * follow one another without a gap, and the sounds under it end with it. The same timeline comes back when all fit.
+ * Shortens each clip to its medium, since the graph contains only the requested length of a video. Clips stay next to
+ * each other, and sounds end with the film. Returns the same timeline if all fit.
  */
 export const fitToSources = (timeline: Timeline, sources: TimelineSources): Timeline => {
   const { fps } = timeline
@@ -29,7 +29,7 @@ export const fitToSources = (timeline: Timeline, sources: TimelineSources): Time
     const out = Math.min(frameOf(sound.out, fps), frameOf(sound.in, fps) + left)
     return left > 0 ? [{ ...sound, out: timeOf(out) }] : []
   }
-  // The film's own track is the first.
+  // The first track is the film's own.
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
     if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted).flatMap(untilEnd) }

@@ -12,7 +12,7 @@ import type { GraphCut } from './final-cut'
 const FPS = 30
 const timeOf = (frame: number): number => roundSeconds(secondsOf(frame, FPS))
 
-/** A first timeline that refers to the graph's nodes and files; nothing when a node's id cannot name a medium. */
+/** Creates a timeline that refers to the graph's nodes and files. Null if a node's id cannot be used as a name. */
 export const timelineFromCut = (
   { clips, audio, files = {} }: GraphCut,
   graphName: string,
@@ -30,11 +30,11 @@ export const timelineFromCut = (
   const video = clips.map(({ clip, ...stretch }, i): VideoClip => {
     const from = frameOf(stretch.start, FPS)
     const to = Math.max(from + 1, frameOf(stretch.end, FPS))
-    const at = end // on the frame after the last clip, so that rounding leaves neither a gap nor an overlap
+    const at = end // the frame after the last clip, so that rounding causes neither a gap nor an overlap
     end += to - from
     return { id: `c${i + 1}`, media: clip, at: timeOf(at), in: timeOf(from), out: timeOf(to) }
   })
-  // Each bed runs to the end of the film, so each has a track of its own.
+  // Each sound lasts until the end of the film, so each gets its own track.
   const beds = audio.flatMap(({ sound, offset, volume }, i) => {
     const at = frameOf(offset, FPS)
     if (sound === null || at >= end || !use(sound)) return []
@@ -52,7 +52,7 @@ export const timelineFromCut = (
   }
 }
 
-/** A free file name. File systems may take names apart by case or not. */
+/** A free file name. It must differ from the others even without regard to case, since some file systems ignore it. */
 export const newTimelineName = (graphName: string, taken: readonly string[]): string => {
   const stem =
     graphName

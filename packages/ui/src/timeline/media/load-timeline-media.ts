@@ -9,8 +9,8 @@ class FileChanged extends Error {
 }
 
 /**
- * The whole file of one of a timeline's media, as a link to its bytes in the page's memory. The caller revokes it. A
- * file that changes meanwhile is read once more from its start.
+ * Loads a whole media file into memory. Resolves to its object URL, which the caller revokes. If the file changes
+ * meanwhile, it is loaded once more.
  */
 export const loadTimelineMedia = async (
   { call }: EngineClient,

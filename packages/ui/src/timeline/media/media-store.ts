@@ -5,7 +5,7 @@ import { TL } from '../texts'
 import { loadTimelineMedia } from './load-timeline-media'
 import { OnceStore } from './once-store'
 
-/** The seconds around the play head in which media are made ready. */
+/** Media are loaded if they are needed within so many seconds before or after the play head. */
 const NEAR_BEFORE = 1
 const NEAR_AFTER = 6
 
@@ -13,7 +13,7 @@ const IMAGE_DIR = '.pelmoria/image/'
 
 export interface LoadedMedia {
   kind: TimelineSource['kind']
-  /** Absent when the medium could not be loaded. */
+  /** Undefined if the medium could not be loaded. */
   url?: string
 }
 
@@ -22,11 +22,11 @@ export interface MediaPlace {
   sessionKey: string
   /** The timeline's file. */
   name: string
-  /** Loads a generated file where the PC's application cannot read a timeline's media yet. */
+  /** Loads a generated file, for a PC that cannot read a timeline's media yet. */
   load: (file: string) => Promise<string>
 }
 
-/** The media that the monitor plays, in the page's memory. */
+/** The media that the monitor plays, as object URLs. */
 export class MediaStore extends OnceStore<LoadedMedia> {
   private readonly place: MediaPlace
   private oldPc = false
@@ -36,7 +36,7 @@ export class MediaStore extends OnceStore<LoadedMedia> {
     this.place = place
   }
 
-  /** Loads what is shown or heard around a time. */
+  /** Loads the media that are needed around a time. */
   loadNear(timeline: Timeline, sources: TimelineSources, time: number): void {
     for (const { media } of mediaClipsIn(timeline, time - NEAR_BEFORE, time + NEAR_AFTER)) {
       const source = Object.hasOwn(sources, media) ? sources[media] : undefined
@@ -48,7 +48,7 @@ export class MediaStore extends OnceStore<LoadedMedia> {
 
   private async load(media: string, { kind, file = '' }: TimelineSource): Promise<LoadedMedia> {
     if (!kind) return { kind }
-    // The monitor says that it has no picture of it.
+    // The monitor then shows that the medium is missing.
     return this.link(media, file).then(
       (url) => ({ kind, url }),
       () => ({ kind }),

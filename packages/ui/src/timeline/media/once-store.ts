@@ -1,12 +1,12 @@
 import { PageStore } from '../../kit'
 
-/** What is known of each medium, fetched once for each version of its source. */
+/** Caches one item for each medium. It is fetched once for each version of its source. */
 export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item> }> {
   private readonly versions = new Map<string, string>()
   private readonly release: (item: Item) => void
   private isOpen = false
 
-  /** `release` frees an item that is no longer held. */
+  /** `release` frees an item that is removed from the cache. */
   constructor(release: (item: Item) => void = () => {}) {
     super({ items: new Map() })
     this.release = release

@@ -5,7 +5,7 @@ import { mediaClipsIn } from '../edit/clips'
 import type { MediaPlace } from './media-store'
 import { OnceStore } from './once-store'
 
-/** How loud a medium is from moment to moment, 0 to 255. */
+/** The volume of a medium over time, from 0 to 255. */
 export interface Peaks {
   bins: Uint8Array
   perSecond: number

@@ -2,7 +2,7 @@ import type { DesktopShell, ExportView } from '@pelmoria/contract'
 import { BusyDot, Button, Notice } from '../../kit'
 import { TL } from '../texts'
 
-/** How the export stands. */
+/** The progress or the outcome of the export. */
 export const ExportLine = ({ view, shell }: { view: ExportView; shell?: DesktopShell }) => {
   const { state, progress, file = '', srt, path, error = '' } = view
   switch (state) {

@@ -10,7 +10,7 @@ interface Props {
   onApply: (edit: EditResult) => void
 }
 
-/** The film's shape and quality, and its subtitles from a file. */
+/** The settings for an export: aspect ratio, quality and subtitles. */
 export const ExportSettings = ({ timeline, subtitles, onApply }: Props) => {
   const chosen = aspectOf(timeline)
   const { picker, lacking, open } = subtitles

@@ -19,7 +19,7 @@ const storeOf = (client: EngineClient, sessionKey: string, file: string): Export
   return store
 }
 
-/** The export of a timeline, which goes on without this page. */
+/** The export of a timeline. It continues when this page closes. */
 export const useExport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
   const { name } = desk.state.file
   // A reconnect to another PC creates a new client. The event for the end of an export may have been missed meanwhile.

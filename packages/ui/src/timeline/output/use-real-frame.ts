@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 
-/** The frame at the play head as the export will hold it. */
+/** Renders the frame at the play head exactly as the export will. */
 export const useRealFrame = (
   client: EngineClient,
   sessionKey: string,

@@ -6,7 +6,7 @@ import { TL } from '../texts'
 
 export type SubtitleImport = ReturnType<typeof useSubtitleImport>
 
-/** Brings the subtitles of an SRT file in as a track of their own. */
+/** Imports the subtitles of an SRT file as a new track. */
 export const useSubtitleImport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
   const [picker, setPicker] = useState<{ files?: string[] }>()
   const [busy, setBusy] = useState(false)

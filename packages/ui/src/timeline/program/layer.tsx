@@ -11,7 +11,7 @@ import { useInStep } from './use-in-step'
 interface Props {
   kind: TrackKind
   clip: TimelineClip
-  /** Its order from the back to the front. */
+  /** Its position in the drawing order; higher ones are in front. */
   z: number
   time: number
   fps: number
@@ -23,11 +23,11 @@ interface Props {
   poster?: string
 }
 
-/** Seconds are rounded in timelines; a little later lies surely within the frame that is meant. */
+/** Times in timelines are rounded. Slightly later is certainly within the intended frame. */
 const WITHIN_FRAME = 0.001
 const LOADED_MS = 100
 
-/** One clip at the moment of the play head. */
+/** Shows or plays one clip at the time of the play head. */
 export const Layer = ({ kind, clip, z, time, fps, alpha, gain, playing, media, poster }: Props) => {
   const since = time - clip.at
   const place = kind === 'audio' ? {} : placeAt(clip as VideoClip | TextClip, since, fps)
@@ -74,7 +74,7 @@ const onLoadedData = ({ currentTarget: film }: { currentTarget: HTMLVideoElement
 
 const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
   const element = useRef<HTMLVideoElement>(null)
-  /** Not every browser can show what phones film; some only play its sound, without an error. */
+  /** Some browsers cannot decode videos of phones, and only play their sound, without an error. */
   const [unseen, setUnseen] = useState(false)
   useInStep(element, playback)
   return (

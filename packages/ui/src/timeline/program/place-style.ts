@@ -5,19 +5,19 @@ import type { CSSProperties } from 'react'
 const PROGRAM_MAX_WIDTH = 720
 const PROGRAM_MAX_VH = 45
 
-/** Where a layer stands at a moment, in shares of the frame. */
+/** A layer's position, scale and opacity, as fractions of the frame. */
 export type Placement = { readonly [Prop in KeyProp]?: number }
 
 export const percent = (share: number): string => `${share * 100}%`
 
-/** The size of the monitor. Text in it is measured in shares of its height. */
+/** The size of the monitor. It is a container, so that text sizes can be fractions of its height. */
 export const programBox = ({ width, height }: Timeline): CSSProperties => ({
   width: `min(100%, ${PROGRAM_MAX_WIDTH}px, ${(PROGRAM_MAX_VH * width) / height}vh)`,
   aspectRatio: `${width} / ${height}`,
   containerType: 'size',
 })
 
-/** Places a picture by its middle. Without a scale it is fitted into the frame. */
+/** Positions a picture by its centre. Without a scale it is fitted into the frame. */
 export const placeStyle = (
   { x = 0.5, y = 0.5, scale, opacity = 1 }: Placement,
   alpha = 1,

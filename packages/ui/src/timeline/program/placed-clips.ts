@@ -12,9 +12,9 @@ import { distinctKeys, endOf } from '../edit/clips'
 interface PlacedClip {
   key: string
   clip: TimelineClip
-  /** Missing for a clip that breaks a rule. */
+  /** Undefined for a clip that breaks a rule. */
   drawn?: DrawnClip
-  /** The frames in which it shows; `to` is exclusive. */
+  /** The frames in which it is visible; `to` is exclusive. */
   from: number
   to: number
 }
@@ -23,7 +23,7 @@ interface PlacedClip {
 export class PlacedClips {
   private readonly known = new WeakMap<TimelineTrack, PlacedClip[]>()
 
-  /** The clips that show at a frame or begin within `ahead` frames, from the back to the front. */
+  /** The clips that are visible at a frame or start within `ahead` frames, from the back to the front. */
   at(timeline: Timeline, frame: number, ahead: number) {
     return timeline.tracks.flatMap((track, z) =>
       this.on(track, timeline)

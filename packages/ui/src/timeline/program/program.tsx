@@ -16,17 +16,17 @@ interface Props {
   posters: ReadonlyMap<string, string>
 }
 
-/** While it plays, a clip is made ready so long before it shows. A video that begins to load at a cut leaves it black. */
+/** During playback a clip is loaded this early. A video that starts loading at the cut would show black. */
 const READY_SECONDS = 1
 
-/** The picture and the sound at the play head, put together in the page. The export is the judge of both. */
+/** Plays picture and sound at the play head, composed by the page. Only the export is exact. */
 export const Program = ({ timeline, playhead, media, posters }: Props) => {
   const { fps } = timeline
   const time = useTime(playhead)
   const playing = usePlaying(playhead)
   const [placed] = useState(() => new PlacedClips())
   const frame = frameOf(time, fps)
-  // At rest the monitor shows the frame that the time names, which may begin a little later.
+  // While paused, use the exact start of the frame, which may be slightly later than `time`.
   const moment = playing ? time : secondsOf(frame, fps)
   const ahead = playing ? frameOf(READY_SECONDS, fps) : 0
   return (

@@ -8,11 +8,11 @@ interface Props {
   alpha: number
 }
 
-/** The share of the block that lies before its anchor. */
+/** The fraction of the block that is before its anchor point. */
 const BEFORE = { left: 0, center: 0.5, right: 1 } as const
 const LINE_HEIGHT = 1.25
 
-/** The words of a text clip, nearly as the export paints them. */
+/** A text clip, approximately as the export draws it. */
 export const TextLayer = ({ clip, z, place: { x = 0.5, y = 0.5, scale = 1, opacity = 1 }, alpha }: Props) => {
   const { text, size = 0.08, align = 'center', max_width: widest = 0.9, outline } = clip
   const share = size * scale
@@ -34,7 +34,7 @@ export const TextLayer = ({ clip, z, place: { x = 0.5, y = 0.5, scale = 1, opaci
         lineHeight: LINE_HEIGHT,
         textAlign: align,
         whiteSpace: 'pre-wrap',
-        // The letters keep their shape: the stroke lies behind them.
+        // The stroke is drawn behind the letters, so that they keep their shape.
         WebkitTextStroke: outline && `${Math.max(1, share * 4)}px ${outline}`,
         paintOrder: 'stroke fill',
         opacity: opacity * alpha,

@@ -2,19 +2,19 @@ import { type RefObject, useLayoutEffect } from 'react'
 
 interface Wanted {
   url: string | undefined
-  /** Within the medium. */
+  /** The position within the medium. */
   seconds: number
   /** 0 to 1. */
   volume: number
   playing: boolean
 }
 
-/** Seconds that a medium may be off while it plays; each correction is a short stop. */
+/** The allowed difference in seconds during playback. Each correction causes a short stop. */
 const PLAYING_DRIFT = 0.3
-/** Seconds that it may be off while it stands, so that each frame can be stepped to at any rate. */
+/** The allowed difference while paused. It is shorter than any frame. */
 const STANDING_DRIFT = 0.002
 
-/** Keeps a video or a sound at the time of the play head, which has its own clock. */
+/** Synchronises a media element with the play head, which has its own clock. */
 export const useInStep = (
   element: RefObject<HTMLMediaElement | null>,
   { url, seconds, volume, playing }: Wanted,

@@ -8,9 +8,9 @@ import { Keys } from './keys'
 import { Marks, markedWidth } from './marks'
 import { FadeLine, Wave } from './wave'
 
-/** So that the shortest clip can still be seen and pressed. */
+/** Keeps the shortest clip visible and clickable. */
 export const LEAST_WIDTH = 4
-/** A narrower clip has no room for its name. */
+/** The name is hidden in narrower clips. */
 const NAMED_WIDTH = 20
 
 interface Props {
@@ -19,17 +19,17 @@ interface Props {
   fps: number
   pps: number
   selected: boolean
-  /** It was just changed by someone else. */
+  /** Whether someone else has just changed it. */
   lit: boolean
-  /** What is wrong with it, one problem in a line. */
+  /** Its problems, one in each line. */
   problems?: string
   poster?: string
   peaks?: Peaks
-  /** The handles of the selected clip. They bring their own marks. */
+  /** The handles of the selected clip, which include its transition marks. */
   children?: ReactNode
 }
 
-/** One clip on its track. Gestures on it are heard around all tracks. */
+/** One clip on its track. `useClipGestures` handles its events. */
 export const ClipBox = memo(
   ({ clip, kind, fps, pps, selected, lit, problems, poster, peaks, children }: Props) => {
     const seconds = secondsOf(lengthOf(clip, fps), fps)

@@ -14,7 +14,7 @@ interface Props {
   rooms: Rooms
 }
 
-/** What can be done with the selected clip, beside pulling at it. */
+/** The buttons for the selected clip. */
 export const ClipTools = ({ desk, playhead, rooms }: Props) => {
   const { shown, state } = desk
   const found = shown && clipById(shown, state.selected ?? '')

@@ -9,8 +9,8 @@ export interface Sight {
 }
 
 /**
- * The clips of a track to draw. Of clips so short that they would lie on top of one another, only those stay that can
- * be told apart, and those in `always`.
+ * The visible clips of a track. Of clips that are too short to be told apart, only some are drawn, and always those in
+ * `always`.
  */
 export const clipsInSight = (
   { clips }: TimelineTrack,

@@ -8,13 +8,13 @@ type Props = Pick<Selection, 'desk' | 'lane' | 'base'> & {
   /** In seconds. */
   value: number
   max: number
-  /** How the value is told. */
+  /** The value in words, for screen readers. */
   text: string
-  /** What another value makes of the timeline. */
+  /** Returns the timeline with another value. */
   edit: (value: number) => EditResult
-  /** Keys beside the arrows, and the value that each of them sets. */
+  /** Further keys, with the value that each of them sets. */
   keys?: Readonly<Record<string, number>>
-  /** A pull to the right makes the value smaller. */
+  /** Dragging to the right decreases the value. */
   mirrored?: boolean
   className: string
   style?: CSSProperties
@@ -22,7 +22,7 @@ type Props = Pick<Selection, 'desk' | 'lane' | 'base'> & {
 
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 }
 
-/** A time of the selected clip, to drag or to change with the arrow keys. */
+/** A handle for one time value of the selected clip. It can be dragged, or changed with the arrow keys. */
 export const Grip = ({
   desk,
   lane,
@@ -37,7 +37,7 @@ export const Grip = ({
   className,
   style,
 }: Props) => {
-  /** The value and the pointer's place when it was pressed: the grip keeps its distance to the pointer. */
+  /** The value and the pointer's position at the start of the drag. */
   const press = useRef<{ x: number; value: number }>(undefined)
   const valueAt = (x: number): number => {
     const { x: from, value: at } = press.current ?? { x, value }
@@ -64,7 +64,7 @@ export const Grip = ({
       aria-valuenow={r2(value)}
       aria-valuetext={text}
       onKeyDown={keyDown}
-      onClick={(event) => event.stopPropagation()} // which would end the selection
+      onClick={(event) => event.stopPropagation()} // a click on the track's background would clear the selection
       onPointerDown={(event) => {
         event.stopPropagation() // or the clip would move along
         if (event.button !== 0 || !event.isPrimary) return

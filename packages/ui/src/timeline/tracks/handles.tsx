@@ -1,4 +1,4 @@
-// What the person pulls at the selected clip to trim and to fade it.
+// The handles that trim and fade the selected clip.
 import { secondsOf } from '@pelmoria/contract'
 import { timecode } from '../display'
 import { endOf, isText, totalOf } from '../edit/clips'
@@ -8,7 +8,7 @@ import { TL } from '../texts'
 import { Grip } from './grip'
 import type { Selection } from './selection'
 
-/** Seconds that a clip may be pulled beyond the timeline's end, as a slider tells it. */
+/** How far a clip can be extended beyond the end of the timeline, in seconds. A slider needs a maximum. */
 const BEYOND_END = 60
 
 export const Handle = ({ side, clip, ...more }: Selection & { side: 'start' | 'end' }) => {

@@ -8,12 +8,12 @@ interface Props {
   clip: TimelineClip
   fps: number
   pps: number
-  /** Set for the selected clip: a press on a key then moves the play head to it. */
+  /** Only for the selected clip: a click on a keyframe then moves the play head to it. */
   playhead?: Playhead
   onRemove?: (key: number) => void
 }
 
-/** Where a clip's motion has its keys. */
+/** Marks the keyframes of a clip. */
 export const Keys = ({ clip, fps, pps, playhead, onRemove }: Props) =>
   keysOf(clip).map((key, at) => {
     const seconds = secondsOf(frameOf(key.t, fps), fps)

@@ -27,7 +27,7 @@ interface Props {
   editable: boolean
 }
 
-/** The tracks in their scrolling field, with what can be done to the selected clip above them. */
+/** The scrollable tracks, below the buttons for the selected clip. */
 export const LaneView = ({ desk, playhead, peaks, posters, timeline, editable }: Props) => {
   const [zoom, setZoom] = useState(1)
   const { width, sight, lane } = useLaneSize()

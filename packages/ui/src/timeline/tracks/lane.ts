@@ -3,7 +3,7 @@ import type { TrackKind } from '@pelmoria/contract'
 /** The width of the column with the tracks' names, in pixels. */
 export const LABEL_W = 40
 
-/** Finds times and tracks under the pointer. */
+/** Converts pointer positions to times and tracks. */
 export class Lane {
   /** Pixels for each second. */
   pps = 1

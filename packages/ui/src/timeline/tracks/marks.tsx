@@ -12,7 +12,7 @@ import { setTransition } from '../edit/transitions'
 import { TL } from '../texts'
 import type { Selection } from './selection'
 
-/** The lines that stand for a dissolve, a rising and a falling picture. */
+/** The shapes for a dissolve, a fade in and a fade out. */
 const FIGURES = { dissolve: 'M0 0 1 1M0 1 1 0', in: 'M0 1 1 0', out: 'M0 0 1 1' } as const
 const MAX_SECONDS = 10
 
@@ -20,11 +20,11 @@ interface Props {
   clip: TimelineClip
   fps: number
   pps: number
-  /** Lets the keys change the length of a dissolve. */
+  /** Set for the selected clip, so that keys can change the length of a dissolve. */
   selection?: Selection
 }
 
-/** Where a clip dissolves and fades. */
+/** Marks the dissolves and fades of a clip. */
 export const Marks = ({ clip, fps, pps, selection }: Props) => {
   const into = clip.transitionIn
   const out = (clip as VideoClip).transitionOut
@@ -38,7 +38,7 @@ export const Marks = ({ clip, fps, pps, selection }: Props) => {
   )
 }
 
-/** How much of a clip's beginning lies under a mark, in pixels. */
+/** The width of the mark at the start of a clip, in pixels. */
 export const markedWidth = ({ transitionIn: into }: TimelineClip, fps: number, pps: number): number => {
   if (!into) return 0
   const frames = frameOf(into.seconds, fps)
@@ -101,7 +101,7 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
   )
 }
 
-/** The frames that each key makes of a dissolve. */
+/** The length of a dissolve after each key, in frames. */
 const lengthAfter = (frames: number, step: number): Record<string, number> => {
   const [less, more] = [Math.max(1, frames - step), frames + step]
   return {

@@ -23,7 +23,7 @@ interface Props {
   markers?: readonly TimelineMarker[]
 }
 
-/** Tells the time, and moves the play head. */
+/** Shows times. Clicking or dragging moves the play head. */
 export const Ruler = ({ playhead, lane, span, pps, sight, markers = [] }: Props) => {
   const time = useTime(playhead)
   const seek = ({ clientX }: PointerEvent) => playhead.goTo(lane.secondsAtX(clientX))

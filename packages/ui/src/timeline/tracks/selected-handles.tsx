@@ -4,7 +4,7 @@ import { Keys } from './keys'
 import { Marks } from './marks'
 import type { Selection } from './selection'
 
-/** All that the person can pull at, or reach with the keys, on the selected clip. */
+/** All handles of the selected clip. */
 export const SelectedHandles = (selection: Selection) => {
   const { desk, playhead, base, clip, pps } = selection
   const scale = { clip, fps: base.fps, pps }

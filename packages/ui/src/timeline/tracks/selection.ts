@@ -3,7 +3,7 @@ import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import type { Lane } from './lane'
 
-/** How long the selected clip's transitions can be. */
+/** The maximum lengths of the selected clip's transitions. */
 export interface Rooms {
   /** In frames. */
   dissolve: number
@@ -18,11 +18,11 @@ export interface Selection {
   playhead: Playhead
   lane: Lane
   pps: number
-  /** What every edit starts from. */
+  /** The version that an edit changes. */
   base: Timeline
   sources: TimelineSources
   kind: TrackKind
-  /** As it is shown, perhaps in the middle of a drag. */
+  /** The clip as it is shown, which may be in the middle of a drag. */
   clip: TimelineClip
   rooms: Rooms
 }

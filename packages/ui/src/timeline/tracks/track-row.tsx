@@ -15,7 +15,7 @@ interface Props {
   selected?: string
   /** The ids of the clips that someone else has just changed. */
   lit: ReadonlySet<string>
-  /** What is wrong with clips, by their ids. */
+  /** The problems of clips, by clip id. */
   problems: ReadonlyMap<string, string>
   posters: ReadonlyMap<string, string>
   peaks: ReadonlyMap<string, Peaks>
@@ -23,7 +23,7 @@ interface Props {
   handles?: (clip: TimelineClip) => ReactNode
 }
 
-/** One track. While another one changes it is not drawn again. */
+/** One track. It is not rendered again when another one changes. */
 export const TrackRow = memo(
   ({ track, fps, pps, sight, selected, lit, problems, posters, peaks, handles }: Props) => {
     const { id, kind } = track

@@ -19,9 +19,9 @@ import './tracks.css'
 interface Props {
   desk: TimelineDesk
   playhead: Playhead
-  /** Perhaps in the middle of a drag. */
+  /** Includes a drag that has not ended. */
   timeline: Timeline
-  /** The seconds that the ruler covers at the least. */
+  /** The minimum length of the ruler in seconds. */
   span: number
   pps: number
   sight: Sight
@@ -33,7 +33,7 @@ interface Props {
   peaks: ReadonlyMap<string, Peaks>
 }
 
-/** Ruler and tracks, with the clips to scale. */
+/** The ruler and the tracks, drawn to scale. */
 export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: Props) => {
   const { issues, editable, rooms, posters, peaks } = more
   const { base, sources, state } = desk
@@ -104,7 +104,7 @@ const PlayheadLine = ({ playhead, pps }: { playhead: Playhead; pps: number }) =>
 
 const NO_PROBLEMS: ReadonlyMap<string, string> = new Map()
 
-/** By the clips' ids. */
+/** The problems of clips, by clip id. */
 const problemsOf = (issues: readonly TimelineIssue[]): Map<string, string> => {
   const problems = new Map<string, string>()
   for (const { clip, message } of issues) {

@@ -28,7 +28,7 @@ const clipAt = (target: EventTarget): string | undefined =>
  */
 export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: Lane, editable: boolean) => {
   const move = useRef<Move>(undefined)
-  /** The click that follows a drag selects nothing. */
+  /** Set after a drag, so that the click that ends it selects nothing. */
   const dropped = useRef(false)
 
   const moved = ({ clip, x, at }: Move, { clientX, clientY }: PointerEvent): EditResult | undefined => {

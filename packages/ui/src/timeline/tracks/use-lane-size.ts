@@ -1,10 +1,10 @@
 import { type UIEvent, useCallback, useMemo, useState } from 'react'
 import type { Sight } from './clips-in-sight'
 
-/** Clips beside the visible part are drawn too, so that a scroll does not outrun them. */
+/** Clips this close to the visible part are drawn too, so that scrolling shows no empty area. */
 const MARGIN = 300
 
-/** How wide the lane is and how far it is scrolled, in steps: small movements draw nothing anew. */
+/** The lane's width and scroll position, rounded so that small movements cause no render. */
 export const useLaneSize = () => {
   const [width, setWidth] = useState(0)
   const [scrollX, setScrollX] = useState(0)

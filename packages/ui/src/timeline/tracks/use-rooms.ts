@@ -4,7 +4,7 @@ import { clipById } from '../edit/clips'
 import { fadeRoom, transitionRoom } from '../edit/transitions'
 import type { Rooms } from './selection'
 
-/** How long the transitions of the selected clip can be, while it can be edited. */
+/** The maximum lengths of the selected clip's transitions. Undefined if it cannot be edited. */
 export const useRooms = ({ base, sources, state }: TimelineDesk, editable: boolean): Rooms | undefined => {
   const { selected } = state
   return useMemo(() => {

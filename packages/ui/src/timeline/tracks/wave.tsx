@@ -7,7 +7,7 @@ const BAR_PIXELS = 3
 const BARS_MAX = 400
 const BAR_SHARE = 0.7
 
-/** The bars of a stretch of sound, in a field as wide as their number and 1 high. */
+/** The heights of a waveform's bars, from 0 to 1. */
 export const waveBars = (
   { bins, perSecond }: Peaks,
   { in: from, out: to, volume = 1 }: Pick<MediaClip, 'in' | 'out' | 'volume'>,
@@ -48,7 +48,7 @@ export const Wave = memo(({ clip, peaks, width }: Props) => {
   )
 })
 
-/** How a sound rises at its start and falls at its end. */
+/** Draws a sound clip's fades as a line. */
 export const FadeLine = ({ clip, pps, width }: { clip: AudioClip; pps: number; width: number }) => {
   const { fadeIn = 0, fadeOut = 0 } = clip
   if (fadeIn === 0 && fadeOut === 0) return null

@@ -34,7 +34,7 @@ export function* keyWords(text: string): Generator<{ word: string; index: number
 
 export const hasKeyLike = (text: string): boolean => !keyWords(text).next().done
 
-/** Never cuts inside a word: half a key would not be recognised as one. Also sent into pages as text. */
+/** Never cuts inside a word, since `keyWords` does not find half a secret key. Also sent into pages as text. */
 export const cutText = (text: string, max: number): string => {
   if (text.length <= max) return text
   const inWord = (index: number) => /[\w+/=-]/.test(text.charAt(index))
