@@ -1,7 +1,7 @@
 import type { AppWindow, DesktopPlatform } from './platform'
 import { executableOf } from './release'
 import { updateLog } from './updater/update-log'
-import { type Instance, newerNewcomer } from './versions'
+import { type Instance, newerInstance } from './versions'
 import { bringUp } from './windows/bring-up'
 import { Leaving } from './windows/leaving'
 import { PanelWindows } from './windows/panel-windows'
@@ -112,7 +112,9 @@ export class Shell {
   readonly quit = (): Promise<void> => this.platform.quit()
 
   readonly restart = (): Promise<void> => {
+    // A quit has already hidden the window, and recorded before whether it was hidden.
     const wasHidden = this.quitting() ? this.hidden : this.win()?.visible === false
+    // The person has just started the newer build, and expects its window.
     const hidden = !this.successor && wasHidden
     this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, hidden ? [HIDDEN] : [])
     return this.quit()
@@ -129,7 +131,7 @@ export class Shell {
   /** Hands over to a newer build. Any other second start opens the main window. */
   private async onSecondStart(newcomer: unknown): Promise<void> {
     const { platform } = this
-    const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null
+    const newer = platform.packaged ? newerInstance(platform.version, newcomer) : null
     if (!newer) return this.open()
     const log = updateLog(platform.paths.data)
     log(`handing over ${platform.version} (${this.exe}) → ${newer.version} (${newer.exe})`)

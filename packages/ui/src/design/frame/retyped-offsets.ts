@@ -81,16 +81,16 @@ const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<n
   if (place < 0 || old.length !== now.length || wordsAt(old, place) !== wordsAt(now, place)) return null
 
   const offsets = new Map<number, number>()
-  const [lost, found] = [new Set<string | undefined>(), new Set<string | undefined>()]
+  const [removed, added] = [new Set<string | undefined>(), new Set<string | undefined>()]
   for (let mark = 1; mark < old.length; mark += 2) {
     const [was, is] = [startOf(old[mark + 1]), startOf(now[mark + 1])]
     if (was === is || mark === place) offsets.set(Number(old[mark]), Number(now[mark]))
     if (was === is) continue
-    lost.add(was)
-    found.add(is)
+    removed.add(was)
+    added.add(is)
   }
-  // What has disappeared in one place and appeared in another was moved.
-  return [...found].some((start) => lost.has(start)) ? null : offsets
+  // What was removed in one place and added in another has moved.
+  return [...added].some((start) => removed.has(start)) ? null : offsets
 }
 
 type Describe = typeof wordsAt

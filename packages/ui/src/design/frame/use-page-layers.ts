@@ -48,27 +48,28 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
     page: current,
     key: `${current.name}:${current.updatedAt}:${current.html.length}:${drawnReload}`,
   }
+  /** The version that was drawn last. It covers a newer one until that is drawn too. */
   const [drawn, setDrawn] = useState<typeof shown>()
   const cover = drawn?.key === shown?.key ? undefined : drawn
 
-  // Keys pressed in a frame that is about to be removed would be lost.
-  const last = useRef<HTMLDivElement>(null)
-  const freeFocus = () => {
-    if (last.current?.contains(document.activeElement))
-      last.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
+  const coverBox = useRef<HTMLDivElement>(null)
+  /** Keys pressed in a frame that is about to be removed would be lost. */
+  const moveFocusOut = () => {
+    if (coverBox.current?.contains(document.activeElement))
+      coverBox.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
   }
-  const covered = useEffectEvent((lastPage: DesignFrame) => open.canGoBack(lastPage) || freeFocus())
+  const onCovered = useEffectEvent((lastPage: DesignFrame) => open.canGoBack(lastPage) || moveFocusOut())
   useLayoutEffect(() => {
-    if (cover) covered(cover.page)
+    if (cover) onCovered(cover.page)
   }, [cover])
   const uncover = () => {
-    freeFocus()
+    moveFocusOut()
     setDrawn(shown)
   }
-  const waitedEnough = useEffectEvent(uncover)
+  const onTimeout = useEffectEvent(uncover)
   useEffect(() => {
     if (!cover) return
-    const timer = setTimeout(waitedEnough, COVER_MS)
+    const timer = setTimeout(onTimeout, COVER_MS)
     return () => clearTimeout(timer)
   }, [cover])
 
@@ -80,7 +81,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
       covers: true,
       touchable,
       box: {
-        ref: last,
+        ref: coverBox,
         className: classes('absolute inset-0 z-1', !touchable && 'pointer-events-none'),
         'data-stage-page': 'last',
       },

@@ -12,10 +12,14 @@ import type { EditorView } from '@milkdown/prose/view'
 import { flushChanges } from './flush-changes'
 import { findUnread } from './unread-blocks'
 
-/** Blocks above or below which the person cannot type when they begin or end the document. */
+/**
+ * Blocks in which there is no caret position above or below them. At the start or end of a document, a paragraph must
+ * be added for typing there.
+ */
 const isClosed = (block: Node | null) => ['table', 'code_block', 'hr'].includes(block?.type.name ?? '')
 
-const toLineAt = (tr: Transaction, at: number): Transaction => {
+/** Moves the caret to a text line at this position, and adds one if there is none. */
+const moveToLine = (tr: Transaction, at: number): Transaction => {
   const { nodeAfter } = tr.doc.resolve(at)
   const { paragraph } = tr.doc.type.schema.nodes
   if (paragraph && (!nodeAfter || isClosed(nodeAfter))) tr.insert(at, paragraph.create())
@@ -47,7 +51,7 @@ export const typeBesideSelection = () => {
     if (keyCode === 229) left = selection
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
-    else if (isText) view.dispatch(toLineAt(tr, selection.to))
+    else if (isText) view.dispatch(moveToLine(tr, selection.to))
     return repeat && (key === 'Backspace' || key === 'Delete')
   }
   const beforeinput = (view: EditorView, event: InputEvent): boolean => {
@@ -97,10 +101,12 @@ export const selectPastTable =
   (state, dispatch, view) => {
     const { doc, selection, tr } = state
     const { $anchor, $head } = selection
+    /** The nearest caret position from there on, in the direction of the key. */
     const textFrom = (at: number) => Selection.findFrom(doc.resolve(at), side, true)?.$head
     const next = $head.parent.isTextblock && textFrom(side > 0 ? $head.after() : $head.before())
     const table = next && tableAround(next)
     if (!table || tableAround($head) || tableAround($anchor)) return false
+    // Only if the selection's end is in the first or last line of its block.
     const atHead = state.apply(state.tr.setSelection(new TextSelection($head)))
     const past = textFrom(side > 0 ? table.to : table.from)
     if (!past || !view?.endOfTextblock(side > 0 ? 'down' : 'up', atHead)) return false
@@ -108,27 +114,30 @@ export const selectPastTable =
     return true
   }
 
+/** Moves the caret from a closed first block to a new line above it. */
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
   if (!isClosed(doc.firstChild) || !selection.eq(Selection.atStart(doc))) return false
-  dispatch?.(toLineAt(tr, 0))
+  dispatch?.(moveToLine(tr, 0))
   return true
 }
 
-/** False while the rest of the document is still being read. */
+/** Whether the document ends with such a block. False while the rest of the document is still loading. */
 const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
 
+/** Moves the caret from a closed last block to a new line below it. */
 export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {
   if (!endsClosed(doc) || !selection.eq(Selection.atEnd(doc))) return false
-  dispatch?.(toLineAt(tr, doc.content.size))
+  dispatch?.(moveToLine(tr, doc.content.size))
   return true
 }
 
+/** Handles a click below a closed last block: moves the caret to a new line there. */
 export const pressBelowEnd = (view: EditorView, event: MouseEvent): boolean => {
   const { doc, tr } = view.state
   const end = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? 0
   if (event.target !== view.dom || event.clientY < end || !endsClosed(doc)) return false
   event.preventDefault()
-  view.dispatch(toLineAt(tr, doc.content.size))
+  view.dispatch(moveToLine(tr, doc.content.size))
   view.focus()
   return true
 }

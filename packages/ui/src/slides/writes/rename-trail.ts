@@ -111,6 +111,7 @@ export class RenameTrail {
     return isOther ? { ...answer, frame: null } : answer
   }
 
+  /** Stores the deck's outline if it has changed, and the identity of each loaded page. */
   private record() {
     const slides = this.store.outline?.slides
     const last = this.outlines.at(-1)
