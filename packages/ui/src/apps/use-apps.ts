@@ -72,8 +72,8 @@ export const appsCache = (client: EngineClient, known?: Apps) => {
 
 const caches = new WeakMap<EngineClient, ReturnType<typeof appsCache>>()
 /**
- * By `call`, which a client's copy after a reconnect shares. The copy starts with the last list, so that open apps
- * stay.
+ * The latest cache for each `call`. After a reconnect there is a copy of the client with the same `call`, and its new
+ * cache starts with the old list, so that open apps stay.
  */
 const latest = new WeakMap<EngineClient['call'], ReturnType<typeof appsCache>>()
 

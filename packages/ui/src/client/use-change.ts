@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 /**
- * Runs one change at a time and reports its failure to `onProblem`. While busy, a button is only marked as disabled: a really
- * disabled one would lose the keyboard's focus.
+ * Runs one change at a time and reports its failure to `onProblem`. While busy, mark a button with `aria-disabled`:
+ * with `disabled` it would lose the keyboard's focus.
  */
 export const useChange = (
   onProblem: (text: string | null) => void,

@@ -36,7 +36,7 @@ interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
 }
 
 export interface TabBodyProps extends RailProps {
-  /** Tells a body that several tabs share which of them it is. */
+  /** The tab's id, for a body that several tabs share. */
   tabId: string
   /** The rail's buttons for this tab: pop out, wider, close. For a tab with `ownHeader` to place. */
   actions: ReactNode

@@ -8,7 +8,7 @@ from types import SimpleNamespace
 
 RATE = 16000
 WORDS = {400: " 가", 2000: " 나"}
-# Whole periods of both tones, at the start of every twentieth of a second.
+# The number of samples to test at the start of every twentieth of a second. It contains whole periods of both tones.
 GLIMPSE = 40
 STEP = RATE // 20
 LOUD = 0.03 * 32767 * GLIMPSE / 2

@@ -6,7 +6,10 @@ import { usedGrid } from '../file/tab-queries'
 import { plainNumber } from '../formula/numbers-in-texts'
 import { type CellValue, isError } from '../formula/values'
 
-/** A tab's computed values, without number formats. Only a date is written as one: no reader could tell it from 46380. */
+/**
+ * A tab's computed values, without number formats. Dates are the exception: no reader could recognise the number 46380
+ * as a date.
+ */
 export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
   const tab = sheet.tabs.find(({ name }) => name === tabName)
   const valueAt = computeSheet(sheet).get(tabName)

@@ -1,18 +1,21 @@
 import { parse } from '../formula/parse'
 import { type Token, tokenize } from '../formula/tokenize'
 
-/** Second arguments that may be left out here, while other programs then fail to compute the cell. */
+/**
+ * The default second arguments of functions. They are optional here, but spreadsheet programs cannot compute a workbook
+ * without them.
+ */
 const REQUIRED = new Map(Object.entries({ IFERROR: '""', ROUND: '0', ROUNDUP: '0', ROUNDDOWN: '0' }))
 
 /**
- * A formula as a workbook must spell it to mean the same; all else stays as typed. None when it cannot be parsed.
- * `names` has each tab's workbook name under its own name in lower case.
+ * Converts a formula to the syntax of workbooks. Undefined if it cannot be parsed. `names` maps each tab's name in
+ * lower case to its name in the workbook.
  */
 export const workbookFormula = (formula: string, names: Map<string, string>): string | undefined => {
   const tokens = tokenize(formula)
   if (!tokens || !parse(tokens)) return undefined
   const brackets = powerBrackets(tokens)
-  /** For each open bracket, the second argument that it still lacks. */
+  /** For each open bracket, the second argument that is still missing. */
   const lacking: (string | undefined)[] = []
   let written = ''
   let end = 0
@@ -36,10 +39,13 @@ const respelled = (token: Token, next: Token | undefined, names: Map<string, str
   return `'${name.replaceAll("'", "''")}'${token.source.slice(token.source.lastIndexOf('!'))}`
 }
 
-/** Workbooks group 2^3^2 to the left. These brackets, by the token that they follow, make it 2^(3^2). */
+/**
+ * Workbooks compute 2^3^2 as (2^3)^2, and our sheets as 2^(3^2). Returns the brackets that preserve our order, by the
+ * token that they follow.
+ */
 const powerBrackets = (tokens: Token[]): Map<number, string> => {
   const brackets = new Map<number, string>()
-  /** For each open bracket, where the "^" of its current chain stand. */
+  /** For each open bracket, the positions of the "^" in its current chain. */
   const chains: number[][] = [[]]
   const endChain = (last: number) => {
     const opening = chains.at(-1)?.splice(0).slice(0, -1) ?? []

@@ -12,7 +12,7 @@ import { element, esc } from './xml'
 const PIXELS_PER_CHARACTER = 7
 const widthOf = (pixels: number) => (pixels / PIXELS_PER_CHARACTER).toFixed(2)
 
-/** Workbooks do not know these. What needs a formula that cannot be parsed finds a text there. */
+/** Error values that workbooks do not have, with their replacements. */
 const WORKBOOK_ERRORS = new Map([
   ['#CYCLE!', '#REF!'],
   ['#ERROR!', '#VALUE!'],
@@ -21,8 +21,8 @@ const WORKBOOK_ERRORS = new Map([
 const MAX_WORKBOOK_COLS = 16_384
 
 /**
- * The content of a tab's worksheet part. `names` is for `workbookFormula`. Without `valueAt` the reading program
- * computes the formulas.
+ * The content of a tab's worksheet part. `names` is for `workbookFormula`. Without `valueAt` it contains no results,
+ * and the spreadsheet program computes the formulas.
  */
 export const worksheet = (
   tab: TabRecord,
@@ -35,7 +35,8 @@ export const worksheet = (
   const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
     const style = styles.numberOf(formatAt(tab, cell))
-    // Lookups of other programs find no number by a text, and our own formulas count with a number.
+    // A code such as "0101" stays a text, since lookups in other programs distinguish texts from numbers. It becomes a
+    // number only if one of our formulas computes with it.
     const code = codeIn(tab, cell)
     const counts = isRead(tab, cell) && String(storedValue(cell)) === code
     const stored = code !== undefined && !counts ? code : storedValue(cell)
@@ -51,7 +52,7 @@ export const worksheet = (
     .sort((a, b) => a.n - b.n)
     .map(({ n, width }) => element('col', { min: n, max: n, width, customWidth: 1 }))
   return [
-    // In the narrower columns of the reading program, sums and dates would be "###".
+    // The default columns of other programs are narrower, and would show "###" for sums and dates.
     element('sheetFormatPr', { defaultColWidth: widthOf(COLUMN_WIDTH), defaultRowHeight: 15 }),
     cols.length > 0 ? element('cols', {}, cols) : '',
     element(
@@ -62,7 +63,7 @@ export const worksheet = (
   ]
 }
 
-/** None for a formula. */
+/** Undefined for a formula. */
 const storedValue = ({ value }: StoredCell): CellValue | undefined => {
   if (isFormula(value)) return undefined
   return typeof value === 'string' ? (plainNumber(value) ?? value) : value
@@ -75,7 +76,7 @@ const cellXml = (
   names: Map<string, string>,
 ): string => {
   const formula = isFormula(cell.value) ? workbookFormula(cell.value.slice(1), names) : undefined
-  // A formula that cannot be parsed goes in as the text that it is.
+  // A formula that cannot be parsed is exported as text.
   const value = isFormula(cell.value) && formula === undefined ? cell.value : (computed ?? '')
   const write = (t: string | undefined, content: string) =>
     element(

@@ -16,8 +16,8 @@ const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml
 export const XLSX_TYPE = `${SPREADSHEET}.sheet`
 
 /**
- * The whole sheet as a workbook, with each formula beside its value. Cells outside the grid are in it too; since we
- * cannot compute with them, such a workbook has no values.
+ * Exports the whole sheet as a workbook, with formulas and values. Cells outside the grid are included. Since we cannot
+ * compute with those, such a workbook has no values.
  */
 export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
   const values = isCut(sheet) ? undefined : computeSheet(sheet)

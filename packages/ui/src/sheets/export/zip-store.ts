@@ -29,7 +29,7 @@ export const zipStore = (files: ZipEntry[]): Uint8Array<ArrayBuffer> => {
   const directory: ArrayLike<number>[] = []
   for (const { name, bytes } of files) {
     const nameBytes = new TextEncoder().encode(name)
-    // The fields that the local header and the directory record share.
+    // The fields that the local header and the directory entry share.
     const shared = [
       u16(VERSION),
       u16(UTF8_NAMES),

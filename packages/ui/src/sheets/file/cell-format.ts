@@ -28,7 +28,7 @@ export const formatOf = (json: unknown): CellFormat => {
   }
 }
 
-/** "negative" keeps the sign off what rounds to zero. */
+/** "negative" shows no sign for numbers that round to zero. */
 const withDecimals = (minimumFractionDigits: number, maximumFractionDigits: number) =>
   new Intl.NumberFormat('en-US', { minimumFractionDigits, maximumFractionDigits, signDisplay: 'negative' })
 

@@ -1,4 +1,4 @@
-// What a text in a cell stands for.
+// Converts between the text that a person types into a cell and the stored value.
 import { dayNumber, plainNumber, shownNumber } from '../formula/numbers-in-texts'
 import { takesCell } from '../formula/takes-cell'
 import { tokenize } from '../formula/tokenize'
@@ -8,7 +8,7 @@ import type { StoredValue } from './sheet-file'
 export const isFormula = (value: StoredValue): value is `=${string}` =>
   typeof value === 'string' && value.length > 1 && value.startsWith('=')
 
-/** For an input, which has a single line and would drop the breaks. */
+/** Replaces line breaks by a symbol, since an input element would remove them. */
 export const inOneLine = (text: string): string => text.replace(/\r\n?|\n/g, '↵')
 export const withLineBreaks = (text: string): string => text.replaceAll('↵', '\n')
 
@@ -23,13 +23,13 @@ const MARKS = new Map<NumFormat | undefined, RegExp>([
 export const formatTyped = (text: string): NumFormat | undefined =>
   shownNumber(text) === undefined ? undefined : [...MARKS].find(([, mark]) => mark.test(text))?.[0]
 
-/** Such as 12/27, 12.27 or 12월 27일. */
+/** A day without a year, such as 12/27, 12.27 or 12월 27일. */
 const DAY_OF_YEAR = /^(\d{1,2})(?:[-./] ?|월 ?)(\d{1,2})[.일]?$/
-/** Such as 26.12.27, or the birthday 85. 3. 1. */
+/** A date with a short year, such as 26.12.27, or the birthday 85. 3. 1. */
 const SHORT_YEAR = /^(\d\d)(?=([-./년]) ?\d{1,2}(?:\2|월) ?\d{1,2}[.일]?$)/
 const withCentury = (year: string) => (Number(year) < 50 ? `20${year}` : `19${year}`)
 
-/** The number that a cell of this format would show so. Left as a text, it would be missing from every sum. */
+/** Reads a text in the cell's own format as a number. If it stayed a text, sums would leave it out. */
 const numberShownAs = (text: string, num: NumFormat | undefined): number | undefined => {
   if (num === 'date') {
     const day = text.replace(DAY_OF_YEAR, `${new Date().getFullYear()}-$1-$2`)
@@ -40,7 +40,7 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
 }
 
-/** Other programs, too, take a formula whose last brackets are not closed. */
+/** Adds missing closing brackets at the end of a formula, as other programs do. */
 const closed = (formula: string): string => {
   if (takesCell(formula)) return formula
   const kinds = tokenize(formula.slice(1))?.map(({ kind }) => kind) ?? []
@@ -48,7 +48,7 @@ const closed = (formula: string): string => {
   return formula + ')'.repeat(Math.max(0, open))
 }
 
-/** The value to store for what the person typed into a cell of this format. Null removes the cell. */
+/** Converts typed text to the value to store in a cell of this format. Null removes the cell. */
 export const typed = (input: string, num?: NumFormat): StoredValue => {
   const text = input.trim()
   if (text === '') return null

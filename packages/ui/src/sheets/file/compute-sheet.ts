@@ -20,10 +20,16 @@ const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, cut: new Map
 const CYCLE: CellValue = { error: '#CYCLE!' }
 const OUTSIDE: CellValue = { error: '#REF!' }
 
-/** An edit keeps the objects of the other cells, so it parses one formula also where there are too many for the cache. */
+/**
+ * Parsed formulas by cell. An edit keeps the objects of all other cells, so it parses only one formula, even in a sheet
+ * with more formulas than the text cache holds.
+ */
 const cellTrees = new WeakMap<StoredCell, Tree>()
 
-/** The values of every tab, by its exact name. The order of the file decides where a circle is entered. */
+/**
+ * The values of every tab, by its exact name. In a circular reference, the first cell in the order of the file is
+ * computed first.
+ */
 export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
   const byName = new Map<string, TabCells>()
   const memos = tabs.map((tab) => {
@@ -43,13 +49,19 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
   return values
 }
 
-/** A text in the text format, such as the item 1.10 or 1101: a number for our formulas alone. */
+/**
+ * The text of a cell in the text format, such as the item number 1.10. Formulas read it as a number, but it is
+ * displayed as text.
+ */
 export const codeIn = (tab: TabRecord, cell: StoredCell): string | undefined =>
   typeof cell.value === 'string' && !isFormula(cell.value) && formatAt(tab, cell).num === 'text'
     ? cell.value
     : undefined
 
-/** Whether a formula asks for cells outside the grid that the file has. Without them its result would be wrong. */
+/**
+ * Whether a formula refers to cells of the file that are outside the grid. They are not loaded, so its result would be
+ * wrong.
+ */
 const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {
   const trees = [formula]
   for (let tree = trees.pop(); tree; tree = trees.pop()) {
@@ -70,7 +82,7 @@ class TabMemo implements TabCells {
   readonly rows: number
   readonly cut: TabRecord['cut']
   private readonly cols: number
-  /** Row by row; undefined for a formula that nobody has asked for. */
+  /** Row by row; undefined for a formula that has not been computed yet. */
   private readonly values: (CellValue | undefined)[]
   private readonly formulas = new Map<number, Tree>()
   private readonly lookup: (name?: string) => TabCells
@@ -101,7 +113,7 @@ class TabMemo implements TabCells {
   }
 
   private *compute(index: number): Task<Operand> {
-    this.values[index] = CYCLE // what a circular reference reads while this cell is being computed
+    this.values[index] = CYCLE // the value for a circular reference, which reads this cell while it is being computed
     const formula = this.formulas.get(index) as Tree
     const value = needsCut(formula, this.lookup) ? OUTSIDE : first(yield evaluate(formula, this.lookup))
     this.values[index] = value

@@ -5,8 +5,8 @@ import type { TabRecord } from './sheet-file'
 import type { CellChange, TabChange } from './sheet-op'
 
 /**
- * The changes by which the formulas of all tabs follow the cells of one that have moved. A formula that was typed there
- * since they were cut, when the tab was as `before`, means the cells that are there now.
+ * Updates the formulas of all tabs after cells have moved. `before` is the tab when they were cut: a formula that was
+ * typed there later refers to the present cells, and stays.
  */
 export const followCut = (
   tabs: TabRecord[],

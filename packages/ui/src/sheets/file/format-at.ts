@@ -5,21 +5,24 @@ import type { TabRecord } from './sheet-file'
 type Formats = TabRecord['format']
 
 interface Entry {
-  /** Its place in the file. */
+  /** Its position in the file. */
   at: number
   area: Area
   value: CellFormat
 }
 
 interface Index {
-  /** Entries that cover few rows, by each of these. */
+  /** The entries that cover only a few rows, by row. */
   rows: Map<number, Entry[]>
   others: Entry[]
 }
 
 const FEW_ROWS = 4
 
-/** A sheet that a script made of a workbook has an entry for each of its cells: too many to go through for each cell. */
+/**
+ * Caches the index of each tab's formats. A sheet that was converted from a workbook has one entry for each cell, too
+ * many to search for each cell.
+ */
 const indexes = new WeakMap<Formats, Index>()
 
 const indexOf = (formats: Formats): Index => {
@@ -40,7 +43,7 @@ const indexOf = (formats: Formats): Index => {
   return index
 }
 
-/** Of the entries that cover the cell, the later ones win. */
+/** If several entries cover the cell, later ones override earlier ones. */
 export const formatAt = ({ format }: TabRecord, cell: Cell): CellFormat => {
   const { rows, others } = indexOf(format)
   const covering = [...others, ...(rows.get(cell.row) ?? [])].filter(({ area }) => inRange(area, cell))

@@ -7,7 +7,7 @@ export const MAX_TABS = 20
 export const MAX_COLS = 52
 export const MAX_ROWS = 2000
 export const MAX_TAB_NAME = 40
-/** In pixels, of a column for which the file has no other. */
+/** The default width of a column in pixels. */
 export const COLUMN_WIDTH = 96
 const MAX_TITLE = 120
 const MAX_CELL_TEXT = 10_000
@@ -19,14 +19,14 @@ export interface StoredCell extends Cell {
   value: StoredValue
 }
 
-/** By the range's upper-cased text, in the order of the file. */
+/** By the range in upper case, in the order of the file. */
 type ByRange<T> = Map<string, { area: Area; value: T }>
 
 export interface TabRecord {
   name: string
-  /** By canonical name, in the order of the file. */
+  /** The cells in the grid, by name such as "B2", in the order of the file. */
   cells: Map<string, StoredCell>
-  /** Those of the file that lie outside the grid. */
+  /** The cells outside the grid, which are not shown or computed. */
   cut: Map<string, StoredCell>
   format: ByRange<CellFormat>
   options: ByRange<string[]>
@@ -38,11 +38,11 @@ export interface TabRecord {
 
 export type SheetJson = Fields & { tabs: unknown[] }
 
-/** A sheet as far as the limits let it be read. */
+/** A sheet file as the screens show it, limited in size. */
 export interface SheetFile {
   title: string
   tabs: [TabRecord, ...TabRecord[]]
-  /** The whole file. Edits change this, so that a save keeps what the reader cuts or does not know. */
+  /** The whole file. Edits are applied to this, so that a save preserves what is not shown. */
   json: SheetJson
 }
 
@@ -72,7 +72,7 @@ export const readSheet = (file: Fields): SheetFile => {
   return { title: cutText(json.title, MAX_TITLE), tabs: tabs as SheetFile['tabs'], json }
 }
 
-/** The name that a tab gets when it follows the `earlier` ones. */
+/** A name for a new tab that differs from those of the `earlier` ones. */
 export const freeTabName = (wanted: unknown, earlier: TabRecord[]): string => {
   let name = cutText(wanted, MAX_TAB_NAME) || SHEET_COPY.tabName(earlier.length + 1)
   while (earlier.some((tab) => tab.name === name)) name += ' (2)'
@@ -84,7 +84,7 @@ export const columnWidth = (pixels: number): number => clamp(Math.round(pixels),
 export const entriesOf = (value: unknown): [string, unknown][] =>
   isRecord(value) ? Object.entries(value) : []
 
-/** Brings the older form, whose one tab is the file itself, into today's, and sees that there is a tab. */
+/** Converts the older format, in which the file itself is the only tab. Ensures that there is at least one tab. */
 const withTabs = ({ cells, format, options, widths, ...file }: Fields): SheetJson => {
   const tabs: unknown[] = Array.isArray(file.tabs) ? file.tabs : []
   if (tabs.some(isRecord)) return { ...file, tabs }

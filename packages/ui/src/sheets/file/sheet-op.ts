@@ -20,7 +20,10 @@ import {
   type TabRecord,
 } from './sheet-file'
 
-/** An exact value, as a paste and an undo have it. Null removes the cell. With `from`, only a cell that still holds that. */
+/**
+ * An exact value, for a paste or an undo. Null removes the cell. With `from`, the cell changes only if it still has
+ * that value.
+ */
 export type CellChange = [ref: string, value: StoredValue, from?: StoredValue]
 
 export interface TabChange {
@@ -36,16 +39,19 @@ export interface FormatsChange {
 export type SheetOp =
   /** `ref` is the cell's name in `seen`, the tab that the person typed into. */
   | { op: 'set'; tab: string; ref: string; value: string; seen?: TabRecord }
-  /** A field that is given as undefined is cleared. */
+  /** A field that is undefined is removed. */
   | { op: 'format'; tab: string; range: string; format: CellFormat }
   | { op: 'addTab'; name: string }
   | { op: 'renameTab'; tab: string; name: string }
   | { op: 'width'; tab: string; col: string; width: number }
-  /** The formulas that `follow` moved cells may lie in any tab, and give way to the cells. */
+  /**
+   * `follow` are the updated formulas that refer to moved cells, in any tab. If a pasted cell and one of them have the
+   * same place, the pasted cell wins.
+   */
   | ({ op: 'put'; formats?: FormatsChange; follow?: TabChange[] } & TabChange)
   /** Replaces a tab's formats, unless somebody has changed them since. */
   | ({ op: 'formats'; tab: string } & FormatsChange)
-  /** Only an empty one. */
+  /** Removes only an empty tab. */
   | { op: 'removeTab'; name: string }
 
 /** Returns the same object when the operation does not apply. */
@@ -77,7 +83,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
     const isPlain = cell && [undefined, 'number'].includes(formatAt(tab, cell).num)
     const num = typeof value === 'string' && isPlain && formatTyped(value)
     if (!num) return withCell(sheet, tab, ref, value)
-    // As a text, the amount would be missing from every sum.
+    // Give the cell the format that was typed, such as ₩. In a cell without it, the amount would stay a text, and sums
+    // would leave it out.
     const formatted = applySheetOp(sheet, { op: 'format', tab: op.tab, range: ref, format: { num } })
     return applySheetOp(formatted, { op: 'set', tab: op.tab, ref, value })
   }
@@ -91,8 +98,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
 }
 
 /**
- * Where a text belongs, and what it stands for there, also after others have added or removed rows or columns. None when
- * its place cannot be told any more.
+ * The cell and the value for a typed text, even if others have added or removed rows or columns. Undefined if its place
+ * can no longer be determined.
  */
 const typedChange = (
   { ref, value, seen }: SheetOp & { op: 'set' },
@@ -100,12 +107,12 @@ const typedChange = (
 ): [ref: string, value: StoredValue] | undefined => {
   const cell = parseRef(ref)
   const asTyped = typed(value, cell && formatAt(tab, cell).num)
-  // An earlier save whose answer was lost may have filled the cell.
+  // The text may already be in the file, if only the answer to its save was lost.
   const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)
   if (!place) return undefined
-  // A formula shows an error where it counts with a row that has gone.
+  // A reference to a removed row becomes an error.
   const lineOf = (axis: 'row' | 'col') => (at: number) =>
     at === cell[axis] ? place[axis] : (movedLine(seen, tab, axis, at) ?? -1)
   return [
@@ -121,7 +128,7 @@ const withTab = (json: SheetJson, tab: TabRecord, edited: Fields): SheetJson => 
   tabs: json.tabs.map((one) => (one === tab.json ? edited : one)),
 })
 
-/** The person waits for this edit after every cell, so it reads only that cell anew. */
+/** Updates a single cell without parsing the whole file again, since the person waits after each entry. */
 const withCell = (sheet: SheetFile, tab: TabRecord, ref: string, value: StoredValue): SheetFile => {
   const cell = parseRef(ref)
   if (!cell) return sheet
@@ -150,7 +157,7 @@ const withCells = (sheet: SheetFile, tab: TabRecord, changes: CellChange[]): She
     const cell = parseRef(key)
     const name = cell && refName(cell)
     if (name === undefined || !values.has(name)) cells[key] = before[key]
-    else cells[name] = null // keeps the place
+    else cells[name] = null // preserves the order of the file
   }
   for (const [name, value] of values) {
     if (value === null) delete cells[name]
@@ -159,7 +166,7 @@ const withCells = (sheet: SheetFile, tab: TabRecord, changes: CellChange[]): She
   return readSheet(withTab(sheet.json, tab, { ...tab.json, cells }))
 }
 
-/** What takes an edit of `before` back, and leaves alone what others change meanwhile. */
+/** The operation that undoes an edit of `before` and preserves later changes of others. */
 export const inverseOf = (before: SheetFile, after: SheetFile, op: SheetOp): SheetOp | undefined => {
   if (after === before) return undefined
   if (op.op === 'removeTab') return { op: 'addTab', name: op.name }
@@ -211,7 +218,10 @@ const changedFields = (
   }
 }
 
-/** Sets an entry in the place of its first spelling, or else at the end, and drops the others. Null removes it. */
+/**
+ * Sets an entry at the place of its first spelling (such as "$A$1"), else at the end. Removes the other spellings. Null
+ * removes the entry.
+ */
 const withEntry = (json: unknown, key: string, value: unknown, spellings: RegExp): Fields => {
   const before = fields(json)
   const after: Fields = Object.create(null) // a file may have the key "__proto__"

@@ -14,7 +14,7 @@ export interface GridSize {
 export const optionsAt = (tab: TabRecord, cell: Cell): string[] | undefined =>
   [...tab.options.values()].findLast(({ area }) => inRange(area, cell))?.value
 
-/** A cell's stored value, as an edit of it begins. Nobody can correct a date that reads 46380. */
+/** A cell's value as text for editing. A date is shown as a date and not as 46380, which nobody could edit. */
 export const storedText = (tab: TabRecord, cell: Cell): string => {
   const value = tab.cells.get(refName(cell))?.value ?? ''
   if (typeof value !== 'number') return inOneLine(String(value))
@@ -40,11 +40,11 @@ export const gridSize = (tab: TabRecord): GridSize => {
   return { cols: clamp(cols + 1, 8, MAX_COLS), rows: clamp(rows + 5, 30, MAX_ROWS) }
 }
 
-/** Whether the limits keep a part of the file from being shown and computed. */
+/** Whether the file exceeds the limits, so that a part of it is neither shown nor computed. */
 export const isCut = ({ tabs, json }: SheetFile): boolean =>
   tabs.some(({ cut }) => cut.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
-/** What has become of a tab to which somebody else has given another name. */
+/** Finds a tab again that somebody else has renamed: the tab in its place, if that has a new name. */
 export const renamedTab = (before: TabRecord[], now: TabRecord[], tab: TabRecord): TabRecord | undefined => {
   const there = now[before.indexOf(tab)]
   const isNew = before.every(({ name }) => name !== there?.name)

@@ -10,7 +10,7 @@ import { type CellValue, first, isError, isSame, type Operand, toBool, toNum } f
 export interface Cells {
   /** A cell's value, or the task that computes it. */
   at(col: number, row: number): Step<Operand>
-  /** All cells from this row on have the same value. */
+  /** The number of rows with values. All cells below are blank. */
   rows: number
 }
 

@@ -6,7 +6,7 @@ import { type CellValue, first, isError, joined, type Operand, toBool, toNum, to
 
 type Func = (args: Operand[]) => CellValue
 
-/** Keeps 2.675, which is stored as 2.67499…, on the side of the half that the person sees. */
+/** Added before rounding. 2.675 is stored as 2.67499…, but the person expects it to round up. */
 const NUDGE = 1e-9
 
 const members = (args: Operand[]): CellValue[] => ([] as CellValue[]).concat(...args)
@@ -15,7 +15,7 @@ const isEmpty = (value: CellValue) => value === null || value === ''
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** A range gives only its numbers, while a single value must convert to one. */
+/** From a range only the numbers count, while a single value is converted to a number. */
 const ofNumbers =
   (result: (numbers: number[]) => CellValue): Func =>
   (args) => {
@@ -46,7 +46,7 @@ const sumIf: Func = ([range = null, wanted, summed = range]) => {
   }, 0)
 }
 
-/** AND ends at the first FALSE, OR at the first TRUE. */
+/** AND stops at the first FALSE, OR at the first TRUE. */
 const endingAt =
   (decisive: boolean): Func =>
   (args) => {
@@ -67,7 +67,7 @@ const abs: Func = ([arg]) => {
   return isError(number) ? number : Math.abs(number)
 }
 
-/** The largest power of ten that is a number. */
+/** The largest exponent of ten that a number can have. */
 const MAX_POWER = 308
 
 const round =
@@ -77,11 +77,11 @@ const round =
     const digits = toNum(first(args[1]))
     if (isError(number)) return number
     if (isError(digits)) return digits
-    // Negative powers of ten are not exact, so those are divided by.
+    // Divides by a positive power of ten, since negative ones are not exact.
     const scale = 10 ** Math.min(Math.abs(Math.trunc(digits)), MAX_POWER)
     const size = Math.abs(number)
     const scaled = digits < 0 ? size / scale : size * scale
-    if (scaled === Number.POSITIVE_INFINITY) return number // It has no such digits.
+    if (scaled === Number.POSITIVE_INFINITY) return number // The number has fewer digits than that.
     const whole = toWhole(to15Digits(scaled))
     return Math.sign(number) * (digits < 0 ? whole * scale : whole / scale)
   }

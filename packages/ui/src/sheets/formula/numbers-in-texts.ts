@@ -1,9 +1,9 @@
-// The numbers that texts spell, and the digits of numbers.
+// Reads numbers and dates from texts.
 
 const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 const PLAIN_NUMBER = /^(?!0\d)-?(?=\.?\d)(?:[1-9]\d{0,2}(?:,\d{3})+|\d*)(?:\.\d+)?$/
 const MONEY = /^(-?)[₩$]\s?(?=[-\d])/
-/** Of a rise such as +0.5% or +1,200. That of a telephone number stays. */
+/** The plus sign of an amount such as +0.5% or +1,200, but not of a telephone number. */
 const PLUS = /^\+(?=\d.*[%원,.]|[₩$])/
 const PERCENT = /%$/
 const WON = /원$/
@@ -13,14 +13,17 @@ const KOREAN_DATE = /^(\d{4})년 ?(\d{1,2})월 ?(\d{1,2})일$/
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 const DAY_MS = 86_400_000
 
-/** Other programs go by 15 digits: 0.1+0.2 is 0.3, and 30,000,000×1.1 has nothing behind the point. */
+/** Rounds to 15 significant digits, like other programs: 0.1+0.2 is then 0.3. */
 export const to15Digits = (number: number): number =>
   Number.isInteger(number) ? number : Number(number.toPrecision(15))
 
 const readDecimal = (text: string): number | undefined =>
   DECIMAL.test(text) && Number.isFinite(Number(text)) ? Number(text) : undefined
 
-/** None for 007, for 1,3,5 and for a whole number that would lose digits. */
+/**
+ * A number without any unit. Undefined for codes such as 007, for lists such as 1,3,5, and for integers that would lose
+ * digits.
+ */
 export const plainNumber = (text: string): number | undefined => {
   const trimmed = text.trim()
   if (!PLAIN_NUMBER.test(trimmed)) return undefined
@@ -32,14 +35,14 @@ export const plainNumber = (text: string): number | undefined => {
   return isKept ? number : undefined
 }
 
-/** The number that a program or a website shows as ₩1,200, 1,200원 or 12.5%. */
+/** A number as programs and websites display it: ₩1,200, 1,200원 or 12.5%. */
 export const shownNumber = (text: string): number | undefined => {
   const shown = text.trim().replace(PLUS, '').replace(/^−/, '-')
   const number = plainNumber(shown.replace(MONEY, '$1').replace(WON, '').replace(PERCENT, ''))
   return number !== undefined && PERCENT.test(shown) ? to15Digits(number / 100) : number
 }
 
-/** The day of a number, as 2026-03-02. None far beyond the calendar. */
+/** Converts a day number to a text such as 2026-03-02. Undefined far outside the calendar. */
 export const dayText = (number: number): string | undefined => {
   const date = new Date(DAY_ZERO + Math.floor(number) * DAY_MS)
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString().slice(0, 10)
@@ -54,10 +57,13 @@ export const dayNumber = (text: string): number | undefined => {
 }
 
 const CACHE_LIMIT = 5000
-/** NaN for a text that spells no number. */
+/** NaN for a text that is not a number. */
 const spelled = new Map<string, number>()
 
-/** The number for which a formula takes a text, as other programs do. Each COUNTIF may ask for a whole column's. */
+/**
+ * The number that a formula reads from a text, as in other programs. Cached, since each COUNTIF may read a whole
+ * column.
+ */
 export const spelledNumber = (text: string): number | undefined => {
   if (!/^\s*[-+.₩$\d][^원]*$/.test(text)) return undefined
   let number = spelled.get(text)

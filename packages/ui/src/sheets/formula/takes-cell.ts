@@ -1,6 +1,6 @@
 import { tokenize } from './tokenize'
 
-/** Whether a cell can stand next in what is typed: in a formula after an operator, a comma or an open bracket. */
+/** Whether a cell reference can follow the typed text: in a formula after an operator, a comma or an open bracket. */
 export const takesCell = (text: string): boolean => {
   const tokens = text.startsWith('=') ? tokenize(text.slice(1)) : undefined
   const last = tokens?.at(-1)

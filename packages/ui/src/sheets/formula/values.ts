@@ -12,7 +12,10 @@ export type CellValue = number | string | boolean | null | CellError
 /** What an expression gives: one value, or a range's values row by row. */
 export type Operand = CellValue | CellValue[]
 
-/** Thirty cells that each double the one before would exceed what a string can hold. */
+/**
+ * The maximum length of a computed text. Thirty cells that each double the previous one would exceed the limit of
+ * strings.
+ */
 const MAX_JOINED_LENGTH = 1_000_000
 
 export const isError = (value: CellValue): value is CellError => typeof value === 'object' && value !== null
@@ -26,7 +29,7 @@ export const toNum = (value: CellValue): number | CellError => {
   return spelledNumber(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
 }
 
-/** Computed decimals may miss the written ones by their last bits. */
+/** Compares with a tolerance, since computed decimals may differ in their last bits. */
 export const isSame = (a: number, b: number): boolean => {
   const gap = Math.abs(a - b)
   return gap < 1 && gap <= Math.abs(a) * 2 ** -48

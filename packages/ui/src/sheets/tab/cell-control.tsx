@@ -8,7 +8,7 @@ import type { CellStore } from './cell-store'
 interface ChoicesProps {
   cells: CellStore
   choices: string[]
-  /** The cell's. */
+  /** The cell's number format. */
   num: NumFormat | undefined
 }
 
@@ -25,7 +25,7 @@ const Choices = ({ cells, choices, num }: ChoicesProps) => {
       onChange={(event) => cells.store(event.target.value)}
     >
       {[...new Set(['', ...choices, chosen])].map((choice) => (
-        // A stored value that is no choice is shown, but not offered.
+        // Shows a stored value that is not one of the choices, but does not offer it.
         <option key={choice} value={choice} hidden={choice !== '' && !choices.includes(choice)}>
           {choice}
         </option>
@@ -41,15 +41,15 @@ interface Props extends Omit<ChoicesProps, 'choices'> {
 }
 
 /**
- * The active cell's input and drop-down. The input is there, unseen, before any edit: an input method composes only in
- * a field that has the focus from the first key on.
+ * The active cell's input and drop-down. The input exists before an edit begins, but is invisible: an input method can
+ * compose a syllable only in a field that had the focus at its first key.
  */
 export const CellControl = ({ choices, text, ...props }: Props) => {
   const { cells } = props
   const { ref, edit } = cells
   const change = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
     const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
-    // What the cell held before the entry is still there.
+    // Undo has emptied the input, so the cell shows its old value again.
     if (isUndone && edit?.isEntry) cells.cancel()
     else cells.type('cell', target.value)
   }
@@ -77,5 +77,5 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
   )
 }
 
-/** Whether the focus goes out of the cells, or comes from there. */
+/** For focus and blur events: whether the other element is outside the grid. */
 const isOutside = ({ relatedTarget }: FocusEvent) => !relatedTarget?.closest('[role=grid]')

@@ -8,11 +8,11 @@ import { type Area, type Cell, refName } from '../formula/refs'
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
-/** Excel would begin a new row at a plain line break, and make a number of 007. */
+/** For Excel: a line break that does not start a new row, and a format that keeps 007 a text. */
 const SAME_CELL_BREAK = '<br style="mso-data-placement:same-cell">'
 const AS_TEXT = `style="mso-number-format:'\\@'"`
 
-/** The cells as they show, for documents and mail, which take the other form for lines of text. */
+/** The cells as an HTML table, with formatted values, for documents and mails. */
 export const copiedTable = (
   tab: TabRecord,
   valueAt: TabValues,
@@ -30,10 +30,10 @@ export const copiedTable = (
   return `<table>${range(top, bottom).map(rowHtml).join('')}</table>`
 }
 
-/** As the cells show them; with no number rounded; or with their formulas too, for cells that are moved. */
+/** "shown": formatted values. "exact": unrounded values. "moved": formulas where there are any. */
 type CopyForm = 'shown' | 'exact' | 'moved'
 
-/** The cells in the form in which spreadsheet programs exchange them. */
+/** The cells as tab-separated text, which spreadsheet programs exchange. */
 export const copiedText = (
   tab: TabRecord,
   valueAt: TabValues,
@@ -46,12 +46,12 @@ export const copiedText = (
     const value = valueAt(cell.col, cell.row)
     const format = formatAt(tab, cell)
     if (form === 'shown' || format.num === 'date') return display(value, format)
-    // JavaScript writes the smallest ones as 1e-7, which is no number in a cell.
+    // JavaScript writes very small numbers as 1e-7, which a cell would not read as a number.
     return typeof value === 'number' && Math.abs(value) < 1e-6
       ? value.toFixed(20)
       : display(value, { num: 'text' })
   }
-  // Other programs would show the marks around 24" and double its own.
+  // In the "shown" form, a text such as 24" is not quoted, since documents would show the quotes.
   const needsMarks = form === 'shown' ? /[\t\n\r]/ : /[\t\n\r"]/
   const field = (col: number, row: number) => {
     const text = textOf({ col, row })

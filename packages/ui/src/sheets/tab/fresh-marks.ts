@@ -8,7 +8,7 @@ export class FreshMarks {
   private readonly marks = new Map<string, ReadonlySet<string>>()
   private readonly seen = new Map<string, { sheet: SheetFile; updatedAt: number }>()
   private readonly listeners = new Set<() => void>()
-  /** The text that is being saved. The list may bring it before the save has answered. */
+  /** The text that is being saved. The file list may contain it before the save returns. */
   private ownText: string | undefined
 
   subscribe = (listener: () => void) => {
@@ -16,7 +16,7 @@ export class FreshMarks {
     return () => void this.listeners.delete(listener)
   }
 
-  /** Their `cellKey`s. */
+  /** The `cellKey`s of the file's marked cells. */
   of(name: string): ReadonlySet<string> {
     return this.marks.get(name) ?? NONE
   }
@@ -28,7 +28,7 @@ export class FreshMarks {
   /** Records a version of a file, from the list, a save or a conflict. A conflict's version has no known time. */
   record(name: string, text: string, sheet: SheetFile, updatedAt?: number): void {
     const last = this.seen.get(name)
-    // The list lags behind a save.
+    // The list may be older than the last save.
     if (last && updatedAt !== undefined && updatedAt < last.updatedAt) return
     this.seen.set(name, { sheet, updatedAt: updatedAt ?? last?.updatedAt ?? 0 })
     if (text === this.ownText || sheet === last?.sheet) return

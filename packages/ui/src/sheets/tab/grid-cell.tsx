@@ -6,7 +6,7 @@ import type { Column } from './use-grid-view'
 interface Props extends Column, Omit<CellFormat, 'num'> {
   name: string
   text: string
-  /** Of its value, such as "number" or "error". */
+  /** The type of its value, such as "number" or "error". */
   kind: string
   selected: boolean
   fresh: boolean
@@ -14,10 +14,10 @@ interface Props extends Column, Omit<CellFormat, 'num'> {
   control: ReactNode
 }
 
-/** More than the widest column shows; laying out the rest of a long text would only cost time. */
+/** Longer texts are cut off: the widest column shows fewer characters, and layout would take longer. */
 const SHOWN_LENGTH = 400
 
-/** Takes plain values, so that scrolling draws only the cells that come into view. */
+/** The props are plain values, so that scrolling renders only the cells that come into view. */
 export const GridCell = memo(
   ({ col, left, width, name, text, kind, bold, align, fill, selected, fresh, control }: Props) => (
     // biome-ignore lint/a11y/useSemanticElements: the grid is no table

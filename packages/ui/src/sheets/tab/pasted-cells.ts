@@ -20,30 +20,33 @@ import {
 
 const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
 
-/** How financial statements show a loss. But (1) numbers a line, (2026) is a year, and (031) an area code. */
+/**
+ * A negative amount in brackets, as in financial statements. Excludes (1) as a list number, (2026) as a year and (031)
+ * as an area code.
+ */
 const LOSS = /^\s*\(([1-9](?:\d\d|\d{0,2}(?:,\d{3})+))\)\s*$/
 
-/** With the number format that the cell brings along. */
+/** A pasted cell, with the number format that it brings. */
 export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
 
-/** Cells of a sheet, as they were when they were copied. */
+/** The copied cells, in the state in which they were copied. */
 export interface Source {
   tab: TabRecord
   area: Area
-  /** Cut cells keep their number formats. Copied ones take on those that are there. */
+  /** Cut cells keep their number formats. Copied ones take the format of the target cell, if it has one. */
   isCut?: boolean
 }
 
 export const cellsIn = ({ tab, area }: Source): PastedCell[] =>
   [...tab.cells].filter(([, cell]) => inRange(area, cell)).map(([ref, { value }]) => [ref, value])
 
-/** Whether most of these cells are in the tab as they were. */
+/** Whether most of these cells still have the same values in the tab. */
 export const holdsMost = (tab: TabRecord, cells: PastedCell[]): boolean => {
   const filled = cells.filter(([, value]) => value !== null)
   return filled.filter(([ref, value]) => tab.cells.get(ref)?.value === value).length > filled.length / 2
 }
 
-/** Copies of cells that were pasted into the tab, from `start` on. */
+/** Copies the cells within the tab, so that they begin at `start`. */
 export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): PastedCell[] => {
   const places = cells.map(([ref]) => parseRef(ref) ?? start)
   const [first = start] = places
@@ -56,7 +59,7 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
   })
 }
 
-/** The number that a program shows as ₩1,200 or 12.5%, or else what typing the text would store. */
+/** The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise as if it were typed. */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
   const number = shownNumber(isExact ? text : text.replace(LOSS, '-$1'))
   const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
@@ -64,8 +67,8 @@ const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): S
 }
 
 /**
- * The cells of a table that was copied in a spreadsheet program, from `start` on in the tab. Where shares stand, 15 is
- * 15%, but an exact 1.5 is 150%.
+ * Parses cells that were copied in a spreadsheet program, to begin at `start`. In a percent cell, 15 then means 15%,
+ * but an exact 1.5 means 150%.
  */
 export const pastedCells = (
   copied: string,
@@ -101,8 +104,8 @@ export const pastedCells = (
 }
 
 /**
- * Where copies of these cells begin, so that they fill the area: a row of formulas goes into each selected row. Where
- * they do not fit, there is one.
+ * The start cells for copies that fill the whole area, such as one row of formulas for each selected row. A single one
+ * if the area is not a multiple of their size.
  */
 export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[]): Cell[] => {
   const places = cells.map(([ref]) => parseRef(ref) ?? { col: left, row: top })
@@ -116,7 +119,7 @@ export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[
   )
 }
 
-/** What the formats that the cells bring along change in the tab's, with one entry for cells below each other. */
+/** The change of the tab's formats for the number formats of pasted cells. Cells below each other share an entry. */
 export const formatsPasted = (
   tab: TabRecord,
   cells: PastedCell[],
@@ -140,7 +143,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // The last entry wins. One with other fields stays in its place.
+    // Later entries override earlier ones, so the entry moves to the end. One with other fields stays, and this uses
+    // another spelling of the range.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

@@ -1,6 +1,6 @@
 import { tableGrid } from '../../kit'
 
-/** In the form in which spreadsheet programs exchange cells. */
+/** Joins cells to a line of tab-separated text. */
 const lineOf = (cells: string[]): string =>
   Array.from(cells, (text = '') => (/[\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')
 
@@ -31,17 +31,17 @@ const partLines = (part: Node): string[] => {
 }
 
 /**
- * What was copied in another program, as lines of cells. In the text that browsers give of a table, blank cells are
- * missing, and those with paragraphs or several lines fall apart.
+ * Text copied in another program, as tab-separated lines. If it contains an HTML table, this reads the table: the
+ * browser's plain text leaves out blank cells and splits cells with several lines.
  */
 export const pastedText = (data: Pick<DataTransfer, 'getData'>): string => {
   const text = data.getData('text/plain')
   const lines = text.replace(/\n$/, '').split('\n')
   const widths = new Set(lines.map((line) => line.split('\t').length))
   if (widths.size === 1 && !widths.has(1)) return text
-  // A document of its own loads no pictures.
+  // Parsed in a separate document, which loads no pictures.
   const { body } = document.implementation.createHTMLDocument()
-  // By default it also drops the text of "font" and "center" elements. Some phones do not have it.
+  // The default sanitizer also removes the text of "font" and "center" elements. Some phones lack this method.
   body.setHTML?.(data.getData('text/html'), { sanitizer: { removeElements: ['style', 'title'] } })
   return body.querySelector('table') ? partLines(body).join('\n') : text
 }

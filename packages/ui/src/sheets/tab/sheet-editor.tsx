@@ -15,7 +15,7 @@ import type { Sheets } from './use-sheets'
 
 interface Props {
   sheets: Sheets
-  /** The file's. */
+  /** The file's name. */
   name: string
   sheet: SheetFile
   tab: TabRecord
@@ -28,7 +28,7 @@ export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cel
   const fresh = useSyncExternalStore(marks.subscribe, () => marks.of(name))
   const { range } = cells
 
-  /** An open edit has steps of its own. */
+  /** While a cell is being edited, undo applies to its text. */
   const step = (event: KeyboardEvent) => {
     const wanted = cells.edit ? undefined : stepOf(event)
     if (!wanted) return

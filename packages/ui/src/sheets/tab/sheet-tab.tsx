@@ -38,7 +38,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
     if (listed && !unreadableSheet(listed)) marks.record(chosen.name, chosen.text, listed, chosen.updatedAt)
   }, [marks, read, chosen])
 
-  // What the person types next belongs into the new sheet. On the button, it would make more of them.
+  // Focus the new sheet. With the focus still on the button, typing a space would create more sheets.
   useLayoutEffect(() => {
     if (!file || file.name !== created.current) return
     created.current = undefined

@@ -7,7 +7,10 @@ export type Parsed = SheetFile | UnreadableSheet
 /** The listed version, the one just saved and the one being saved. */
 const KEPT_VERSIONS = 3
 
-/** The same text gives the same object, so a saved sheet is neither parsed nor computed again when the list brings it. */
+/**
+ * Caches parsed files by their text. A saved sheet is then neither parsed nor computed again when it appears in the
+ * list.
+ */
 export class SheetVersions {
   private readonly files = new Map<string, { text: string; sheet: Parsed }[]>()
 
@@ -23,7 +26,7 @@ export class SheetVersions {
   }
 }
 
-/** An edit that the list does not show yet. The screen and the save share what it makes of each version. */
+/** An edit that is not in the file list yet. The screen and the save share its result for each version. */
 export class PendingEdit {
   private readonly results = new WeakMap<SheetFile, SheetFile>()
   private readonly made = new WeakSet<SheetFile>()
@@ -34,7 +37,7 @@ export class PendingEdit {
   ) {}
 
   on(sheet: SheetFile): SheetFile {
-    // The list may bring the result before the save has answered, and a tab must not be added twice.
+    // The list may already contain the result of this edit, which must not add a tab twice.
     if (this.made.has(sheet)) return sheet
     const result = this.results.get(sheet) ?? applySheetOp(sheet, this.op)
     this.results.set(sheet, result)
@@ -42,7 +45,7 @@ export class PendingEdit {
     return result
   }
 
-  /** What the person typed, if the file has no place for it any more. */
+  /** The typed text, if it can no longer be stored in the file. */
   wordsLostIn(sheet: Parsed | undefined): string | undefined {
     const isLost = !sheet || unreadableSheet(sheet) || (this.on(sheet) === sheet && !this.made.has(sheet))
     return isLost && this.op.op === 'set' ? this.op.value : undefined

@@ -22,7 +22,7 @@ export const useGridFocus = (
     const isWanted = place || (!isLine && (!isCarried || wished))
     if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     granted.current = focusWish
-    // Behind another window the focus can move on without an event.
+    // While another window is in front, the focus can move without an event.
     const focused = document.activeElement
     const isFree = focused === document.body || grid.current?.contains(focused)
     if (place === 'bar' || !(wished || (hasFocus.current && isFree))) return
@@ -37,7 +37,8 @@ export const useGridFocus = (
   return {
     onFocus: ({ target, currentTarget, relatedTarget }: FocusEvent) => {
       hasFocus.current = true
-      // Korean can be composed only in the cell's input. On its way out, the focus comes from there.
+      // When the focus enters the grid, pass it to the active cell's input, where Korean can be composed. When it
+      // leaves, it comes from that input.
       const comesIn = target === currentTarget && !currentTarget.contains(relatedTarget)
       if (comesIn && !focusWish?.touch && !matchMedia('(pointer: coarse)').matches)
         currentTarget.querySelector<HTMLElement>('[data-active] input')?.focus({ preventScroll: true })

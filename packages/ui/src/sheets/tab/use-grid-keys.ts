@@ -7,7 +7,7 @@ export const breakLine = () => document.execCommand('insertText', false, inOneLi
 
 /** The key handler of the grid and of the editor in it. */
 export const useGridKeys = (cells: CellStore) => {
-  /** Tab moves between cells, so the keyboard's way out of the grid is Escape, then Tab. */
+  /** Set after Escape. Tab normally moves between cells, but after Escape it leaves the grid. */
   const leaving = useRef(false)
 
   return (event: KeyboardEvent<HTMLElement>) => {
@@ -15,7 +15,7 @@ export const useGridKeys = (cells: CellStore) => {
     if (key === 'Shift') return
     const leaves = key === 'Tab' && leaving.current && !cells.edit
     leaving.current = key === 'Escape' && !cells.edit
-    // From the grid itself, Shift+Tab goes to what stands before it; from the cell's input it would stop at the grid.
+    // Focus the grid element first: from the input inside it, Shift+Tab would only move to the grid.
     if (leaves) return currentTarget.focus({ preventScroll: true })
     if (key === 'Enter' && altKey && cells.edit) breakLine()
     else if (!cells.pressKey(event, target !== currentTarget)) return

@@ -5,10 +5,10 @@ import { COLUMN_WIDTH, type TabRecord } from '../file/sheet-file'
 import type { GridSize } from '../file/tab-queries'
 import { type Cell, colName } from '../formula/refs'
 
-/** Of every row, the header too. */
+/** The height of every row, including the header. */
 export const ROW_HEIGHT = 28
 export const NUMBERS_WIDTH = 44
-/** Drawn beyond each edge, since the browser scrolls before it tells the page. */
+/** Cells this close to the visible part are drawn too, since the browser scrolls before it sends the event. */
 const MARGIN = 140
 
 export interface Column {
@@ -18,15 +18,15 @@ export interface Column {
 }
 
 const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt']
-/** A press that takes the focus follows it within this time. */
+/** A press within this time after the window got the focus has caused that. */
 const PRESS_MS = 300
 
-/** Whether the person searches the page. They may type into it and then go back to the browser's search bar. */
+/** Whether the person is using the browser's search in the page, which they may leave and return to. */
 const useIsSearched = (): boolean => {
   const [isSearched, setIsSearched] = useState(false)
   useEffect(() => {
     let hasBegun = false
-    /** The browser's search bar has the focus. It returns the focus when it closes. */
+    /** Whether the browser's search bar has the focus. The page gets the focus back when it closes. */
     let isInBar = false
     let focusedAt = 0
     const press = (event: KeyboardEvent) => {
@@ -37,11 +37,11 @@ const useIsSearched = (): boolean => {
       isInBar = letter === 'f'
       setIsSearched(searches)
     }
-    const compose = () => press(new KeyboardEvent('keydown')) // The input method's own keys do not come here.
+    const compose = () => press(new KeyboardEvent('keydown')) // Keys of an input method cause no "keydown" here.
     const click = ({ timeStamp }: Event) => {
       if (!isInBar) return
       isInBar = false
-      hasBegun = timeStamp - focusedAt < PRESS_MS // A press that takes the focus from the bar leaves it open.
+      hasBegun = timeStamp - focusedAt < PRESS_MS // A press that moved the focus out of the bar does not close it.
       setIsSearched(hasBegun)
     }
     const comeBack = ({ timeStamp }: Event) => {
@@ -67,8 +67,8 @@ const useIsSearched = (): boolean => {
 }
 
 /**
- * The cells to draw, as rows with their columns: those in view, and the active one, whose input must keep the focus. The
- * browser finds only what is drawn, so a search needs all that are filled.
+ * The cells to draw, as rows with their columns: the visible ones, and the active one, whose input must keep the focus.
+ * During a search in the page also all filled ones, since the browser finds only what is rendered.
  */
 export const useGridView = (
   grid: RefObject<HTMLElement | null>,

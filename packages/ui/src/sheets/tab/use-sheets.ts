@@ -13,7 +13,7 @@ import { type Parsed, PendingEdit, SheetVersions } from './sheet-versions'
 
 export type Sheets = ReturnType<typeof useSheets>
 
-/** A conversation's sheet files, and the ways to change them. The grid is somewhere in `screen`. */
+/** A conversation's sheet files, with functions that change them. `screen` contains the grid. */
 export const useSheets = (
   client: EngineClient,
   sessionKey: string,
@@ -25,7 +25,7 @@ export const useSheets = (
   const [versions] = useState(() => new SheetVersions())
   const [history] = useState(() => new EditHistory())
   const [picked, pick] = useState<string>()
-  /** The sheet that the person has just made, until it is on screen. */
+  /** The sheet that the person has just created, until it is on screen. */
   const created = useRef<string>(undefined)
   const [note, setNote] = useState<string>()
   const say = useSay(setNote)
@@ -34,7 +34,8 @@ export const useSheets = (
 
   const named = (name: string | undefined) => files.find((file) => file.name === name)
 
-  // What the person types next must not go into another sheet, also when they come back from another window.
+  // Do not switch to another sheet while the grid has the focus, even if the window does not: typing would change the
+  // wrong sheet.
   const isInGrid = () =>
     screen.current?.querySelector('[role=grid]')?.contains(document.activeElement) === true
   const newest = useNewestFile(files, isInGrid)
@@ -56,7 +57,7 @@ export const useSheets = (
       lost = edit.wordsLostIn(sheet)
       if (text === null || !sheet || unreadableSheet(sheet)) return null
       marks.willSave(undefined)
-      // After a conflict this is the other writer's text, which the list may never bring.
+      // After a conflict, `text` is the other writer's version, which may never appear in the list.
       if (attempts++ > 0) marks.record(name, text, sheet)
       edited = edit.on(sheet)
       if (edited === sheet) return null
@@ -82,7 +83,7 @@ export const useSheets = (
     setPending((edits) => edits.filter((other) => other !== edit))
   }
 
-  /** Undoes or redoes the person's last edit. Returns the operation that does so. */
+  /** Undoes or redoes the person's last edit. Returns the operation that it applied. */
   const stepBack = (name: string, step: Step): SheetOp | undefined => {
     const op = history.take(name, step)
     if (op) apply(name, op, step)
@@ -113,7 +114,7 @@ export const useSheets = (
     creating.current = false
   }
 
-  /** The file to show. It does not switch under an open edit or a save, nor while the grid has the focus. */
+  /** The file to show. It does not change during an edit or a save, nor while the grid has the focus. */
   const chosen = (editing: string | undefined): WorkFile | undefined =>
     available ? (named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest) : undefined
 
