@@ -4,7 +4,7 @@ import type { CanvasFocus } from './canvas-focus'
 import type { Rect } from './layout/geometry'
 import { newest, type Scene } from './scene'
 
-/** A wish to see the news of a kind, with the list that is known not to hold them yet. */
+/** A request to show the latest change of a kind. `stale` is the list that does not contain the change yet. */
 export interface Aim {
   kind: CanvasFocus
   stale: unknown
@@ -12,7 +12,7 @@ export interface Aim {
 
 export interface AimTarget {
   rect: Rect
-  /** Absent for a frame outside any section. */
+  /** Undefined for a frame without a section. */
   section?: string
   frame?: DesignFrame
   board?: BoardEntry
@@ -23,7 +23,7 @@ export const aimAt = (kind: CanvasFocus, scene: Scene | undefined): Aim => ({
   stale: scene && { design: scene.frames, system: scene.cards, board: scene.boards }[kind],
 })
 
-/** None while the list has not been reloaded, or is empty. */
+/** Undefined until the list has been reloaded, and for an empty list. */
 export const targetOf = ({ kind, stale }: Aim, scene: Scene): AimTarget | undefined => {
   if (aimAt(kind, scene).stale === stale) return undefined
   if (kind === 'system') return scene.system && { rect: scene.system, section: scene.system.key }

@@ -5,11 +5,11 @@ import type { Heights } from './layout/layout-canvas'
 import type { Scene } from './scene'
 import { type View, zoomAround } from './zoom-around'
 
-/** How long the view keeps fitting after the last frame's first height report, and at most. */
+/** How long the view adapts to the content: after the last frame has reported its first height, and in total. */
 const REFIT_MS = 5000
 const REFIT_MAX_MS = 30_000
 
-/** What part of the canvas is in view. It follows the content as that arrives, until the person takes over. */
+/** The visible part of the canvas. It adapts to the content while that loads, until the person moves it. */
 export class Camera extends PageStore<View> {
   private touched = false
   /** The size of the viewport at the last fit. */
@@ -33,7 +33,8 @@ export class Camera extends PageStore<View> {
   }
 
   /**
-   * Handles a view that the surface reports. The views that we set are reported too, rounded to pixels, and ignored.
+   * Handles a view that React Flow reports. It also reports the views that we set, rounded to pixels; those are
+   * ignored.
    */
   moveTo = (view: View): void => {
     const { x, y, zoom } = this.state
@@ -45,7 +46,7 @@ export class Camera extends PageStore<View> {
     this.set({ x: this.state.x + dx, y: this.state.y + dy })
   }
 
-  /** Moves the view so that something with a new place on the canvas stays where it was on the screen. */
+  /** Moves the view after an element got a new place, so that the element stays where it was on the screen. */
   shift(from: Point, to: Point): void {
     const { zoom } = this.state
     if (from.x !== to.x || from.y !== to.y) this.panBy((from.x - to.x) * zoom, (from.y - to.y) * zoom)
@@ -63,7 +64,7 @@ export class Camera extends PageStore<View> {
     this.show(rects)
   }
 
-  /** Centres the rectangle on each axis on which a part of it is out of sight. */
+  /** Centres the rectangle, but only on an axis on which a part of it is outside the view. */
   reveal({ x, y, w, h }: Rect): void {
     if (this.settling()) return // The whole canvas is about to be fitted anyway.
     const { width, height } = this.size()
@@ -80,13 +81,13 @@ export class Camera extends PageStore<View> {
     this.reported.add(key)
   }
 
-  /** The heights that decide the shelves' width: the current ones until the view has settled. */
+  /** The heights that determine the shelves' width. They are frozen once the view has settled. */
   shelfHeights(heights: Heights): Heights {
     if (this.settling()) this.frozenHeights = heights
     return this.frozenHeights
   }
 
-  /** Handles a new scene; `target` is what should come into view. */
+  /** Shows a new scene; `target` is the change that should be visible. */
   showScene(scene: Scene, target?: AimTarget): void {
     if (scene.everything.length === 0) return
     const first = this.firstFitAt === undefined
@@ -96,14 +97,14 @@ export class Camera extends PageStore<View> {
     if (target && (first ? target.section === undefined : !this.inView(target.rect))) this.fit([target.rect])
   }
 
-  /** Uses the room that the viewport has gained, as after a tool beside it was closed, until the person takes over. */
+  /** Fits the view again when the viewport has become larger, until the person moves the view. */
   resized(scene: Scene): void {
     const { width, height } = this.size()
     const isLarger = width > this.fitted.width || height > this.fitted.height
     if (isLarger && !this.touched && this.firstFitAt !== undefined) this.fitNews(scene)
   }
 
-  /** Whether any of it can be seen. */
+  /** Whether a part of the rectangle is visible. */
   showsPartOf(rect: Rect): boolean {
     const { width, height } = this.size()
     const { x, y, zoom } = this.state

@@ -1,9 +1,12 @@
 import type { EngineEvent } from '@pelmoria/contract'
 
-/** A kind of thing to bring into view. */
+/** The kinds of content that the view can move to. */
 export type CanvasFocus = 'design' | 'system' | 'board'
 
-/** What an event says has changed on this conversation's canvas. Without `designs` only whiteboards count. */
+/**
+ * The kind of content that an event has changed on this conversation's canvas. Without `designs`, only whiteboards
+ * count.
+ */
 export const focusOf = (
   event: EngineEvent,
   sessionKey: string,

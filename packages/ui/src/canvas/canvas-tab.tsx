@@ -24,7 +24,7 @@ const CanvasScreen = (props: CanvasProps) => {
 
   const boardProps = { whiteboards, boards }
   return (
-    // Beside another tool there may be no room for all that stands under the canvas.
+    // The tab scrolls, since there may be too little height for everything below the canvas.
     <div className="flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto">
       {scene.everything.length === 0 ? (
         <EmptyState action={whiteboards.available && <NewBoardButton {...boardProps} />}>
@@ -59,7 +59,7 @@ const CanvasScreen = (props: CanvasProps) => {
   )
 }
 
-/** Draws what stands between a text's two backticks as code. */
+/** Renders the text between the two backticks as code. */
 const withCode = (text: string) => {
   const [before, code, after] = text.split('`')
   return (

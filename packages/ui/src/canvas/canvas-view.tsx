@@ -47,14 +47,14 @@ const SETTINGS: ReactFlowProps = {
   nodesConnectable: false,
   nodesFocusable: false,
   disableKeyboardA11y: true,
-  // A picked group would cover its notes.
+  // Otherwise a selected group would cover its notes.
   elevateNodesOnSelect: false,
-  // Frames out of sight keep running for a while: see `useRest`.
+  // Frames outside the view keep running for a while: see `useRest`.
   onlyRenderVisibleElements: false,
   proOptions: { hideAttribution: true },
 }
 
-/** The surface that pans and zooms. Its children float over it. */
+/** The canvas, which can be panned and zoomed. Its children are drawn over it. */
 export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: ReactNode }) => {
   const { viewport, camera, boards, scene } = canvas
 
@@ -66,7 +66,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
     return () => sizes.disconnect()
   }, [viewport])
 
-  // The view's own wheel handling would stop over a note or a label.
+  // React Flow's own wheel handling would not work over a note or a label.
   useEffect(() => {
     const element = viewport.current
     if (!element) return
@@ -132,7 +132,7 @@ const onPixel = (at: number) => Math.round(at * devicePixelRatio) / devicePixelR
 /** While panning, only this component renders again. */
 const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
   const { x, y, zoom } = usePageStore(camera)
-  // At a fraction of a pixel, the finished picture would be blurred and slower to draw.
+  // Rounded, since a finished layer at a fraction of a pixel would be blurred and slower to draw.
   const view = useMemo(() => ({ x: onPixel(x), y: onPixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
   useEffect(() => {

@@ -17,17 +17,17 @@ import type { Heights } from './layout/layout-canvas'
 import { CANVAS_COPY } from './texts'
 
 interface Designs {
-  /** Undefined until listed. */
+  /** Undefined until the first listing. */
   frames?: readonly DesignFrame[]
   cards?: readonly DesignFrame[]
-  /** How many frames the folder has beside these. */
+  /** The number of frames that the listing leaves out. */
   left: number
   heights: Heights
-  /** By frame: how often its page had to be drawn again because it showed an edit that was not written. */
+  /** How often each frame's page had to be reloaded because it showed an edit that was not saved. */
   reloads: ReadonlyMap<string, number>
 }
 
-/** Between two layouts of the canvas for new heights. */
+/** The minimum time between two layouts of the canvas for new heights. */
 const LAYOUT_MS = 100
 
 const versionOf = ({ name, updatedAt }: DesignFrame) => `${name}\n${updatedAt}`
@@ -45,12 +45,12 @@ export class DesignStore extends PageStore<Designs> {
   private readonly ownVersions = new Set<string>()
   private readonly ownSteps = new OwnSteps()
   readonly isOwnStep = this.ownSteps.isStep
-  /** Heights since the last layout. */
+  /** Heights that were reported since the last layout. */
   private readonly reported = new Map<string, number>()
   private layout: ReturnType<typeof setTimeout> | undefined
   private readonly writer: ElementWriter
   private reloadFrames = async () => {}
-  /** The pages of the last listing, by the engine's marks. */
+  /** The HTML of the last listing, by the engine's `marks`. */
   private pages: ReadonlyMap<string, string> = new Map()
   private readonly client: EngineClient
   private readonly sessionKey: string
@@ -85,7 +85,7 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** Takes effect together with others: each lays the canvas out anew, and a page may report without end. */
+  /** Applied together with other heights: each layout is expensive, and a page may report heights without end. */
   setHeight(key: string, height: number): void {
     this.reported.set(key, height)
     this.layout ??= setTimeout(() => {
@@ -111,7 +111,7 @@ export class DesignStore extends PageStore<Designs> {
     await this.writer.write(frame, edits)
   }
 
-  /** Writes to this version only, and shows the frame of the answer. */
+  /** Saves edits of this version only, and shows the frame that the engine returns. */
   private async save({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult> {
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
@@ -138,7 +138,7 @@ export class DesignStore extends PageStore<Designs> {
     try {
       const { frame, undone } = await this.client.call('design.undo', { sessionKey: this.sessionKey, name })
       this.replace(frame, undone)
-      // After an undone step the frame may have more, so it stays on its stack.
+      // The frame may have more steps to undo, so it stays on its stack.
       if (undone) moveToTop(this.redoStack, name)
       else this.editStack.delete(name)
       this.toast(undone ? CANVAS_COPY.undone : CANVAS_COPY.undoNone)
@@ -176,7 +176,7 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** A frame that has gone, as after an import, must not stand before the others. */
+  /** The latest frame of a stack that still exists. An import removes frames. */
   private lastOf(stack: ReadonlySet<string>): string | undefined {
     const { frames } = this.state
     return [...stack].findLast((name) => !frames || frames.some((frame) => frame.name === name))
@@ -204,7 +204,7 @@ export class DesignStore extends PageStore<Designs> {
     )
   }
 
-  /** Every change of a file reloads the whole list, but the engine sends only the pages that are new here. */
+  /** Each change of a file reloads the whole list, but the engine sends only the HTML that is not known here. */
   private async listFrames(): Promise<FrameListing> {
     const { client, sessionKey, pages: had } = this
     const answer = await client.call('design.list', {

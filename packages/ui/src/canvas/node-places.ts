@@ -5,7 +5,7 @@ import type { Scene } from './scene'
 /** The id of the node that shows a frame or a card. */
 export const frameNodeId = (key: string): string => `frame:${key}`
 
-/** Where a node of the canvas view stands. A note or a group counts as its whiteboard. */
+/** The position of a node. A note or a group has that of its whiteboard. */
 export const placeOf = (scene: Scene, nodeId: string): Point | undefined =>
   [...scene.topSections, ...scene.cardGroups].find(({ key }) => key === nodeId) ??
   [...scene.frameBoxes, ...scene.cardBoxes].find(({ name }) => frameNodeId(name) === nodeId) ??

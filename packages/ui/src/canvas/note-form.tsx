@@ -9,13 +9,13 @@ const QUOTED_LENGTH = 24
 
 interface Props {
   pick: PendingPick
-  /** Outlives the form, which unmounts with its mode. */
+  /** The typed text. It is stored outside the form, which unmounts when the mode changes. */
   words: RefObject<string>
-  /** Without a note, the pick is discarded. */
+  /** Without a note, the selection is discarded. */
   onEnd: (note?: string) => void
 }
 
-/** Takes the person's note on what they picked. */
+/** The form for a note about the selected element. */
 export const NoteForm = ({ pick, words, onEnd }: Props) => {
   const input = useRef<HTMLInputElement>(null)
   const [text, setText] = useState(words.current)

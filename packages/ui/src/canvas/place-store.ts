@@ -3,7 +3,7 @@ import { PageStore } from '../kit'
 import type { Point } from './layout/geometry'
 import { CANVAS_COPY } from './texts'
 
-/** Where the person has put the sections of one conversation's canvas. None can be moved until that is `loaded`. */
+/** The places that the person gave to the sections of a conversation's canvas. Until `loaded`, none can be moved. */
 export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
   private readonly client: EngineClient
   private readonly sessionKey: string
@@ -17,14 +17,15 @@ export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
   }
 
   async load(): Promise<void> {
-    const places = await this.client.call('canvas.places', { sessionKey: this.sessionKey }).catch(() => null) // they stay fixed
+    // the sections then cannot be moved
+    const places = await this.client.call('canvas.places', { sessionKey: this.sessionKey }).catch(() => null)
     if (places) this.set({ ...places, loaded: true })
   }
 
-  /** Shows the place at once. If another window saved meanwhile, it is added to that window's places. */
+  /** Moves a section at once, and saves its place. If another window has saved meanwhile, its places are kept. */
   async place(key: string, { x, y }: Point): Promise<void> {
     const place = { x: Math.round(x), y: Math.round(y) }
-    // The file holds only so many, from the first on. So the ones that were moved last stand there.
+    // The file stores a limited number of places and keeps the first ones. So put the latest one first.
     const withPlace = ({ sections }: CanvasPlaces) => ({ [key]: place, ...sections, [key]: place })
     const save = (over: CanvasPlaces) =>
       this.client.call('canvas.place', {

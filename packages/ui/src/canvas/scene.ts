@@ -12,7 +12,7 @@ import {
 } from './layout/geometry'
 import { type Heights, layoutCanvas } from './layout/layout-canvas'
 
-/** The room for the message of a whiteboard that cannot be read. */
+/** The size of the area that says that a whiteboard cannot be read. */
 const UNREADABLE: BoardBox = { x: 0, y: 0, w: 640, h: 120 }
 
 export type KeyedRect = Rect & { key: string }
@@ -27,7 +27,7 @@ export interface SceneInput {
   saved: SectionPlaces
 }
 
-/** Everything on the canvas, with its place. */
+/** Everything on the canvas, with its position. */
 export interface Scene extends Pick<SceneInput, 'frames' | 'cards' | 'boards'> {
   frameBoxes: Box[]
   cardBoxes: Box[]
@@ -35,7 +35,7 @@ export interface Scene extends Pick<SceneInput, 'frames' | 'cards' | 'boards'> {
   cardGroups: Section[]
   system?: KeyedRect
   boardSections: BoardSection[]
-  /** The sections that lie in no other. */
+  /** The sections that are not inside another one. */
   topSections: KeyedRect[]
   everything: Rect[]
 }
@@ -77,6 +77,6 @@ export const sceneOf = ({ frames, cards, boards, heights, shelfHeights, saved }:
   }
 }
 
-/** The first of those with the greatest time. */
+/** The item with the latest time; the first of several. */
 export const newest = <Item>(items: readonly Item[], timeOf: (item: Item) => number): Item | undefined =>
   items.toSorted((a, b) => timeOf(b) - timeOf(a))[0]

@@ -32,7 +32,7 @@ interface Props {
   children: ReactNode
 }
 
-/** All that stands above the canvas. */
+/** The toolbar above the canvas. */
 export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
   const { camera, designs, mode, interacting } = canvas
   const { hint } = MODES[mode]
@@ -59,7 +59,7 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
         )}
         {children}
         {mode === 'view' && scene.frames.length + scene.cards.length > 0 && (
-          // Always there, or selecting a frame could wrap the toolbar and move the canvas under the pointer.
+          // Always rendered. Otherwise, selecting a frame could wrap the toolbar and move the canvas under the pointer.
           <Button
             size="sm"
             variant="ghost"

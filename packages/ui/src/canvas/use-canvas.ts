@@ -14,25 +14,25 @@ import { CANVAS_COPY } from './texts'
 import { useScene } from './use-scene'
 
 const TOAST_MS = 4000
-/** The press that leaves the edit mode also ends the typing in a frame, whose words come a little later. */
+/** Leaving the edit mode ends the typing in a frame. The frame then reports the typed text within this time. */
 const LAST_WORDS_MS = 1000
 
 export interface CanvasProps {
   client: EngineClient
   sessionKey: string
-  /** "whiteboard" leaves out the frames and the design system. */
+  /** "whiteboard" shows only whiteboards. */
   board?: 'design' | 'whiteboard'
-  /** Offers the mode in which notes are gathered in the composer. */
+  /** Enables the mode in which the person collects notes for the composer. */
   notes?: boolean
   focus?: CanvasFocus
-  /** Puts a text into the composer. */
+  /** Inserts a text into the composer. */
   onAsk?: (text: string) => void
   onOpenDoc?: (name: string) => void
-  /** Opens a deck in the slides. Without it no deck can be imported. */
+  /** Opens a deck in the slides tool. Without it, decks cannot be imported. */
   onSlides?: (deck: string) => void
 }
 
-/** An element or a region that waits for the person's note. */
+/** A selected element or region, for which the person is writing a note. */
 export interface PendingPick {
   frame: string
   tag: string
@@ -43,7 +43,10 @@ export interface PendingPick {
 
 export type Canvas = ReturnType<typeof useCanvas>
 
-/** The state of one conversation's canvas. The client, the conversation and the kind of board must not change. */
+/**
+ * The state of one conversation's canvas. The client, the conversation and the kind of board must not change while it
+ * is mounted.
+ */
 export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
   const [toastText, showToast] = usePassing<string>(TOAST_MS)
   const toast = useSay(showToast)
@@ -56,7 +59,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
 
   const [chosenMode, setMode] = useState<CanvasMode>('view')
   const [pressed, setPressed] = useState<string>()
-  /** The frame in which the person drags or types. */
+  /** The frame in which the person is dragging or typing. */
   const [working, setWorking] = useState<string>()
   useEffect(() => {
     const release = () => setPressed(undefined)
@@ -198,7 +201,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     },
     selected,
     select,
-    /** Takes the id of the node under the pointer, or "" beside all nodes. */
+    /** Call it with the id of the pressed node, or with "" for the background. */
     press: setPressed,
     interacting,
     toggleInteracting() {
@@ -207,11 +210,11 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     },
     pending,
     noteWords,
-    /** Without a note, the pick is discarded. */
+    /** Without a note, the selection is discarded. */
     endPick(note?: string) {
       setPending(undefined)
       noteWords.current = ''
-      viewport.current?.focus() // Keys pressed inside the picked frame do not reach the canvas.
+      viewport.current?.focus() // The frame still has the focus, and its keys do not reach the canvas.
       if (!pending || !note) return
       const { frame, ...element } = pending
       pickStore.add(sessionKey, { url: CANVAS_URL + frame, title: frame, ...element, image: null, note })

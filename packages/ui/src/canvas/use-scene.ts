@@ -14,20 +14,23 @@ import { type Scene, sceneOf } from './scene'
 interface Options {
   client: EngineClient
   sessionKey: string
-  /** Off: whiteboards only. */
+  /** False: only whiteboards. */
   withDesigns: boolean
   focus?: CanvasFocus
   whiteboards: Boards
   toast: Say
-  /** What the person holds: the id of a node, or "" for the canvas itself. */
+  /** What the person is pressing or dragging: the id of a node, or "" for the canvas itself. */
   held?: string
-  /** A whiteboard has news. */
+  /** Called when the view moves to a changed whiteboard. */
   onBoardAimed: (file: string) => void
 }
 
 const NO_FRAMES: readonly DesignFrame[] = []
 
-/** Loads what the canvas shows, lays it out, and keeps the news in view. There is no scene until all has arrived. */
+/**
+ * Loads and arranges the content of the canvas, and moves the view to changes. The scene is undefined until everything
+ * has loaded.
+ */
 export const useScene = ({
   client,
   sessionKey,
@@ -79,15 +82,15 @@ export const useScene = ({
     lastScene.current = scene
     const place = held && placeOf(scene, held)
     if (before && (place || held === '')) {
-      // Do not move to news while the person holds something. Keep what they hold under the pointer, though the layout
-      // has moved it: the next move would else take it far away.
+      // During a drag, do not move to changes. If the layout has moved the dragged element, keep it under the pointer:
+      // otherwise the next movement would take it far away.
       if (place) camera.shift((held && placeOf(before, held)) || place, place)
       return
     }
     const target = aim.current && targetOf(aim.current, scene)
     if (target) aim.current = undefined
     const { frame, board } = target ?? {}
-    // The engine reports the person's own saves too, and those must not pull the view away from their work.
+    // The engine also reports the person's own saves, which must not move the view.
     const own = (frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file))
     if (own && target && camera.showsPartOf(target.rect)) return camera.showScene(scene)
     if (board) onBoardAimed(board.file.name)

@@ -3,7 +3,7 @@ import type { Point } from './layout/geometry'
 
 export type View = Point & { zoom: number }
 
-/** Zooms a view; what lies under the point stays there. */
+/** Zooms a view and keeps the given point in place. */
 export const zoomAround = (
   { x, y, zoom: before }: View,
   factor: number,

@@ -1,4 +1,4 @@
-// Between a whiteboard's own ids and coordinates and those of its nodes on the canvas.
+// Converts between a whiteboard's own ids and coordinates and those of its nodes on the canvas.
 import type { BoardBox } from '../../whiteboard'
 import { type Point, SECTION_PAD } from '../layout/geometry'
 import type { BoardSection } from '../scene'
@@ -7,10 +7,10 @@ export const WB = 'wb:'
 
 export const wbPrefix = (file: string): string => `${WB}${file}:`
 
-/** Added to a place on the whiteboard, it gives the place inside the section. */
+/** The offset from coordinates on the whiteboard to those inside its section. */
 export const wbOrigin = ({ x, y }: BoardBox): Point => ({ x: SECTION_PAD - x, y: SECTION_PAD - y })
 
-/** The whiteboard of a node, and the node's id there. No file name holds a colon. */
+/** The whiteboard that a node belongs to, and the node's id there. File names cannot contain a colon. */
 export const itemOf = (sections: readonly BoardSection[], nodeId: string) => {
   const section = sections.find(({ entry }) => nodeId.startsWith(wbPrefix(entry.file.name)))
   if (!section) return undefined
@@ -18,7 +18,7 @@ export const itemOf = (sections: readonly BoardSection[], nodeId: string) => {
   return { section, file, id: nodeId.slice(wbPrefix(file).length) }
 }
 
-/** Only the ids of the first whiteboard among them. */
+/** Keeps only the ids of the first whiteboard among them. */
 export const ofOneBoard = (sections: readonly BoardSection[], nodeIds: Iterable<string>): Set<string> => {
   const ids = [...nodeIds]
   const file = ids.map((id) => itemOf(sections, id)).find(Boolean)?.file

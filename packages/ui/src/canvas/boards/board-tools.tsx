@@ -32,7 +32,7 @@ export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & 
   )
 }
 
-/** The whiteboards' part of the toolbar. */
+/** The buttons for whiteboards in the toolbar. */
 export const BoardTools = ({
   whiteboards,
   boards,
@@ -92,7 +92,7 @@ export const BoardTools = ({
   )
 }
 
-/** Floats over the canvas while notes are picked, and for a moment after they were removed. */
+/** Shown over the canvas while notes are selected, and for a moment after notes were removed. */
 export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking) => {
   const [removed, setRemoved] = usePassing<{ file: string; notes: (readonly [number, BoardNote])[] }>(UNDO_MS)
   if (!boards.selection)

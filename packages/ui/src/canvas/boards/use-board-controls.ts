@@ -9,8 +9,8 @@ import { type BoardSection, newest, type Scene } from '../scene'
 import { itemOf, ofOneBoard, WB, wbOrigin, wbPrefix } from './board-ids'
 
 /**
- * Keeps what is dragged together inside the section's padding. The view's own limit would stop each note by itself, so
- * that they end up on top of one another.
+ * Limits a drag of several notes to the section's padding. React Flow would stop each note separately, so that they
+ * would end up on top of each other.
  */
 const heldInside = <Item extends { position: Point }>(items: readonly Item[]): Item[] => {
   const missing = (axis: keyof Point) =>
@@ -37,7 +37,7 @@ const placesIn = (
 
 export type BoardControls = ReturnType<typeof useBoardControls>
 
-/** The whiteboards' nodes on the canvas, and what the person has dragged, picked and opened there. */
+/** The whiteboards' nodes on the canvas, with the notes that the person has dragged, selected and opened. */
 export const useBoardControls = (
   { boards, isFresh, touch, moved, addNote }: Boards,
   scene: Scene | undefined,
@@ -161,7 +161,10 @@ export const useBoardControls = (
   const openedBoard = entryOf(opened?.file)?.board
   const openedNote = openedBoard?.notes.find(({ id }) => id === opened?.id)
 
-  /** A new note stands below all others, perhaps out of sight, and its editor has taken some of the view. */
+  /**
+   * Scrolls to a new note. It is placed below all others, perhaps out of view, and its editor covers a part of the
+   * view.
+   */
   const revealAdded = useEffectEvent(() => {
     const section = sections.find(({ entry }) => entry.file.name === opened?.file)
     if (!section || !openedNote) return
@@ -183,12 +186,12 @@ export const useBoardControls = (
     /** The whiteboard that the tools work on. */
     current: entryOf(chosen) ?? newest(boards, ({ file }) => file.updatedAt),
     choose,
-    /** The picked notes; groups do not count. */
+    /** The selected notes, without groups. */
     selection:
       pickedEntry?.board && pickedIds.length > 0
         ? { file: pickedEntry.file.name, board: pickedEntry.board, ids: pickedIds }
         : undefined,
-    /** Ids are used again, so those of removed notes must not stay picked or opened. */
+    /** Ids are reused, so removed notes must not stay selected or open. */
     clearPicks: () => {
       setPicked(new Set())
       setOpened(undefined)

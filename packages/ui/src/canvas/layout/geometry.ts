@@ -1,28 +1,31 @@
 // Canvas units: one is a CSS pixel of a frame's page at zoom 1.
 import { clamp, DESIGN_VIEW_HEIGHT } from '@pelmoria/contract'
 
-/** Between two frames of a row. */
+/** The gap between two frames in a row. */
 export const GAP = 120
-/** The label strip above a frame. */
+/** The height of the label above a frame. */
 export const LABEL_H = 28
-/** Screen pixels around what is fitted. */
+/** The margin around fitted content, in screen pixels. */
 export const PAD = 48
 export const MIN_Z = 0.05
 export const MAX_Z = 2
 export const DEFAULT_H = DESIGN_VIEW_HEIGHT
-/** Between two rows of frames, and between two blocks of a shelf. */
+/** The gaps between two rows of frames, and between two blocks on a shelf. */
 export const ROW_GAP = 240
 export const SHELF_GAP = 480
 export const SECTION_PAD = 48
 
 export const SYSTEM_KEY = 'system'
-/** Before a design-system card's file name, so that its key never is a frame's. */
+/** Prefix of a design-system card's key, which distinguishes it from a frame's. */
 export const CARD = 'system/'
 
 export type Point = { x: number; y: number }
 export type Rect = Point & { w: number; h: number }
 
-/** A frame's body. `section` is its topic and `key` the section's key; a frame without a topic has neither. */
+/**
+ * A frame without its label. `section` is its topic and `key` the section's key; both are undefined for a frame without
+ * a topic.
+ */
 export type Box = Rect & { name: string; section?: string; key?: string }
 
 export type Section = Rect & { title: string; key: string; boxes: Box[] }
@@ -42,7 +45,7 @@ const labelledBounds = (rects: readonly Rect[]): Rect => {
   return { x, y, w: right - x, h: bottom - y }
 }
 
-/** The section that is drawn around a block of frames. */
+/** The outline of the section around a block of frames. */
 export const areaAround = ({ x, y, w, h }: Rect): Rect => ({
   x: x - SECTION_PAD,
   y: y - SECTION_PAD / 2,
@@ -62,7 +65,7 @@ export const sectionsOf = (boxes: readonly Box[]): Section[] => {
   return [...topics].map(([key, topic]) => ({ ...topic, key, ...areaAround(labelledBounds(topic.boxes)) }))
 }
 
-/** The zoom and offset that show the rectangles from the viewport's top left corner on. */
+/** The zoom and offset that fit the rectangles into the viewport, beginning at its top left corner. */
 export const fitView = (rects: readonly Rect[], width: number, height: number): Point & { z: number } => {
   if (rects.length === 0 || width <= 0 || height <= 0) return { z: 1, x: PAD, y: PAD }
   const { x, y, w, h } = labelledBounds(rects)

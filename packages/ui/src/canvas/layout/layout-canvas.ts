@@ -1,4 +1,4 @@
-// Where everything stands on the canvas: frames by topic, the design system, and below them the whiteboards.
+// Computes the places of everything on the canvas: frames by topic, the design system, and below them the whiteboards.
 import type { DesignFrame, SectionPlaces } from '@pelmoria/contract'
 import {
   type Box,
@@ -19,7 +19,7 @@ import { areaAt, type Block, CLEAR_X, near, nearest32, type Places, shelve } fro
 const SYSTEM_TOP = SHELF_GAP
 
 export type LaidFrame = Pick<DesignFrame, 'name' | 'width' | 'group' | 'deck' | 'from'>
-/** By node key. */
+/** Heights by node key. */
 export type Heights = ReadonlyMap<string, number>
 
 /** A whiteboard's file name, and its size with the section's padding. */
@@ -45,7 +45,7 @@ interface Options {
 
 type Topics = Map<string | undefined, LaidFrame[]>
 
-/** `shelfHeights` only decide the width of the shelves, so that it can stay while frames still grow. */
+/** `shelfHeights` only determine the width of the shelves, which can then stay the same while frames still grow. */
 export const layoutCanvas = (
   frames: readonly LaidFrame[],
   heights: Heights,
@@ -109,7 +109,7 @@ const measure = (topics: Topics) => {
   return { widest: Math.max(0, ...widths), total }
 }
 
-/** One topic's frames, wrapped into rows. */
+/** Arranges a topic's frames in rows. */
 const rowsOf = (
   frames: readonly LaidFrame[],
   shelfWidth: number,
@@ -166,7 +166,10 @@ const boardBlock = ({ key, w, h }: BoardArea): Block => ({
   h: Math.max(0, h - 1.5 * SECTION_PAD),
 })
 
-/** The areas of the blocks with a place. Frames of a placed whiteboard get one beside it, where that is free. */
+/**
+ * The areas of the blocks that have a place. Frames that were made from a placed whiteboard are placed beside it if
+ * there is room.
+ */
 const pin = (blocks: readonly Block[], places: Map<string, Point>): Rect[] => {
   const pinned = new Map<string, Rect>()
   for (const block of blocks) {

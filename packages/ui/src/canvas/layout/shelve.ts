@@ -1,14 +1,14 @@
-// Puts blocks left to right on shelves, around those that the person has placed.
+// Arranges blocks from left to right on shelves, around those that the person has placed.
 import { areaAround, type Box, type Point, type Rect, ROW_GAP, SECTION_PAD, SHELF_GAP } from './geometry'
 
-/** The gaps that plain shelving leaves between two sections. */
+/** The gaps between two sections on the shelves. */
 export const CLEAR_X = ROW_GAP - 2 * SECTION_PAD
 const CLEAR_Y = SHELF_GAP - 1.5 * SECTION_PAD
 
 const SEARCH_STEPS = 1000
 const MOST_SHELVES = 40
 
-/** What a shelf takes as one piece. Its boxes are relative to its own corner. */
+/** A group of boxes that stay together. They are relative to the block's corner. */
 export interface Block {
   /** Only a block with a key can have a saved place. */
   key?: string
@@ -21,9 +21,9 @@ export interface Block {
 
 interface Shelving {
   boxes: Box[]
-  /** Of the blocks with a key. */
+  /** The areas of the blocks that have a key. */
   areas: Map<string, Rect>
-  /** The size of what is on the shelves; blocks at saved places do not count. */
+  /** The total size of the shelves, without blocks at saved places. */
   w: number
   h: number
 }
@@ -34,11 +34,11 @@ export type Places = ReadonlyMap<string, Point>
 interface Surroundings {
   top?: number
   places?: Places
-  /** Areas to stay clear of. */
+  /** Areas that must stay free. */
   keep?: readonly Rect[]
 }
 
-/** The section of a block with its corner at that place. */
+/** The outline of a block's section with its corner at this point. */
 export const areaAt = ({ w, h }: Block, { x, y }: Point): Rect => ({ ...areaAround({ x, y, w, h }), x, y })
 
 export const near = (a: Rect, b: Rect): boolean =>
@@ -88,7 +88,9 @@ export const shelve = (
   return shelving
 }
 
-/** The shelf width whose trial comes nearest to 3:2; of equally good ones the widest. */
+/**
+ * Tries several shelf widths, and returns the one whose result is closest to 3:2, or the widest of equally good ones.
+ */
 export const nearest32 = (widest: number, total: number, trial: (width: number) => Shelving): number => {
   const widths = Array.from({ length: MOST_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
   let best = { width: widest, deviation: Number.POSITIVE_INFINITY }

@@ -7,7 +7,7 @@ import { frameNodeId } from '../node-places'
 import type { KeyedRect, Scene } from '../scene'
 import { CANVAS_COPY } from '../texts'
 
-/** "pick" is the mode for notes. */
+/** "pick": the person selects elements to write notes about them. */
 export type CanvasMode = 'view' | 'pick' | 'edit'
 
 type SectionData = {
@@ -31,7 +31,7 @@ type FrameData = {
   w: number
   h: number
   selected: boolean
-  /** Its page takes pointer input. */
+  /** Whether its page receives pointer input. */
   live: boolean
   mode: CanvasMode
   reload?: number
@@ -65,7 +65,7 @@ export const designNodes = (
   ): SectionNodeType => ({
     ...fixedNode(area, parent),
     type: 'section',
-    // Presses on a whiteboard go to its notes and to the background.
+    // Clicks on a whiteboard's section go to its notes and to the background.
     style: { pointerEvents: data.whiteboard ? 'none' : 'all' },
     data: { id: area.key, w: area.w, h: area.h, clickable: mode === 'view', movable, ...data },
   })
@@ -127,7 +127,7 @@ const fixedNode = ({ key, x, y, w, h }: KeyedRect, parent?: KeyedRect) => ({
   draggable: false,
 })
 
-/** Tells the view all that it would otherwise measure again for every new node object. */
+/** Gives React Flow the size, which it would otherwise measure for every new node object. */
 export const sized = (width?: number, height?: number) => ({
   width,
   height,

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 
-/** Pages out of sight keep running this long, for a person who pans back and forth. */
+/** Pages outside the view keep running this long, in case the person returns to them. */
 const REST_MS = 30_000
 
-/** Whether something has been unused for long. */
+/** Whether an element has been unused for this time. */
 export const useRest = (used: boolean): boolean => {
   const [rests, setRests] = useState(false)
   if (used && rests) setRests(false)

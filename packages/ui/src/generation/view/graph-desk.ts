@@ -33,7 +33,7 @@ interface DeskState {
   viewed?: Chosen
   /** The pictures that wait for a team room to be picked. */
   sharing?: Chosen
-  /** The outcome of the last action. */
+  /** The result of the last action. */
   note?: Note
   busy: boolean
   /** The number of runs that were refused. */
