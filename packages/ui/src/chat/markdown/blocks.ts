@@ -39,17 +39,35 @@ export const sizeOf = (blocks: readonly Block[]): number => blocks.reduce((sum, 
 /** The approximate number of elements that a text renders. */
 export const drawnSize = (text: string): number => sizeOf(blocksOf(text).blocks)
 
-/** Splits a text into blocks, line by line. Where the structure is unclear, the rest of the text stays one block. */
-export const blocksOf = (text: string): Blocks => {
-  let block: Block = { start: 0, size: 0 }
-  const blocks = [block]
+/** Collects the definitions of a text, which is given line by line. */
+const definitionReader = () => {
   const definitions: Blocks['definitions'] = new Map()
   let hasNotes = false
   /** The name of a definition whose target may be in the next line. */
   let name = ''
+  return {
+    read(line: string): void {
+      if (!name && !line.includes(']:')) return
+      const [, definition, label = ''] = DEFINITION.exec(name + line) ?? []
+      const key = label.toLowerCase()
+      if (definition && !definitions.has(key)) definitions.set(key, definition)
+      name = line.endsWith(']:') ? `${line} ` : ''
+      hasNotes ||= NOTE.test(line)
+    },
+    found: () => ({ definitions, hasNotes }),
+  }
+}
+
+/** Splits a text into blocks, line by line. Where the structure is unclear, the rest of the text stays one block. */
+export const blocksOf = (text: string): Blocks => {
+  let block: Block = { start: 0, size: 0 }
+  const blocks = [block]
+  const definitions = definitionReader()
+  /** The open code block: its indentation and the marks that close it. */
   let fence: { indent: number; marks: string } | undefined
   /** The end of the current HTML: its closing mark, or a blank line. Undefined outside HTML. */
   let html: RegExp | undefined
+  /** The number of columns, inside a table. */
   let columns = 0
   let [offset, afterBlank, afterCode, inDoubt] = [0, false, false, false]
 
@@ -73,6 +91,7 @@ export const blocksOf = (text: string): Blocks => {
       }
       block.size += inDoubt ? lineSize(raw) : 1
     } else {
+      /** The line may begin a block of its own. */
       const isFree = line !== '' && !html && !inDoubt
       if (isFree && marks && before === '') begin(/^\S*/.exec(after.trim())?.[0])
       else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) begin()
@@ -83,13 +102,7 @@ export const blocksOf = (text: string): Blocks => {
       if (isFree && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
       if (html?.test(line)) html = undefined
 
-      if (name || line.includes(']:')) {
-        const [, definition, label = ''] = DEFINITION.exec(name + line) ?? []
-        const key = label.toLowerCase()
-        if (definition && !definitions.has(key)) definitions.set(key, definition)
-        name = line.endsWith(']:') ? `${line} ` : ''
-        hasNotes ||= NOTE.test(line)
-      }
+      definitions.read(line)
       if (columnsOf(line) > 0) block.size += BOX_SIZE
       columns = /^[\s>]*$/.test(line) ? 0 : Math.max(columns, columnsOf(line))
       block.size += lineSize(raw) + columns
@@ -97,5 +110,5 @@ export const blocksOf = (text: string): Blocks => {
     afterBlank = /^[ \t\r]*$/.test(raw)
     offset += raw.length + 1
   }
-  return { blocks, definitions, hasNotes }
+  return { blocks, ...definitions.found() }
 }

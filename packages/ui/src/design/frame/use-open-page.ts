@@ -38,6 +38,27 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
 }
 
+/** Draws a version. The page `before` covers it until it is drawn. */
+const draw = (newest: DesignFrame | undefined, before?: OpenPage): OpenPage => ({
+  drawn: newest,
+  newest,
+  busy: false,
+  before,
+})
+
+/** Keeps an older page. `moved` maps the offsets of the version that was the newest until now. */
+const keepDrawn = (
+  { drawn, offsets, typing }: OpenPage,
+  newest: DesignFrame | undefined,
+  moved: ReadonlyMap<number, number>,
+): OpenPage => ({
+  drawn,
+  newest,
+  busy: true,
+  offsets: offsets ? new Map([...offsets].map(([at, to]) => [at, moved.get(to) ?? -1])) : moved,
+  typing: typing === undefined ? undefined : moved.get(typing),
+})
+
 /** The state after a render: it draws the newest version, unless the person is working in an older one. */
 const nextPage = (
   last: OpenPage,
@@ -46,24 +67,18 @@ const nextPage = (
   isOwn?: IsOwnStep,
   isOther?: IsOther,
 ): OpenPage => {
-  const { drawn, offsets } = last
+  const isOlder = last.offsets !== undefined
   const isInUse = edits && last.busy
   if (isSameVersion(last.newest, newest)) {
-    // The person has finished in the older version.
-    if (offsets && !isInUse) return { drawn: newest, newest, busy: false, before: last }
-    return last.newest === newest ? last : { ...last, newest, drawn: offsets ? drawn : newest }
+    if (isOlder && !isInUse) return draw(newest, last) // the person has finished in the older version
+    return last.newest === newest ? last : { ...last, newest, drawn: isOlder ? last.drawn : newest }
   }
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
-  if (!moved) return { drawn: newest, newest, busy: false, before: offsets ? last : last.before }
-  const withOffsets = (page: OpenPage): OpenPage => {
-    const since = page.offsets && new Map([...page.offsets].map(([at, to]) => [at, moved.get(to) ?? -1]))
-    const typing = page.typing === undefined ? undefined : moved.get(page.typing)
-    return { drawn: page.drawn, newest, busy: true, offsets: since ?? moved, typing }
-  }
-  if (isInUse) return withOffsets(last)
+  if (!moved) return draw(newest, isOlder ? last : last.before)
+  if (isInUse) return keepDrawn(last, newest, moved)
   // The page that is visible now covers the new one. If the last version was not drawn yet, that is the one before it.
-  const covering = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
-  return { drawn: newest, newest, busy: false, before: withOffsets(covering) }
+  const visible = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
+  return draw(newest, keepDrawn(visible, newest, moved))
 }
 
 /** The message with the offsets of the newest version. */
