@@ -19,7 +19,7 @@ export const flushPromises = () => new Promise((resolve) => setTimeout(resolve))
 
 type Params = { pcm?: Uint8Array; pcm16?: string; seq?: number }
 
-/** An engine that the page's recorder follows. Methods go by their name without "meeting.". */
+/** An engine for the page's recorder. `answers` has a function for each method, by its name without "meeting.". */
 export const scriptedEngine = async (answers: Record<string, (params: Params) => unknown> = {}) => {
   const listeners = new Set<(event: EngineEvent) => void>()
   const calls: [string, Params][] = []

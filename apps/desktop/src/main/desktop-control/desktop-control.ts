@@ -155,6 +155,7 @@ export class DesktopControl {
     const steps = batchSteps(input) ?? []
     for (const [index, result] of records(results).entries()) {
       const step = steps[index]
+      // A step that no longer has a target, such as a closed window, is a `Refusal`.
       const own =
         step &&
         this.resolver

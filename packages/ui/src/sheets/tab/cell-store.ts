@@ -19,24 +19,36 @@ interface CellEdit {
   start: string
   text: string
   place: 'cell' | 'bar'
-  /** Typed over what the cell held. The arrow keys then end the edit, until the person moves in the text. */
+  /**
+   * The person has begun to type without opening the cell's text. The arrow keys then go to the next cell, and not
+   * through the text.
+   */
   isEntry: boolean
-  /** The cell that was pressed for the end of the formula, as long as nothing is typed behind it. */
+  /**
+   * The cell reference that a press has inserted at the end of the formula. Another press replaces it, until something
+   * is typed after it.
+   */
   pointed?: { before: string; corner: Cell }
 }
 
 interface Selection {
   active: Cell
   anchor?: Cell
-  /** The column where the person began to fill the row with Tab. Enter goes back to it. */
+  /** The column where the person began to fill a row with Tab. Enter returns to it. */
   rowStart?: number
-  /** The anchor is where a drag has ended, and the active cell where it began. */
+  /** The range was selected by dragging: it began at the active cell and ended at the anchor. */
   dragged?: boolean
-  /** Somebody else has moved the rows, and the person may be reading elsewhere. */
+  /**
+   * The selection has moved because somebody else has moved its row. Do not scroll to it, since the person may be
+   * reading elsewhere.
+   */
   isCarried?: boolean
-  /** A whole row or column, whose header was pressed. */
+  /** A whole row or column, selected by its header. */
   isLine?: boolean
-  /** An entry in the cell was closed by a press outside the grid, such as on a format or on a card of the agent. */
+  /**
+   * A press outside the grid has ended the typing in this cell, for instance on a format button. The typing continues
+   * when the focus returns.
+   */
   isInterrupted?: boolean
 }
 
@@ -51,9 +63,9 @@ const ARROWS = new Map<string, [right: number, down: number]>([
   ['ArrowLeft', [-1, 0]],
 ])
 
-/** Whether an arrow key goes on to the next cell. In an unfinished formula it moves the caret. */
+/** Whether an arrow key moves to the next cell. In an unfinished formula it moves the caret. */
 const isDone = ({ isEntry, text }: CellEdit): boolean => {
-  const value = String(typed(text)) // with its last brackets closed
+  const value = String(typed(text)) // `typed` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
@@ -65,16 +77,16 @@ const nothing = () => {
 }
 
 /**
- * What is typed into the sheets of a conversation, and where: the tab on screen, the selected cells and the open edit.
- * The agent may change, move or remove any of them meanwhile.
+ * The state of the grid: the tab on screen, the selected cells and the cell that is being edited. The agent may change,
+ * move or remove any of them meanwhile.
  */
 export class CellStore {
   selection = AT_A1
   /** Each new object asks the grid to take the focus. */
   focusWish: { touch: boolean } | undefined
-  /** As long as it is open, its tab stays on screen, whatever happens to the files. */
+  /** The cell that is being edited. Its tab stays on screen, even if somebody else removes it. */
   edit: CellEdit | undefined
-  /** The tab on screen, or the last that was. */
+  /** The tab on screen, or the last one that was. */
   private shown: ReturnType<typeof nothing> & { listed?: Parsed } = nothing()
   /** The tab that the person has opened. */
   private tabName: string | undefined
@@ -100,26 +112,29 @@ export class CellStore {
     const same = isSameFile ? renamed || tabNamed(last.tab.name) : undefined
     const wanted = this.edit ? same : (tabNamed(this.tabName) ?? same)
 
-    // A tab that somebody else removes stays while the person types there. The next letters would replace what another
-    // one holds, or be lost while the agent is still writing the file.
+    // If somebody else removes the tab in which the person types, keep showing it. Otherwise the next letters would go
+    // into another tab.
     const isGone = isSameFile ? !wanted : !sheets.has(last.file.name)
     const isInUse = this.edit || (last.tab !== this.undone && sheets.isInGrid())
     if (isGone && isInUse) return { ...last, chosen }
     const tab = wanted ?? sheet?.tabs[0]
     if (!chosen || !sheet || !tab) return { chosen, file: chosen }
-    // Further down, a shorter tab would look empty.
+    // The previous scroll position could show an empty part of a shorter tab.
     if (!isSameFile || !wanted) this.selection = AT_A1
 
     const listed = sheets.read(chosen)
     this.shown = { file: chosen, sheet, tab, listed, size: tab === last.tab ? last.size : gridSize(tab) }
     if (tab === renamed) this.tabName = tab.name
-    // The person's own changes show before the list has them.
+    // Not for the person's own changes: those are shown before the list contains them.
     const isOthers = isSameFile && tab.name === last.tab.name && listed !== last.listed
     if (isOthers && !this.edit) this.carry(last.tab, tab)
     return { chosen, file: chosen, sheet, tab }
   }
 
-  /** Moves the selection along when somebody else has moved its cell; after an edit, to where the text belongs. */
+  /**
+   * Moves the selection with its cell, which somebody else has moved. After an edit, `typedAt` is where the text
+   * belongs.
+   */
   private carry(before: TabRecord, now: TabRecord, typedAt?: Cell): void {
     const { active, anchor, rowStart = active.col } = this.selection
     const place = typedAt ?? movedCell(before, now, active)
@@ -141,7 +156,7 @@ export class CellStore {
     this.select(AT_A1)
   }
 
-  /** Goes to the cells that an undo or a redo changes. */
+  /** Selects the cells that an undo or a redo changes. */
   showChange(op: SheetOp): void {
     const { tabs } = this.shown.sheet
     if (op.op === 'removeTab') this.undone = tabs.find(({ name }) => name === op.name)
@@ -160,7 +175,7 @@ export class CellStore {
     return refName(this.selection.active)
   }
 
-  /** What the active cell holds, as an edit of it begins. */
+  /** The active cell's value as text for editing. */
   get stored(): string {
     return storedText(this.shown.tab, this.selection.active)
   }
@@ -174,7 +189,7 @@ export class CellStore {
     return this.selection.anchor ? rangeName(this.area) : this.ref
   }
 
-  /** The grid never shrinks away under the active cell. */
+  /** The grid always contains the active cell. */
   get size(): GridSize {
     const { active } = this.selection
     const { cols, rows } = this.shown.size
@@ -191,7 +206,10 @@ export class CellStore {
     this.apply({ op: 'set', tab: this.shown.tab.name, ref, value, seen })
   }
 
-  /** Opens an edit, or carries on with the open one. Without a text, to change what is there. */
+  /**
+   * Starts editing the active cell, or continues. Without `text`, the present text stays, and the arrow keys move
+   * through it.
+   */
   type(place: CellEdit['place'], text?: string): void {
     const { edit, stored } = this
     const { seen, start } = edit ?? { seen: this.shown.tab, start: stored }
@@ -204,7 +222,7 @@ export class CellStore {
     this.askFocus()
   }
 
-  /** Closes the edit and stores its text, if the person has changed it. With a place, only an edit that is there. */
+  /** Ends the edit, and stores its text if it has changed. With `place`, only an edit that is there. */
   commit(place?: CellEdit['place']): void {
     const { edit, ref } = this
     if (!edit || (place && place !== edit.place)) return
@@ -213,31 +231,31 @@ export class CellStore {
     if (edit.text !== edit.start) this.store(withLineBreaks(edit.text), ref, edit.seen)
   }
 
-  /** The selection stays in place during an edit. Afterwards it follows the cell, which others may have moved. */
+  /** During an edit the selection does not move. Afterwards it follows the cell, which others may have moved. */
   private closeEdit(): void {
     const { edit, shown, selection } = this
     if (edit) this.carry(edit.seen, shown.tab, typedCell(edit.seen, shown.tab, selection.active))
     this.setEdit(undefined)
   }
 
-  /** The focus has gone from the cell's input to another place in the grid, or outside. */
+  /** The cell's input has lost the focus to another place in the grid, or to one outside. */
   leaveCell(isOutside: boolean): void {
     this.selection = { ...this.selection, isInterrupted: isOutside && this.edit?.place === 'cell' }
     this.commit('cell')
   }
 
   /**
-   * Reopens the interrupted entry when the focus returns from outside the grid. A press on a cell has already selected
-   * it anew.
+   * Continues an interrupted entry when the focus returns from outside the grid. After a press on a cell there is none,
+   * since that selects the cell anew.
    */
   returnToCell(isOutside: boolean): void {
     if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)
     this.selection = { ...this.selection, isInterrupted: false }
   }
 
-  /** Commits, ends a range and moves, as far as the grid goes. Tab stays in the row that the person fills, Enter ends it. */
+  /** Ends the edit and moves the selection within the grid. With Tab the person fills a "row", and Enter ends it. */
   move(right: number, down: number, filled?: 'row' | 'end of row'): void {
-    // The grid grows with what was typed at its edge. There the next entry would replace it.
+    // Text at the edge of the grid makes it grow, but only after the save. Allow moving there now.
     const room = this.edit?.text ? 2 : 1
     this.commit()
     const { size } = this
@@ -252,7 +270,7 @@ export class CellStore {
     this.askFocus()
   }
 
-  /** Handles a key in the grid. Returns whether it has a meaning there. */
+  /** Handles a key in the grid. Returns false if the browser should handle it. */
   pressKey({ key, shiftKey, metaKey, ctrlKey, altKey }: Press, isInInput: boolean): boolean {
     const { edit } = this
     const arrow = ARROWS.get(key)
@@ -263,12 +281,13 @@ export class CellStore {
       if (key === 'Escape') this.cancel()
       else if (arrow && isPlain && !shiftKey && isDone(edit)) this.move(...arrow)
       else {
+        // These keys move the caret, so from now on the arrow keys do, too.
         if (key === 'F2' || key === 'Home' || key === 'End') this.type('cell')
         return false
       }
     } else if (arrow) this.move(...arrow)
     else {
-      // Other characters are typed into the cell's input.
+      // Characters typed into the cell's input arrive as its change event.
       const isCharacter = [...key].length === 1 && isPlain && !isInInput
       const deletes = key === 'Backspace' || key === 'Delete'
       if (!isCharacter && !deletes && key !== 'F2') return false
@@ -279,7 +298,10 @@ export class CellStore {
     return true
   }
 
-  /** Returns whether the cell is selected now. In an open edit, the press may move the caret or name the cell instead. */
+  /**
+   * Handles a press on a cell. Returns whether it was selected: during an edit, the press may move the caret or insert
+   * the cell's name into the formula.
+   */
   press(cell: Cell, extend: boolean, touch: boolean): boolean {
     const isEdited = this.edit?.place === 'cell' && refName(cell) === this.ref
     if (isEdited) this.type('cell')
@@ -291,7 +313,10 @@ export class CellStore {
     return true
   }
 
-  /** Puts a pressed cell into an open formula that takes one, or all cells from the last one pressed. */
+  /**
+   * Inserts a reference to a pressed cell into the formula, if one can follow there. With `extend`, a range from the
+   * last pressed cell.
+   */
   point(cell: Cell, extend: boolean): boolean {
     const { edit } = this
     const { before, corner } = edit?.pointed ?? { before: edit?.text ?? '', corner: cell }
@@ -302,7 +327,7 @@ export class CellStore {
     return true
   }
 
-  /** Selects all cells from the active one to this. */
+  /** Selects the range from the active cell to this one. */
   drag(cell: Cell): void {
     const { active, anchor = active, rowStart } = this.selection
     if (refName(cell) === refName(anchor)) return

@@ -1,7 +1,10 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. */
+/**
+ * Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. `findAll` and `member` are those
+ * of find.js.
+ */
 export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300
   const ROLES =
