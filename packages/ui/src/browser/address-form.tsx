@@ -25,15 +25,15 @@ interface Props {
 export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, children }: Props) => {
   const { url = '', activeTab = '' } = state ?? {}
   // Keep the typed text until another address or tab is shown. While the person is typing, keep it even then: the page
-  // may redirect, and the AI may open a tab. The first state of a blank tab is no change.
+  // may redirect, and the AI may open a tab. All blank tabs count as the same place, since `state` is null at first.
   const place = url ? `${activeTab} ${url}` : ''
-  const here = { place, tab: activeTab }
-  const [typed, setTyped] = useState({ ...here, text: url, writing: false })
-  if (typed.place !== place && !typed.writing) setTyped({ ...here, text: url, writing: false })
+  const shown = { place, tab: activeTab }
+  const [typed, setTyped] = useState({ ...shown, text: url, writing: false })
+  if (typed.place !== place && !typed.writing) setTyped({ ...shown, text: url, writing: false })
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    setTyped({ ...here, text: typed.text, writing: false })
+    setTyped({ ...shown, text: typed.text, writing: false })
     if (!typed.text.trim()) return
     field.current?.blur() // gives the page the keyboard focus
     onNavigate(typed.text, typed.tab || activeTab)
@@ -65,10 +65,10 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
           spellCheck={false}
           autoComplete="off"
           onChange={({ target }) =>
-            setTyped({ ...(typed.writing ? typed : here), text: target.value, writing: true })
+            setTyped({ ...(typed.writing ? typed : shown), text: target.value, writing: true })
           }
           onKeyDown={(event) => {
-            if (event.key === 'Escape') setTyped({ ...here, text: url, writing: false })
+            if (event.key === 'Escape') setTyped({ ...shown, text: url, writing: false })
           }}
           onBlur={(event) => leavesWindow(event) || setTyped((now) => ({ ...now, writing: false }))}
           onFocus={({ target }) => typed.writing || target.select()}

@@ -28,6 +28,7 @@ const mayBegin = (number: number, above = ''): boolean =>
 export const cutLongLists = (block: string, size: number): (string | LongList)[] => {
   const lines = block.split(/(?<=\n)/)
   const parts: (string | LongList)[] = []
+  // The lines before `cutTo` are already in `parts`.
   let [at, cutTo] = [0, 0]
   while (at < lines.length) {
     const line = lines[at] ?? ''
@@ -60,18 +61,18 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
 const runsOf = (items: { text: string; number: number }[], size: number): LongList['runs'] => {
   const rises = items.every(({ number }, at) => at === 0 || number > (items[at - 1]?.number ?? 0))
   const runs: LongList['runs'] = []
-  let held = Number.POSITIVE_INFINITY
+  let runSize = 0
   for (const [at, { text, number }] of items.entries()) {
     const drawn = drawnSize(text)
     if (drawn > MOST_SIZE) return []
     let run = runs.at(-1)
-    if (!run || held + drawn > size) {
+    if (!run || runSize + drawn > size) {
       run = { items: '', from: rises ? number : (items[0]?.number ?? 1) + at }
       runs.push(run)
-      held = 0
+      runSize = 0
     }
     run.items += text
-    held += drawn
+    runSize += drawn
   }
   return runs
 }

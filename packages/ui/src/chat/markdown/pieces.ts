@@ -34,17 +34,18 @@ export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
   if (hasNotes) return piecesOf(text.replace(NOTES, '$1\\'), size)
 
   const pieces: Piece[] = []
-  let [end, held] = [text.length, 0]
+  // Go from the last block to the first, and collect blocks until a piece has the wanted size.
+  let [end, pieceSize] = [text.length, 0]
   const cut = (start: number, toPieces = (piece: string): Piece[] => [piece]) => {
     if (start < end) pieces.unshift(...toPieces(text.slice(start, end)))
-    ;[end, held] = [start, 0]
+    ;[end, pieceSize] = [start, 0]
   }
   for (const [at, block] of [...blocks.entries()].reverse()) {
     const isLarge = block.size >= size
     if (isLarge) cut(blocks[at + 1]?.start ?? text.length)
-    held += block.size
+    pieceSize += block.size
     if (isLarge) cut(block.start, (piece) => cutBlock(piece, block, size))
-    else if (held >= size) cut(block.start)
+    else if (pieceSize >= size) cut(block.start)
   }
   cut(0)
   return { pieces, definitions, dense }

@@ -11,21 +11,22 @@ export const useGridFocus = (
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */
   const hasFocus = useRef(false)
-  const granted = useRef(focusWish)
+  const lastWish = useRef(focusWish)
   const place = edit?.place
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the active cell or its control
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
-    const wished = granted.current !== focusWish
+    const isNewWish = lastWish.current !== focusWish
     // After a change to a whole line, do not scroll to its first cell: the person already sees the line.
-    const isWanted = place || (!isLine && (!isCarried || wished))
+    const isWanted = place || (!isLine && (!isCarried || isNewWish))
     if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    granted.current = focusWish
-    // While another window is in front, the focus can move without an event.
+    lastWish.current = focusWish
+    // Do not take the focus from a control outside the grid. While another window is in front, the focus can move there
+    // without an event.
     const focused = document.activeElement
-    const isFree = focused === document.body || grid.current?.contains(focused)
-    if (place === 'bar' || !(wished || (hasFocus.current && isFree))) return
+    const mayTakeFocus = focused === document.body || grid.current?.contains(focused)
+    if (place === 'bar' || !(isNewWish || (hasFocus.current && mayTakeFocus))) return
     // After a touch, a focused input would bring up the on-screen keyboard.
     const input = focusWish?.touch && !place ? undefined : cell?.querySelector('input')
     if (input && input === document.activeElement) return

@@ -28,7 +28,8 @@ const nothingOn = (page: DesignFrame | undefined): Selection => ({
   items: [],
 })
 
-const carried = (selection: Selection, page: DesignFrame | undefined, on: boolean): Selection => {
+/** The selection on this page, which may be a new version of the one that it was made on. */
+const selectionOn = (selection: Selection, page: DesignFrame | undefined, on: boolean): Selection => {
   const { name, html, ats, items } = selection
   if (name !== page?.name || (!on && items.length > 0)) return nothingOn(page)
   if (!page || html === undefined || html === page.html) return selection
@@ -50,7 +51,7 @@ interface Options {
  */
 export const useElementEditing = ({ page, on, onEdits }: Options) => {
   const [stored, setSelection] = useState(() => nothingOn(page))
-  const selection = carried(stored, page, on)
+  const selection = selectionOn(stored, page, on)
   if (selection !== stored) setSelection(selection)
   const { ats, items } = selection
   const fresh = selection.measuredOn === page?.html

@@ -17,10 +17,11 @@ interface Options {
  * newer one is being read, and while the slide is searched for after someone else has renumbered the deck.
  */
 export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Options) => {
+  /** The last page that was shown. With `follow`, its slide is searched for after the deck has been renumbered. */
   const [kept, setKept] = useState<{ page: DesignFrame; follow: boolean }>()
   const trail = RenameTrail.of(store)
   const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
-  const sought = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
+  const searchedFor = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
 
   /** Counts the slides that were shown. A renamed slide is not counted again. */
   const [visit, setVisit] = useState({ n: 0, name: '' })
@@ -29,9 +30,9 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     slides.findIndex(({ name }) => name === current),
   )
   const listed = slides[index]
-  const name = sought?.name ?? listed?.name ?? ''
+  const name = searchedFor?.name ?? listed?.name ?? ''
   if (visit.name !== name) setVisit({ n: visit.n + 1, name })
-  const loaded = !sought && store.loaded(name) ? listed : undefined
+  const loaded = !searchedFor && store.loaded(name) ? listed : undefined
   if (loaded && (kept?.page !== loaded || kept.follow === busy)) setKept({ page: loaded, follow: !busy })
   else if (!loaded && busy && kept?.follow) setKept({ ...kept, follow: false })
 
@@ -42,16 +43,16 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     onRenamed(renamed.name)
   })
   useEffect(() => {
-    if (!sought) return
+    if (!searchedFor) return
     let wanted = true
     trail
-      .find(sought)
+      .find(searchedFor)
       .catch(() => undefined) // The slide under the old name is shown then.
-      .then((renamed) => wanted && found(sought, renamed))
+      .then((renamed) => wanted && found(searchedFor, renamed))
     return () => {
       wanted = false
     }
-  }, [trail, sought])
+  }, [trail, searchedFor])
 
   // With its neighbours, so that a step to them shows at once.
   const around = slides.slice(Math.max(0, index - 1), index + 2)

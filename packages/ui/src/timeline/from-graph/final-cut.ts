@@ -73,10 +73,11 @@ export const finalCut = (graph: FlowGraph): { concat: string; audio: string[] } 
       const cut = walk(source, [])
       if (cut) return cut
     }
-  const loose = graph.nodes.find(
+  // No output leads to a joined film, so take one that no other node uses.
+  const unused = graph.nodes.find(
     ({ id, kind }) => kind === 'concat' && !graph.edges.some(({ from }) => from === id),
   )
-  return loose && { concat: loose.id, audio: [] }
+  return unused && { concat: unused.id, audio: [] }
 }
 
 /** The length of a node's video in seconds, as far as the graph contains it. */

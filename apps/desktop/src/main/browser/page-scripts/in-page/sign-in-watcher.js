@@ -146,26 +146,27 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
     const arm = (login, at = performance.now(), address = location.href) => {
       if (!login) return
       if (!login.password) return armed || report('username', login)
-      if (armed?.login.password === login.password && !armed.later && at - armed.at <= SAME_PRESS_MS) return
+      if (armed?.login.password === login.password && !armed.otherPress && at - armed.at <= SAME_PRESS_MS)
+        return
       disarm()
       armed = {
         login,
         at,
         address,
-        later: false,
+        otherPress: false, // set by the next click or key, wherever it is
         answers: watchAnswers(at),
         timer: setInterval(poll, LOOK_MS),
       }
     }
 
     on(document, 'click', (event) => {
-      if (armed) armed.later = true
+      if (armed) armed.otherPress = true
       const [target] = event.composedPath()
       const button = target.closest?.(BUTTONS)
       if (button) arm(read(button.form ?? button.closest('form')))
     })
     on(document, 'keydown', (event) => {
-      if (armed) armed.later = true
+      if (armed) armed.otherPress = true
       const [target] = event.composedPath()
       if (event.key === 'Enter' && target.localName === 'input') arm(read(target.form))
     })
@@ -183,10 +184,14 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
       const press = armed
       if (!press || late(press)) return
       const { formData, userInitiated, hashChange, destination, canIntercept } = event
-      const counts = formData
+      const isSignIn = formData
         ? [...formData.values()].includes(press.login.password)
-        : !userInitiated && !hashChange && !destination.sameDocument && !press.later && press.answers.seen()
-      if (!counts) return
+        : !userInitiated &&
+          !hashChange &&
+          !destination.sameDocument &&
+          !press.otherPress &&
+          press.answers.seen()
+      if (!isSignIn) return
       afterListeners(() => {
         const takenOver = !formData && canIntercept && (armed !== press || navigation.transition)
         if (!event.defaultPrevented && !takenOver) report('submit', press.login)
