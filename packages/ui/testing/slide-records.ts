@@ -14,7 +14,7 @@ export const slideOf = (name: string, html: string, updatedAt: number): DesignFr
   comments: [],
 })
 
-/** A selected element, as far as moves and alignments read it. */
+/** A selected element with only the fields that moves and alignments use. */
 export const itemAt = (at: number, more: Partial<SelectionItem> = {}) =>
   ({ at, x: 0, y: 0, w: 100, h: 100, tx: 0, ty: 0, ...more }) as SelectionItem
 

@@ -51,12 +51,12 @@ def has_link(root, relative):
 
 
 def one_line(text):
-    """A second line could pass for another key, or for the status that settles a lesson."""
+    """A lesson's file has one "- key: value" on each line, so a second line could be read as another key."""
     return unicodedata.normalize("NFC", " ".join(text.split()))[:VALUE_CHARS]
 
 
 def create_lesson(folder, now, cue, text):
-    """Never overwrites: the second lesson of a second with the same cue gets a number."""
+    """Two lessons with the same cue and the same second get different file names. Returns the file name."""
     slug = "-".join(re.findall("[0-9a-z가-힣]+", cue.lower())) or "lesson"
     for number in itertools.count(1):
         suffix = f"-{number}" if number > 1 else ""

@@ -30,10 +30,11 @@ const MAX_NUDGE = 100
 interface Marquee {
   start: Point
   end: Point
+  /** The pointer has moved far enough from the start. */
   on: boolean
   /** Adds to the selection instead of replacing it. */
   add: boolean
-  /** The pressed element, if it covers the whole page. */
+  /** The pressed element, if it covers the whole page. It is selected by a press without a drag. */
   fallback: Marked | null
   hit: Element | null
 }

@@ -42,7 +42,7 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
-      // First, so that the host does not replace this page now.
+      // Before the tool handles the press, so that the host does not replace this page now.
       if (type === 'pointerdown') this.reportBusy(0, true)
       // A second finger pans or zooms, so it must not select or move an element.
       if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
@@ -53,7 +53,10 @@ export class Interaction {
     addEventListener(type, listener, true)
   }
 
-  /** Reports the end only after a pause, since the event that ends a text may also begin the next drag. */
+  /**
+   * Tells the host when the person begins and ends to edit. A press is always told. The end is told after a pause, since
+   * the event that ends a text may also begin the next drag.
+   */
   private reportBusy(pause: number, pressed = false): void {
     if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
       clearTimeout(this.idleTimer)

@@ -17,7 +17,7 @@ export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
   }
 
   async load(): Promise<void> {
-    // the sections then cannot be moved
+    // If this fails, the sections cannot be moved.
     const places = await this.client.call('canvas.places', { sessionKey: this.sessionKey }).catch(() => null)
     if (places) this.set({ ...places, loaded: true })
   }

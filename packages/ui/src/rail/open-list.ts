@@ -25,6 +25,7 @@ export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList =
   const before = open.find(({ id }) => id === tool.id)
   if (before) {
     const { behind, focus = before.focus } = tool
+    // A tab that opens by itself again stays where it is, in front of the chat or behind it.
     if (behind && focus === before.focus) return open
     return open.map((one) => (one === before ? { ...one, behind: behind && one.behind, focus } : one))
   }

@@ -69,6 +69,7 @@ export const shelve = (
       continue
     }
     const { w, h } = block
+    // Move past the areas that must stay free, to the right or onto the next shelf.
     for (let step = 0; step < SEARCH_STEPS; step++) {
       if (x > 0 && x + w > width) startShelf(y + tallest + SHELF_GAP)
       const area = areaAround({ x, y, w, h })

@@ -37,6 +37,7 @@ export const textToStore = async (
   // whole text then.
   if (losesLineEnds || (await blocks(text)).some(({ unseen }) => unseen)) [from, to] = [BEGINNING, end]
 
+  /** The blocks between `from` and `to`. An edit may change their number, but not the number of blocks after them. */
   const stretchOf = (all: readonly Node[]) =>
     document.copy(Fragment.from(all.slice(from.blocks, all.length - (before.length - to.blocks))))
   const [opening, now] = [

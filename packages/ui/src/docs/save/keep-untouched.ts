@@ -147,6 +147,7 @@ const join = async (
     return (await stayApart(first, blankLine, second)) ? blankLine : undefined
   }
 
+  /** The gap before each piece. After a text is replaced, the gap at it is chosen again. */
   const gaps = ['']
   const neighbours = function* () {
     while (gaps.length < pieces.length) yield pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]

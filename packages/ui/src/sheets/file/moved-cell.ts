@@ -149,6 +149,7 @@ const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, m
     const value = now.cells.get(refName({ ...moved, [across]: place }))?.value ?? null
     if (!isFormula(old.value)) {
       if (value === old.value) return true
+      // A change of the selected cell alone does not make it another line.
       isOther ||= old[across] !== cell[across]
     } else if (axis === 'col' && isFormula(value)) return true // every row of a table has formulas
   }
