@@ -18,7 +18,7 @@ export const crashCopies = {
     const released = new Promise<void>((resolve) => {
       release = resolve
     })
-    globalThis.navigator?.locks?.request(copyOf(place), () => released).catch(() => {}) // the window is going
+    globalThis.navigator?.locks?.request(copyOf(place), () => released).catch(() => {}) // the window is closing
     return release
   },
 

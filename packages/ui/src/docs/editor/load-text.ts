@@ -55,6 +55,7 @@ export const loadText = async (
     ended = done === true
   }
 
+  /** Inserts some of the blocks that were read, once there are enough. After the last one, removes the placeholder. */
   const placeSome = () => {
     // Otherwise a caret that has just moved would jump back to the editor's last known position.
     flushChanges(view)

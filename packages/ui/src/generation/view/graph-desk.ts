@@ -71,6 +71,7 @@ export class GraphDesk extends PageStore<DeskState> {
   open(place: string): () => void {
     const kept = keptState<Draft | undefined>(place, undefined)
     let shared: Draft | undefined
+    /** Takes over what another screen has changed, or else passes on what this one has changed. */
     const share = () => {
       const { draft } = this.state
       const others = kept.get()

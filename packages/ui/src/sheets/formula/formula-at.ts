@@ -80,7 +80,8 @@ const edgeAfter = (
   const isCut = (at: number) => at >= cutFirst && at <= cutLast
   const cutsBeyond = cutFirst < first || cutLast > last
   const makesRoom = isCut(by > 0 ? last : first) && Math.abs(by) <= cutLast - cutFirst + 1
-  // Otherwise an entry was taken out of its list, and formulas elsewhere go on counting with the same cells.
+  // An edge follows its cells, except when an entry is taken out of its list: formulas elsewhere then go on counting with
+  // the same cells.
   const follows = isMoved || cutsBeyond || makesRoom
   // A total right below its list that moves away makes room for more entries, and it may move back.
   const isTotal = hasRoom && first < last && last + 1 === cutFirst && first <= last + by

@@ -123,7 +123,7 @@ export const EditButton = ({ busy, onPress, ...button }: EditButtonProps) => {
 
 type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; busy: boolean; onPick(): boolean }
 
-/** Not `disabled` itself: every write makes the panel busy for a moment, and the chip would lose the focus. */
+/** Every write makes the panel busy for a moment. The chip is never `disabled`, since it would lose the focus then. */
 export const VarChip = ({ variable: { name, value }, on, swatch, busy, onPick }: ChipProps) => (
   <EditButton
     size="sm"
