@@ -40,7 +40,7 @@ export const cutLongTable = (piece: string): (string | LongTable)[] => {
   const columns = columnsOf(dashes)
   if (!top || cellCount(header) !== columns || columns > MOST_COLUMNS) return [piece]
   // Only a blank line is certain to end a table.
-  const [rows = ''] = piece.slice(top.length).split(/^[ \t\r]*$/m, 1)
+  const [rows = ''] = piece.slice(top.length).split(/(?<=\n)(?=[ \t\r]*(?:\n|$))/, 1)
   const lines = rows.split(/(?<=\n)/)
   const filled = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
   if (filled > MOST_FILLED || !lines.every((row) => IS_ROW.test(row))) return [piece]

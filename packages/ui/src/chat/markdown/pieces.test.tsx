@@ -74,6 +74,12 @@ test('long tables, lists and code are cut between their lines', () => {
   expect(pieces).toHaveLength(7)
 })
 
+test('a long table with Windows line ends is cut too', () => {
+  const text = `|a|\r\n|-|\r\n${'|b|\r\n'.repeat(500)}`
+  const [table, end] = piecesOf(`${text}\r\n끝`).pieces as [LongTable, string]
+  expect([table.head + table.rows.join(''), end]).toEqual([text, '끝'])
+})
+
 test('a run of items counts on, and its list is drawn around all runs', () => {
   const html = draw(Array.from({ length: 900 }, (_, n) => `${n + 1}. a`).join('\n'))
   expect(html).toMatch(/^<ol><li value="\d\d+">a<\/li>/)
