@@ -169,6 +169,28 @@ test('a long document is read and written in pieces, with references across them
   expect(app.called('doc.save')).toMatchObject([{ markdown: changed }])
 })
 
+test('a long table is read a few rows at a time, and saved with the change in its cell', async () => {
+  const rows = Array.from({ length: 300 }, (_, n) => `| ${n} | 빵 |\n`).join('')
+  const doc = {
+    name: '표.md',
+    markdown: `| 번호 | [가게][shop] |\n| - | - |\n${rows}\n끝\n\n[shop]: /shop\n`,
+    updatedAt: 1,
+  }
+  const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await editor(page).getByText('끝').waitFor()
+  expect(await editor(page).locator('table').count()).toBe(1)
+  expect(await editor(page).getByRole('row').count()).toBe(301)
+  await editor(page).getByRole('cell', { name: '250' }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.insertText('번')
+  await button(page, '저장').click()
+  await page.getByText('저장했어요').waitFor()
+  const changed = doc.markdown.replace('[가게][shop]', '[가게](/shop)').replace('| 250 |', '| 250번 |')
+  expect(app.called('doc.save')).toMatchObject([{ markdown: changed }])
+})
+
 test('a link to a chapter leads there, and an edit begins and ends there', async () => {
   const chapters = Array.from({ length: 20 }, (_, n) => `## ${n}장 빵, 차\n\n${'굽기 '.repeat(300)}\n\n`)
   const docs = [

@@ -1,6 +1,7 @@
 // Reads and writes documents in pieces: in one go, a long document would block the page for many seconds.
-import type { Node } from '@milkdown/prose/model'
+import { Fragment, type Node } from '@milkdown/prose/model'
 import type { Definition, FootnoteDefinition, Nodes } from 'mdast'
+import type { LongTable } from '../../chat/markdown/long-table'
 import { markdown, PIECE_LENGTH, parsedPieces } from '../save/blocks'
 import { inTimeSlices } from '../time-slices'
 
@@ -44,6 +45,17 @@ export class Unreadable extends Error {
   }
 }
 
+/** Parses a long table a few rows at a time. */
+const readTable = async (
+  { head, rows }: LongTable,
+  parse: (markdown: string) => readonly Node[],
+): Promise<Node[]> => {
+  const parts: Node[] = []
+  for await (const run of inTimeSlices(rows)) parts.push(...parse(head + run))
+  const allRows = parts.flatMap(({ children }, at) => (at === 0 ? children : children.slice(1)))
+  return parts.slice(0, 1).map((table) => table.copy(Fragment.from(allRows)))
+}
+
 interface ReadPiece {
   blocks: readonly Node[]
   /** Where the piece ends in the text. */
@@ -72,8 +84,11 @@ export async function* readInPieces(
       const lines = refers
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []
-      const nodes = parse([...lines, '***\n', piece.text].join('\n')).children
-      const blocks = nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
+      const blocksIn = (part: string) => {
+        const nodes = parse([...lines, '***\n', part].join('\n')).children
+        return nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
+      }
+      const blocks = piece.table ? await readTable(piece.table, blocksIn) : blocksIn(piece.text)
       empty &&= blocks.length === 0
       read += piece.text.length
       yield { blocks, end: read }

@@ -1,12 +1,13 @@
 import { lcs } from '@pelmoria/contract'
 import { inTimeSlices } from '../time-slices'
-import type { DocBlock } from './blocks'
+import { type DocBlock, keyOf } from './blocks'
 
 /** Computing a key parses the block, so a block with the same text in both lists is compared by its text. */
 const keysOf = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {
   const raws = new Set(other.map(({ raw }) => raw))
   const found: string[] = []
-  for await (const block of inTimeSlices(list)) found.push(raws.has(block.raw) ? block.raw : block.key)
+  for await (const block of inTimeSlices(list))
+    found.push(raws.has(block.raw) ? block.raw : await keyOf(block))
   return found
 }
 

@@ -2,14 +2,13 @@ import type { Nodes, RootContent } from 'mdast'
 import remarkParse from 'remark-parse'
 import remarkStringify from 'remark-stringify'
 import { type Pluggable, unified } from 'unified'
+import { cutLongTable, type LongTable } from '../../chat/markdown/long-table'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
 import { inTimeSlices } from '../time-slices'
 
 /** One top-level block of a Markdown text. The blank lines around it belong to no block. */
 export interface DocBlock {
   raw: string
-  /** The block's Markdown in normalised form, computed on first access. */
-  readonly key: string
   start: number
   end: number
   type: string
@@ -60,11 +59,30 @@ interface ParsedPiece {
   offset: number
   /** Their positions are relative to the piece. */
   nodes: RootContent[]
+  /** Set if the piece is nothing but a long table. Its cells are not parsed, so the only node is empty. */
+  table?: LongTable
 }
 
 const startOf = (text: string, { position }: RootContent) =>
   withIndentation(text, position?.start.offset ?? 0)
 const endOf = (node: RootContent | undefined) => node?.position?.end.offset ?? 0
+
+const longTableIn = (text: string) => cutLongTable(text).find((part) => typeof part === 'object')
+
+/** The long table that begins at an offset, below a heading or sentence at most. */
+const longTableAt = (text: string, offset: number): ParsedPiece | undefined => {
+  const table = longTableIn(text.slice(offset))
+  if (!table) return undefined
+  const piece = table.head + table.rows.join('')
+  const start = { line: 1, column: 1, offset: 0 }
+  const position = { start, end: { ...start, offset: piece.trimEnd().length } }
+  return {
+    text: piece,
+    offset: text.indexOf(table.head, offset),
+    nodes: [{ type: 'table', children: [], position }],
+    table,
+  }
+}
 
 /**
  * Parses a text in pieces, with the same blocks as in one go. The parser's time grows with the square of the number of
@@ -81,12 +99,18 @@ export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<Pa
       (node, k) => k > 0 && FRESH_START.test(stretch.slice(endOf(nodes[k - 1]), startOf(stretch, node) + 1)),
     )
     const next = nodes[cut]
+    const table = !next && nodes.at(-1)?.type === 'table' ? longTableAt(text, offset) : undefined
     if (next) {
       const piece = stretch.slice(0, startOf(stretch, next))
       yield { text: piece, offset, nodes: nodes.slice(0, cut) }
       offset += piece.length
+    } else if (table) {
+      const above = text.slice(offset, table.offset)
+      if (above) yield { text: above, offset, nodes: markdown.parse(above).children }
+      yield table
+      offset = table.offset + table.text.length
     }
-    reach = next ? length : reach * 4
+    reach = next || table ? length : reach * 4
   }
 }
 
@@ -97,19 +121,17 @@ const isUnseen = (node: Nodes): boolean =>
   (node.type === 'text' && node.value.trim() === '') ||
   (WITHOUT_WORDS.includes(node.type) && 'children' in node && node.children.every(isUnseen))
 
+/** The objects must not refer to the nodes: a whole parsed document would stay in memory. */
 const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
   nodes.map((node, k) => {
     // For an underlined heading right below a definition, the parser reports the definition's start.
     const [said, previousEnd] = [startOf(text, node), endOf(nodes[k - 1])]
     const start = said < previousEnd ? text.indexOf('\n', previousEnd) + 1 : said
-    const raw = text.slice(start, endOf(node))
+    const end = endOf(node)
     return {
-      raw,
-      get key() {
-        return normal(raw)
-      },
+      raw: text.slice(start, end),
       start: offset + start,
-      end: offset + endOf(node),
+      end: offset + end,
       type: node.type,
       unseen: isUnseen(node),
     }
@@ -120,4 +142,16 @@ export const blocks = async (text: string, pieceLength?: number): Promise<DocBlo
   const found: DocBlock[][] = []
   for await (const piece of inTimeSlices(parsedPieces(text, pieceLength))) found.push(blocksOf(piece))
   return found.flat()
+}
+
+/** Equal for two blocks whose Markdown means the same. A long table is compared a few rows at a time. */
+export const keyOf = async ({ raw, type }: DocBlock): Promise<string> => {
+  const table = type === 'table' && raw.length > PIECE_LENGTH ? longTableIn(raw) : undefined
+  if (!table) return normal(raw)
+  const lines: string[] = []
+  for await (const rows of inTimeSlices(table.rows)) {
+    const [header = '', dashes = '', ...others] = normal(table.head + rows).split('\n')
+    lines.push(...(lines.length === 0 ? [header, dashes] : []), ...others)
+  }
+  return lines.join('\n')
 }

@@ -80,9 +80,10 @@ test('every CommonMark example stays to the byte under a changed heading', { tim
   }
 })
 
+const places = async (text: string, length: number) =>
+  (await blocks(text, length)).map(({ type, start, end }) => [type, start, end])
+
 test('a text has the same blocks wherever it is cut into pieces', async () => {
-  const places = async (text: string, length: number) =>
-    (await blocks(text, length)).map(({ type, start, end }) => [type, start, end])
   for (let n = 0; n < EXAMPLES.length; n += 3) {
     const text = EXAMPLES.slice(n, n + 3)
       .join('\n')
@@ -90,6 +91,18 @@ test('a text has the same blocks wherever it is cut into pieces', async () => {
     expect(await places(text, 1 + (n % 20)), text).toEqual(await places(text, text.length))
   }
 })
+
+test.each(['', '앞\n\n', '\n\n', '# 제목\n', '앞의 글\n'])(
+  'so does one with a long table below %j',
+  async (above) => {
+    const rows = '| [가][r] | 나 |\n다|라\n'.repeat(60)
+    for (const below of ['', '\n끝', '\n    code\n', '> 끝\n', '끝\n\n| e |\n|---|\n| f |'])
+      for (const lineEnd of ['\n', '\r\n']) {
+        const text = `${above}| a | b |\n|---|:-:|\n${rows}${below}`.replaceAll('\n', lineEnd)
+        expect(await places(text, 100), text).toEqual(await places(text, text.length))
+      }
+  },
+)
 
 const FORMS = [
   '# 제목 N',
