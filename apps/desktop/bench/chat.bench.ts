@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { fillConversations } from '@pelmoria/engine/testing/fill-conversations'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { startModelServer } from '@pelmoria/stand-ins/model'
@@ -88,6 +89,9 @@ const firstWord = async () => {
 }
 
 const openingSettings = async () => {
+  // A person's pointer is over the button for a moment before the press.
+  await page.locator('[data-guide="settings"]').hover()
+  await pause(150)
   const time = await page.evaluate<number>(
     `timeUntil('아직 추가한 계정이 없어요', () => document.querySelector('[data-guide="settings"]').click())`,
   )

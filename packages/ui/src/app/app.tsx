@@ -13,6 +13,7 @@ import { panelId } from '../routes/panel'
 import type { Remote } from '../routes/remote'
 import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
+import { preloadSettings } from '../settings/entry'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
 import { UI } from '../texts'
 import { UnsavedBars } from '../unsaved'
@@ -172,6 +173,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
                 client={client}
                 reloadKey={route.kind}
                 onOpen={() => setRoute({ kind: 'settings' })}
+                onPointerEnter={remote ? undefined : preloadSettings}
               />
             }
           />

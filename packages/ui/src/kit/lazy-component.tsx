@@ -29,20 +29,21 @@ const endLoading = () => {
  */
 export const lazyComponent = <Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-): FunctionComponent<Props> => {
+): FunctionComponent<Props> & { preload(): void } => {
   let cached: ComponentType<Props> | undefined
+  const loadOnce = async () => {
+    cached ??= await load()
+    return cached
+  }
   // biome-ignore lint/correctness/noComponentHookFactories: called once per component, at module level
-  return function LazyComponent(props: Props) {
+  function LazyComponent(props: Props) {
     const [{ Loaded, error }, setState] = useState<{ Loaded?: typeof cached; error?: unknown }>({
       Loaded: cached,
     })
     useEffect(() => {
       if (Loaded) return
-      load().then(
-        (component) => {
-          cached = component
-          setState({ Loaded: component })
-        },
+      loadOnce().then(
+        (component) => setState({ Loaded: component }),
         (error) => setState({ error }),
       )
     }, [Loaded])
@@ -50,4 +51,8 @@ export const lazyComponent = <Props extends object>(
     if (error) throw error
     return Loaded ? <Loaded {...props} /> : null
   }
+  return Object.assign(LazyComponent, {
+    /** Loads the code before the component is shown, which then appears without an empty frame. */
+    preload: () => void loadOnce().catch(() => {}), // tried again, and reported, when the component is shown
+  })
 }

@@ -4,10 +4,16 @@ import { ChevronRightIcon, tooltip } from '../kit'
 import { SIDEBAR_COPY } from './texts'
 import { useAccountSummary } from './use-account-summary'
 
-type Props = { client: EngineClient; reloadKey: string; onOpen: () => void }
+type Props = {
+  client: EngineClient
+  reloadKey: string
+  onOpen: () => void
+  /** Called before a press, so that the settings can load meanwhile. */
+  onPointerEnter?: () => void
+}
 
 /** Shows which Claude account the assistant uses, and opens the settings. */
-export const AccountSummary = ({ client, reloadKey, onOpen }: Props) => {
+export const AccountSummary = ({ client, reloadKey, onOpen, onPointerEnter }: Props) => {
   const { accounts, auto, accountId } = useAccountSummary(client, reloadKey)
   const label = accounts.find(({ id }) => id === accountId)?.label
   return (
@@ -16,6 +22,7 @@ export const AccountSummary = ({ client, reloadKey, onOpen }: Props) => {
       data-guide="settings"
       {...tooltip(SIDEBAR_COPY.settings)}
       onClick={onOpen}
+      onPointerEnter={onPointerEnter}
       className="flex w-full items-center gap-2 rounded-xl py-2 pr-2 pl-3 text-left text-xs transition-colors hover:bg-muted"
     >
       <span className="min-w-0 flex-1">
