@@ -152,18 +152,18 @@ test.each([
   expect(await app.messageBox().inputValue()).toBe('mine')
 })
 
-test('a card that announces a secret of its own begins anew, and gains nothing', async () => {
+test('the chat reads nothing that a card sends past its own script, and a card that offers a port begins anew', async () => {
   const frame = await open({
     html: '<button>go</button>',
-    js: `document.querySelector('button').onclick = () => {
-      for (const type of ['hello', 'mousedown']) parent.postMessage({ source: 'pelmoria-acts', secret: 'mine', type }, '*')
-      document.body.append('announced')
-    }`,
+    js: `parent.postMessage({ source: 'pelmoria-ui', type: 'height', height: 900 }, '*')
+      document.querySelector('button').onclick = () =>
+        parent.postMessage(null, '*', [new MessageChannel().port2])`,
   })
   const first = await foreignFrame(app.page).elementHandle()
   await frame.getByRole('button').click()
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
   await frame.getByRole('button').waitFor()
+  expect((await foreignFrame(app.page).boundingBox())?.height).toBeLessThan(900)
 })
 
 test('each click or Enter in a card lets one offer through', async () => {

@@ -1,10 +1,10 @@
 // The page that runs the view of a tool server. It replaces itself with that view, whose policy names the only web
 // addresses it may use. From then on the view itself exchanges messages with the chat.
 
-import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
-import { reportActs } from './report-acts'
+import { host } from './host'
+import { actReports } from './report-acts'
 
 // WebRTC connections ignore the content security policy, so remove them.
 for (const name of Object.getOwnPropertyNames(globalThis)) {
@@ -17,13 +17,15 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
   }
 }
 
-answerHost()
+// In order with the view's own messages, which the window reads for these pages alone.
+const post = (message: object) => host.postMessage(message, '*')
+const reportActs = actReports(post)
 
 const LEADING = /^\uFEFF?\s*(<!doctype[^>]*>)?/i
 
 let written = false
 addEventListener('message', ({ source, data }) => {
-  if (written || source !== parent || data?.type !== 'pelmoria-app:render') return
+  if (written || source !== host || data?.type !== 'pelmoria-app:render') return
   const { html, csp } = data
   // The policy is inserted into an HTML attribute.
   if (typeof html !== 'string' || typeof csp !== 'string' || /["<>]/.test(csp)) return
@@ -40,6 +42,6 @@ addEventListener('message', ({ source, data }) => {
 
 // Not earlier: a second load event tells the chat that the view has navigated away, and this page's own load is the
 // first.
-addEventListener('load', () => parent.postMessage({ source: 'pelmoria-app', type: 'ready' }, '*'), {
+addEventListener('load', () => post({ source: 'pelmoria-app', type: 'ready' }), {
   once: true,
 })

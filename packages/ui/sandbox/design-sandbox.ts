@@ -1,11 +1,11 @@
 // The page that shows one design or slide. It replaces its document once; its content security policy still applies.
 
-import { answerHost } from './answer-host'
-import { host, postToHost } from './design/host'
+import { postToHost } from './design/host'
 import { installMemoryStorage } from './design/memory-storage'
 import { startRuntime } from './design/runtime'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { host } from './host'
 import { raiseSubmits } from './raise-submits'
 
 const START = 'pelmoriaStartDesign'
@@ -37,5 +37,4 @@ addEventListener('message', ({ source, data }) => {
   document.close()
 })
 
-answerHost()
 postToHost({ type: 'ready' })

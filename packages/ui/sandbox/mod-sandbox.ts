@@ -1,10 +1,10 @@
 // The page that runs one mod. It shows the view that the chat sends first, and passes data on to the mod.
 
-import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { host, postToHost } from './host'
 import { raiseSubmits } from './raise-submits'
-import { reportActs } from './report-acts'
+import { actReports } from './report-acts'
 import { sealPage } from './seal-page'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
@@ -13,7 +13,8 @@ const NOTIFY_MAX = 500
 
 sealPage()
 
-const postToHost = (message: object) => parent.postMessage({ source: 'pelmoria-mod', ...message }, '*')
+const post = (message: object) => postToHost({ source: 'pelmoria-mod', ...message })
+const reportActs = actReports(postToHost)
 const showFailure = failureLine('이 모드의 일부가 동작하지 않았어요: ')
 
 type Listener = (data: object) => void
@@ -30,9 +31,9 @@ const deliver = (listener: Listener) => {
 
 Object.defineProperty(globalThis, 'pelmoria', {
   value: Object.freeze({
-    send: (text: unknown) => postToHost({ type: 'send', text: String(text).slice(0, TEXT_MAX) }),
-    open: (target: unknown) => postToHost({ type: 'open', target: String(target).slice(0, TEXT_MAX) }),
-    notify: (text: unknown) => postToHost({ type: 'notify', text: String(text).slice(0, NOTIFY_MAX) }),
+    send: (text: unknown) => post({ type: 'send', text: String(text).slice(0, TEXT_MAX) }),
+    open: (target: unknown) => post({ type: 'open', target: String(target).slice(0, TEXT_MAX) }),
+    notify: (text: unknown) => post({ type: 'notify', text: String(text).slice(0, NOTIFY_MAX) }),
     onData(listener: Listener) {
       if (typeof listener !== 'function') return
       listeners.push(listener)
@@ -51,7 +52,7 @@ addEventListener('click', (event) => {
   const href = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : undefined
   if (typeof href !== 'string' || href.startsWith('#') || event.defaultPrevented) return
   event.preventDefault()
-  postToHost({ type: 'open', target: href })
+  post({ type: 'open', target: href })
 })
 
 const render = (view: ViewMessage & { place?: unknown }) => {
@@ -68,7 +69,7 @@ const render = (view: ViewMessage & { place?: unknown }) => {
 
 let rendered = false
 addEventListener('message', ({ source, data: message }) => {
-  if (source !== parent) return
+  if (source !== host) return
   if (message?.type === 'pelmoria-mod:data') {
     data = typeof message.data === 'object' && message.data !== null ? message.data : {}
     for (const listener of [...listeners]) deliver(listener)
@@ -78,11 +79,10 @@ addEventListener('message', ({ source, data: message }) => {
   }
 })
 
-answerHost()
 reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
 // Not earlier: a second load event tells the application that a mod has navigated away, and this page's own load is the
 // first.
-addEventListener('load', () => postToHost({ type: 'ready' }), { once: true })
+addEventListener('load', () => post({ type: 'ready' }), { once: true })

@@ -1,10 +1,10 @@
 // The page that embeds the one website that its host names, in the site's own origin.
 
 import { embedUrl } from '@pelmoria/contract'
-import { answerHost } from './answer-host'
+import { host, postToHost } from './host'
 
 addEventListener('message', ({ source, data }) => {
-  if (source !== parent || data?.type !== 'pelmoria-site:open' || document.querySelector('iframe')) return
+  if (source !== host || data?.type !== 'pelmoria-site:open' || document.querySelector('iframe')) return
   const url = embedUrl(data.url)
   if (!url) return
   const frame = document.createElement('iframe')
@@ -18,5 +18,4 @@ addEventListener('message', ({ source, data }) => {
   document.body.append(frame)
 })
 
-answerHost()
-parent.postMessage({ source: 'pelmoria-site', type: 'ready' }, '*')
+postToHost({ source: 'pelmoria-site', type: 'ready' })

@@ -1,20 +1,21 @@
 // The page that runs one card. It shows what the chat sends first. It can only report its height and suggest text for
 // the message box.
 
-import { answerHost } from './answer-host'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { host, postToHost } from './host'
 import { raiseSubmits } from './raise-submits'
-import { reportActs } from './report-acts'
+import { actReports } from './report-acts'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
 const FOLLOW_UP_MAX = 2000
 
-const postToHost = (message: object) => parent.postMessage({ source: 'pelmoria-ui', ...message }, '*')
+const post = (message: object) => postToHost({ source: 'pelmoria-ui', ...message })
+const reportActs = actReports(postToHost)
 
 Object.defineProperty(globalThis, 'pelmoria', {
   value: Object.freeze({
-    send: (text: unknown) => postToHost({ type: 'send', text: String(text).slice(0, FOLLOW_UP_MAX) }),
+    send: (text: unknown) => post({ type: 'send', text: String(text).slice(0, FOLLOW_UP_MAX) }),
   }),
 })
 
@@ -23,7 +24,7 @@ const reportHeight = () => {
   const height = Math.ceil(Math.max(document.documentElement.offsetHeight, document.body.scrollHeight))
   if (height === reportedHeight) return
   reportedHeight = height
-  postToHost({ type: 'height', height })
+  post({ type: 'height', height })
 }
 
 const addFailureLine = failureLine('이 화면의 일부가 동작하지 않았어요: ')
@@ -71,14 +72,13 @@ const render = async (card: ViewMessage) => {
 
 let rendered = false
 addEventListener('message', ({ source, data }) => {
-  if (rendered || source !== parent || data?.type !== 'pelmoria-ui:render') return
+  if (rendered || source !== host || data?.type !== 'pelmoria-ui:render') return
   rendered = true
   void render(data)
 })
 
-answerHost()
 reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
-postToHost({ type: 'ready' })
+post({ type: 'ready' })

@@ -1,7 +1,4 @@
 import type { DesignMessage } from '@pelmoria/contract'
+import { postToHost as post } from '../host'
 
-/** Stored before the design runs, since its scripts may declare their own `parent`. */
-export const host = parent
-
-export const postToHost = (message: DesignMessage) =>
-  host.postMessage({ source: 'pelmoria-design', ...message }, '*')
+export const postToHost = (message: DesignMessage) => post({ source: 'pelmoria-design', ...message })

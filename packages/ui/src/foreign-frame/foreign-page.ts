@@ -49,9 +49,10 @@ export class ForeignPage {
   readonly #frame = document.createElement('iframe')
   readonly #acts = new FrameActs()
   readonly #messages = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
-  /** Signs the reports of the person's acts. Null for a page that makes none. */
+  /** Signs the reports of the person's acts. Undefined for a page that makes none. */
   #secret: unknown
-  #answers: MessagePort | undefined
+  /** Leads to the page's own script. Foreign scripts cannot reach it. */
+  #port: MessagePort | undefined
   #missed = 0
 
   private constructor(
@@ -112,7 +113,7 @@ export class ForeignPage {
 
   #end(): void {
     this.#frame.remove()
-    this.#answers?.close()
+    this.#port?.close()
     pages.delete(this)
     const { keptAs = '' } = this.host
     if (kept.get(keptAs) === this) kept.delete(keptAs)
@@ -137,19 +138,30 @@ export class ForeignPage {
 
   get tookFocusUninvited(): boolean {
     if (document.activeElement !== this.box) return false
-    return !this.host.isLive() || (this.#secret != null && !this.#acts.entered)
+    return !this.host.isLive() || (this.#secret !== undefined && !this.#acts.entered)
   }
 
   isIn(frame: Window): boolean {
     return frame === this.#frame.contentWindow
   }
 
-  /** Handles a message of the page, or of a frame inside it. */
+  /** Handles what the page, or a frame inside it, has sent to the window. */
   handleMessage(event: MessageEvent): void {
     if (this.#floods() || !this.isIn(event.source as Window)) return
-    const start = performance.now()
-    this.#read(event.data, event.ports)
-    this.#floods((performance.now() - start) * MESSAGES_LIKE_A_BUSY_MS)
+    const [port] = event.ports
+    if (port) this.#connect(port)
+    // For no other page is `data` read: that unpacks it, and a single message may hold millions of objects.
+    else if (this.host.page === 'app-sandbox') this.#read(event)
+  }
+
+  #connect(port: MessagePort): void {
+    if (this.host.starts.isExceededBy(1)) this.#stop('silent')
+    // Only the first port is surely that of the page. A later one comes from a page loaded anew, or from its script.
+    else if (this.#port) this.#left()
+    else {
+      this.#port = port
+      port.onmessage = (event) => !this.#floods() && this.#read(event)
+    }
   }
 
   /** Counts messages, and removes a page that sends too many. Returns whether it did. */
@@ -161,8 +173,8 @@ export class ForeignPage {
 
   #stop(trouble: Trouble): void {
     this.#frame.remove()
-    this.#answers?.close()
-    this.#answers = undefined
+    this.#port?.close()
+    this.#port = undefined
     this.host.onTrouble(trouble)
   }
 
@@ -172,40 +184,30 @@ export class ForeignPage {
     this.host.onLeft()
   }
 
-  #read(data: unknown, ports: readonly MessagePort[]): void {
+  #read(event: MessageEvent<unknown>): void {
+    const start = performance.now()
+    const { data } = event
     const { source, secret, type, key } = fields(data)
-    if (source === 'pelmoria-alive') {
-      if (!ports[0]) return
-      if (this.host.starts.isExceededBy(1)) {
-        this.#stop('silent')
-        return
-      }
-      this.#secret ??= null // Its script would have said hello before.
-      // A design may load itself anew, and then answers here. Or its script has sent this, so the answers are counted.
-      this.#answers?.close()
-      this.#answers = ports[0]
-      this.#answers.onmessage = () => {
-        if (this.#floods()) return
-        if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
-        this.#missed = 0
-      }
+    if (data === null) {
+      if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
+      this.#missed = 0
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)
     else if (type === 'hello') {
-      // Only the first greeting is surely that of the page. A later one comes from a page loaded anew, or from its script.
       if (this.#secret === undefined) this.#secret = secret
-      else this.#left()
-    } else if (this.#secret != null && secret === this.#secret) {
+      else this.#left() // a view has loaded itself anew, or its script has sent this
+    } else if (this.#secret !== undefined && secret === this.#secret) {
       this.#acts.record(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
+    this.#floods((performance.now() - start) * MESSAGES_LIKE_A_BUSY_MS)
   }
 
   ping(): void {
-    if (!this.#answers) return
+    if (!this.#port) return
     this.#missed++
     if (this.#missed === MISSED_PINGS) this.host.onTrouble('silent')
     if (this.#missed === LAST_PING) this.#frame.remove()
-    this.#answers.postMessage(null)
+    this.#port.postMessage(null)
   }
 }
 
