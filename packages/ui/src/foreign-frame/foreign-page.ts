@@ -156,9 +156,11 @@ export class ForeignPage {
 
   #connect(port: MessagePort): void {
     if (this.host.starts.isExceededBy(1)) this.#stop('silent')
-    // Only the first port is surely that of the page. A later one comes from a page loaded anew, or from its script.
-    else if (this.#port) this.#left()
+    // Only the first port is surely that of the page. A later one comes from a page loaded anew, or from its script. A page
+    // in which the person acts begins anew then; a design or slide may reload itself, and goes on.
+    else if (this.#secret !== undefined) this.#left()
     else {
+      this.#port?.close()
       this.#port = port
       port.onmessage = (event) => !this.#floods() && this.#read(event)
     }
