@@ -1,7 +1,7 @@
 import type { AppWindow, DesktopPlatform } from './platform'
 import { executableOf } from './release'
 import { updateLog } from './updater/update-log'
-import { type Instance, newerInstance } from './versions'
+import { type Instance, newerNewcomer } from './versions'
 import { bringUp } from './windows/bring-up'
 import { Leaving } from './windows/leaving'
 import { PanelWindows } from './windows/panel-windows'
@@ -131,7 +131,7 @@ export class Shell {
   /** Hands over to a newer build. Any other second start opens the main window. */
   private async onSecondStart(newcomer: unknown): Promise<void> {
     const { platform } = this
-    const newer = platform.packaged ? newerInstance(platform.version, newcomer) : null
+    const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null
     if (!newer) return this.open()
     const log = updateLog(platform.paths.data)
     log(`handing over ${platform.version} (${this.exe}) → ${newer.version} (${newer.exe})`)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareVersions, newerInstance } from './versions'
+import { compareVersions, newerNewcomer } from './versions'
 
 test.for([
   ['2', '1.9.9', 1],
@@ -14,7 +14,7 @@ test.for([
 
 test('only a newer build that says where it lies takes over', () => {
   const newer = { version: '1.1.0', exe: '/new' }
-  expect(newerInstance('1.0.0', newer)).toEqual(newer)
+  expect(newerNewcomer('1.0.0', newer)).toEqual(newer)
   for (const data of [
     null,
     'text',
@@ -22,6 +22,6 @@ test('only a newer build that says where it lies takes over', () => {
     { ...newer, exe: '' },
     { version: '9.0.0' },
   ]) {
-    expect(newerInstance('1.0.0', data)).toBeNull()
+    expect(newerNewcomer('1.0.0', data)).toBeNull()
   }
 })

@@ -22,7 +22,7 @@ export interface Instance {
 }
 
 /** Returns the second start if it is a newer build than this one, otherwise null. */
-export const newerInstance = (mine: string, data: unknown): Instance | null => {
+export const newerNewcomer = (mine: string, data: unknown): Instance | null => {
   if (typeof data !== 'object' || data === null) return null
   const { version, exe } = data as Partial<Record<keyof Instance, unknown>>
   if (typeof version !== 'string' || typeof exe !== 'string' || !version || !exe) return null

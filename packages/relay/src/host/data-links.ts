@@ -6,7 +6,7 @@ import type { ControlClient, RelayIdentity } from './control-client'
 import { DataLink, type LinkDevice, type LinkReceiver } from './data-link'
 import type { DeviceRegistry, PairedDevice } from './device-registry'
 import type { HostKeys } from './host-keys'
-import { handlePairingCall } from './pairing-call'
+import { pairingCall } from './pairing-call'
 
 /**
  * Limits connections that are not authenticated yet: each costs a socket, and a relay can announce any number of them.
@@ -117,7 +117,7 @@ export class DataLinks {
       onRevoked: () => link.close(HOST_CLOSE_REASON.revoked),
     })
     return {
-      receive: (text) => (handlePairingCall(link, text, this.#control()) ? undefined : session.receive(text)),
+      receive: (text) => (pairingCall(link, text, this.#control()) ? undefined : session.receive(text)),
       close: () => session.close(),
     }
   }

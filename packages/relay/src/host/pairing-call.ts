@@ -14,11 +14,7 @@ const ENDPOINTS = 'pairing.getEndpoints'
 const MAX_LENGTH = 4096
 
 /** Handles a pairing call; returns whether `text` was one. */
-export const handlePairingCall = (
-  link: DataLink,
-  text: string,
-  control: ControlClient | undefined,
-): boolean => {
+export const pairingCall = (link: DataLink, text: string, control: ControlClient | undefined): boolean => {
   if (text.length > MAX_LENGTH) return false
   const { id, method, params } = fields(parseJson(text))
   if (typeof id !== 'string' || (method !== PROVISION && method !== ENDPOINTS)) return false

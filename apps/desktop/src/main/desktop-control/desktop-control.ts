@@ -13,7 +13,7 @@ import {
   toolText,
 } from '@pelmoria/engine'
 import type { AgentDesktopUpstream } from './agent-desktop-upstream'
-import { needsPhysicalInput } from './commands'
+import { headedFor } from './commands'
 import { isApp } from './desktop-view'
 import { inputShape } from './input-shape'
 import { Listing } from './listing'
@@ -138,7 +138,7 @@ export class DesktopControl {
     if (other) throw new Refusal(REFUSALS.notApproved(other.label))
 
     const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
-    const headed = steps.some((step) => needsPhysicalInput(step.command, platform))
+    const headed = steps.some((step) => headedFor(step.command, platform))
     if (lease && apps[0]) onActing(key, apps[0].label)
     return { targets, result: await this.up.call(PREFIX + command, input, headed, signal) }
   }

@@ -222,5 +222,5 @@ const BASH_ALLOW = new Map<string, Test>([
 ])
 
 /** Whether a command runs without asking in mode "ask". */
-export const isAllowed = ({ words: [program, ...args] }: Command): boolean =>
+export const bashPieceIsAuto = ({ words: [program, ...args] }: Command): boolean =>
   program?.exact === true && (BASH_ALLOW.get(program.text)?.(args) ?? false)

@@ -1,5 +1,5 @@
 import { runsAgentProgram } from './agent-programs'
-import { isAllowed } from './bash-allow'
+import { bashPieceIsAuto } from './bash-allow'
 import { bashStillAsks } from './bash-still-asks'
 import { programName, unwrap } from './guess-commands'
 import { PROJECT_CHECKS } from './project-checks'
@@ -72,7 +72,7 @@ const commandsOf = (line: string): Command[] | null => {
 
 /** Whether a line may run without asking in mode "ask". */
 export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
-  commandsOf(line)?.every((command) => isAllowed(command) || ruleCovers(command, rules)) ?? false
+  commandsOf(line)?.every((command) => bashPieceIsAuto(command) || ruleCovers(command, rules)) ?? false
 
 /**
  * Whether a line only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
@@ -81,12 +81,12 @@ export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
 export const bashOnlyLooks = (line: string): boolean =>
   commandsOf(line)?.every(
     (command) =>
-      isAllowed(command) && !PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text),
+      bashPieceIsAuto(command) && !PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text),
   ) ?? false
 
 /** The rule that "always allow" on the line's card would store; null if there can be none. */
 export const commandRule = (line: string): string | null => {
-  const [command, ...more] = commandsOf(line)?.filter((command) => !isAllowed(command)) ?? []
+  const [command, ...more] = commandsOf(line)?.filter((command) => !bashPieceIsAuto(command)) ?? []
   const [first, second] = command ? ruleWords(command) : []
   if (!command || !first || more.length > 0 || asksEachTime(command)) return null
   if (NEVER_RULE.has(first.text) || !/^[\w.@+-]+$/.test(first.text)) return null
