@@ -1,6 +1,12 @@
 // The timeline editor on a scripted engine, with real videos in its monitor.
 import path from 'node:path'
-import type { GraphEntry, Timeline, TimelineSources, WorkFile } from '@pelmoria/contract'
+import {
+  type GraphEntry,
+  NOT_REACHED,
+  type Timeline,
+  type TimelineSources,
+  type WorkFile,
+} from '@pelmoria/contract'
 import { runFfmpeg, writeClip, writeSound } from '@pelmoria/engine/testing/clips'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -193,6 +199,32 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await editor.press('Delete')
   await expect.poll(() => ids('T1')).toEqual([])
   expect(stored().version).toBe(2)
+})
+
+test('an edit that waits for a lost line stays on screen, and the next window saves it', async () => {
+  const { page, clip, clips, editor } = await openFilm()
+  const save = app.answers['work.save']
+  app.answers['work.save'] = () => Promise.reject(new Error(NOT_REACHED))
+  await clip('t1').click()
+  await editor.press('Delete')
+  await clip('t1').waitFor({ state: 'detached' })
+  await app.button('만들기').click()
+  await editor.waitFor({ state: 'detached' })
+  await app.button('편집').click()
+  await clip('c1').waitFor()
+  expect(await clip('t1').count()).toBe(0)
+
+  await app.button('만들기').click()
+  await editor.waitFor({ state: 'detached' })
+  await page.reload()
+  expect(clips('T1')).toHaveLength(1)
+  if (save) app.answers['work.save'] = save
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.getByRole('tab', { name: 'VideoPelmoria' }).click()
+  await expect.poll(() => clips('T1')).toEqual([])
+  await app.button('되돌리기').click()
+  await expect.poll(() => clips('T1')).toHaveLength(1)
 })
 
 test('what is typed on in a begun message after a press on the player cuts no clip', async () => {

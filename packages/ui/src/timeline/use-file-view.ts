@@ -25,7 +25,7 @@ export interface FileViewProps {
 /** The state of one timeline's view, kept in sync with the file and the play head. */
 export const useFileView = ({ client, sessionKey, file, reload, results, load, onOldPc }: FileViewProps) => {
   const [stores] = useState(() => {
-    const desk = new TimelineDesk({ client, sessionKey, reload, onOldPc }, file)
+    const desk = TimelineDesk.at({ client, sessionKey, reload, onOldPc }, file)
     const place = { client, sessionKey, name: file.name, load }
     const playhead = new Playhead(() => desk.shown)
     return { desk, playhead, media: new MediaStore(place), peaks: new PeaksStore(place) }

@@ -3,8 +3,9 @@ import { keptWork } from './kept-work'
 const copyOf = (place: string) => `${place}-copy`
 
 /**
- * Copies of work that is still on screen, in case its window crashes. Their places are those of `keptWork`. A document
- * needs them, since reading its text takes seconds: its copy is older than the screen, so no other window may take it.
+ * Copies of work that a window still shows or saves, in case it crashes or closes first. Their places are those of
+ * `keptWork`. No other window may take a copy before: a document's is older than its screen, since reading its text
+ * takes seconds, and an edit that is being saved would be saved twice.
  */
 export const crashCopies = {
   /** Without `work`, deletes the copy. */

@@ -30,8 +30,13 @@ export class KnownVersions {
   }
 
   /** The text to save for a version. */
+  textOf(timeline: Timeline): string {
+    return this.faulty.get(timeline) ?? serializeTimeline(timeline)
+  }
+
+  /** As `textOf`, for a version that is being written. */
   write(timeline: Timeline): string {
-    const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
+    const text = this.textOf(timeline)
     this.own.push({ timeline, text })
     return text
   }

@@ -5,12 +5,14 @@ import {
   type Timeline,
   type WorkFile,
 } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { lastWork, unsavedEdits } from '../../unsaved'
 import { clipById } from '../edit/clips'
 import { moveClip, removeClip } from '../edit/move-and-cut'
 import { TL } from '../texts'
 import { TimelineDesk } from './timeline-desk'
+
+afterEach(() => vi.unstubAllGlobals())
 
 const FILM: Timeline = {
   version: 1,
@@ -60,15 +62,13 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
     if (number > shown && screen.isOpen) desk.updateFile(listed)
     shown = Math.max(shown, number)
   }
-  const desk: TimelineDesk = new TimelineDesk(
-    {
-      client: { call } as unknown as EngineClient,
-      sessionKey: 's',
-      reload: () => void list(),
-      onOldPc: () => {},
-    },
-    file,
-  )
+  const host = {
+    client: { call } as unknown as EngineClient,
+    sessionKey: 's',
+    reload: () => void list(),
+    onOldPc: () => {},
+  }
+  const desk = TimelineDesk.at(host, file)
   const edit = (clip: string, at: number) => desk.base && desk.apply(moveClip(desk.base, clip, 'V1', at))
   const at = (clip: string) => desk.shown && clipById(desk.shown, clip)?.clip.at
   const open = () => {
@@ -78,7 +78,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
       close()
     }
   }
-  return { desk, open, bases, answers, write, list, edit, at, text: () => file.text }
+  return { host, desk, open, bases, answers, write, list, edit, at, text: () => file.text, file: () => file }
 }
 
 /** Someone else moves a clip. */
@@ -219,6 +219,65 @@ test('edits made while the line to another PC is lost are saved once it is back'
   await desk.saved()
   expect([at('c0'), JSON.parse(text()).tracks[0].clips[0].at, desk.state.note]).toEqual([5, 5, undefined])
 })
+
+test('the next screen shows the edits that still wait for the line to another PC, and can undo them', async () => {
+  const { host, open, answers, edit, text, file } = openFilm()
+  const save = answers['work.save']
+  answers['work.save'] = () => Promise.reject(new Error(NOT_REACHED))
+  const close = open()
+  edit('c0', 4)
+  edit('c0', 5)
+  close()
+  const next = TimelineDesk.at(host, file())
+  next.open()
+  expect(next.shown && clipById(next.shown, 'c0')?.clip.at).toBe(5)
+  if (save) answers['work.save'] = save
+  next.undo()
+  await next.saved()
+  expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c0', 4))
+  expect(TimelineDesk.at(host, file())).not.toBe(next)
+})
+
+/** The desk of a page that shares only the storage with the others. */
+const openInNewWindow = async (host: Parameters<typeof TimelineDesk.at>[0], file: WorkFile) => {
+  vi.resetModules()
+  const { nameOtherPc } = await import('../../unsaved')
+  const { TimelineDesk } = await import('./timeline-desk')
+  nameOtherPc(host.client, 'office')
+  const desk = TimelineDesk.at(host, file)
+  return { desk, close: desk.open() }
+}
+
+test.each([false, true])(
+  'the next window saves what a closed one could not; changed by others: %s',
+  async (changed) => {
+    const stored = new Map<string, string>()
+    const localStorage = {
+      getItem: (name: string) => stored.get(name) ?? null,
+      removeItem: (name: string) => stored.delete(name),
+      setItem: (name: string, text: string) => stored.set(name, text),
+    }
+    vi.stubGlobal('window', { localStorage })
+    vi.stubGlobal('navigator', undefined) // the locks of a closed window are gone
+    const { host, write, text, file } = openFilm()
+    const call = () => Promise.reject(new Error(NOT_REACHED))
+    const first = await openInNewWindow({ ...host, client: { call } as unknown as EngineClient }, file())
+    for (const at of [4, 5]) if (first.desk.base) first.desk.apply(moveClip(first.desk.base, 'c0', 'V1', at))
+    first.close()
+    const others = movedBy(text(), 'c1', 14)
+    if (changed) write(others)
+
+    const { desk } = await openInNewWindow(host, file())
+    await expect.poll(() => desk.state.undo.length).toBeGreaterThan(0)
+    await desk.saved()
+    const edited = movedBy(serializeTimeline(FILM), 'c0', 5)
+    expect([text(), desk.state.note?.text]).toEqual(changed ? [others, TL.conflict] : [edited, undefined])
+    desk.undo()
+    await desk.saved()
+    expect(text()).toBe(changed ? edited : serializeTimeline(FILM))
+    expect(stored.size).toBe(0)
+  },
+)
 
 test('edits whose save fails after the editor has closed can be saved from the window', async () => {
   const { open, answers, edit, text } = openFilm()

@@ -10,7 +10,7 @@ import {
 } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
-import { lastWork, unsavedEdits } from '../../unsaved'
+import { crashCopies, draftKeyOf, lastWork, unsavedEdits } from '../../unsaved'
 import { FileWriter } from '../../work-files/file-writer'
 import { checked } from '../edit/clips'
 import { isSame } from '../edit/is-same'
@@ -58,9 +58,22 @@ interface Host {
   onOldPc: () => void
 }
 
+/** The newest edit of a closed window, and the version of the file that it may replace. */
+interface LeftEdit {
+  text: string
+  base: number
+}
+
+const placeOf = ({ client, sessionKey }: Host, name: string) =>
+  `${draftKeyOf(client, sessionKey)}:timeline ${name}`
+
+/** Desks whose screen has closed before their last edits were saved, by place. */
+const unsavedDesks = new Map<string, TimelineDesk>()
+
 /** One timeline file, with the person's edits. Each edit shows and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
-  private readonly host: Host
+  private host: Host
+  private readonly place: string
   /** Of the series. An earlier one would prefer the version it knows to an older copy that has replaced the file. */
   private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
@@ -76,16 +89,58 @@ export class TimelineDesk extends PageStore<DeskState> {
     super({ file, read: versions.read(file.text), lit: NONE_LIT, undo: [], redo: [] })
     this.versions = versions
     this.host = host
+    this.place = placeOf(host, file.name)
     this.showOthersChange()
+  }
+
+  /** Continues the desk of an earlier screen while its edits are still being saved. */
+  static at(host: Host, file: WorkFile): TimelineDesk {
+    const desk = unsavedDesks.get(placeOf(host, file.name)) ?? new TimelineDesk(host, file)
+    desk.host = host
+    return desk
   }
 
   /** Called when the editor appears. Returns its cleanup. */
   open(): () => void {
     this.gone = false
+    if (unsavedDesks.get(this.place) === this) this.forgetCopy()
+    else this.restore()
     return () => {
       this.gone = true
-      lastWork.add(this.saved())
+      lastWork.add(this.finish())
     }
+  }
+
+  /** Saves the last edits after the editor has closed. If the window closes first, the next one restores them. */
+  private async finish(): Promise<void> {
+    const last = this.saving
+    const { local } = this.state
+    const { base, waiting } = this.series
+    if (!local || base === undefined || waiting === 0) return last
+    unsavedDesks.set(this.place, this)
+    crashCopies.put(this.place, { text: this.versions.textOf(local), base } satisfies LeftEdit)
+    const release = crashCopies.hold(this.place)
+    await last
+    release()
+    if (this.gone && this.saving === last) this.forgetCopy()
+  }
+
+  private forgetCopy(): void {
+    unsavedDesks.delete(this.place)
+    crashCopies.put(this.place, undefined)
+  }
+
+  /** Saves the edit that a closed window has left. */
+  private async restore(): Promise<void> {
+    if ((await crashCopies.isHeld(this.place)) || this.gone) return
+    const left = crashCopies.take<LeftEdit>(this.place)
+    if (!left || left.text === this.state.file.text) return
+    const { shown } = this.versions.read(left.text)
+    if (!shown || !this.base) return
+    // The person was faster, so one undo brings the older edit back.
+    if (this.state.local) return this.rollBack(shown, { waiting: 0 }, TL.conflict)
+    this.set(withStep(this.state, this.base))
+    this.save(shown, left.base)
   }
 
   /** The version that the next edit changes. */
@@ -229,11 +284,11 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.save(aiChange.before)
   }
 
-  private save(timeline: Timeline): void {
+  /** `base` is the version that the first edit of a series was made upon. */
+  private save(timeline: Timeline, base = this.state.file.updatedAt): void {
     this.others.endSeries()
-    const { local, file } = this.state
-    if (!local) {
-      this.series = { base: file.updatedAt, waiting: 0 }
+    if (!this.state.local) {
+      this.series = { base, waiting: 0 }
       this.writer = new FileWriter()
     }
     this.set({ local: timeline })
