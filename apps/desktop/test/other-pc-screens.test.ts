@@ -6,6 +6,7 @@ import { GRAPHS, graphEntry, runOf, withGraphs } from './support/generation-page
 import { BUSY_OFFICE } from './support/office-page'
 import { openOtherPc, PHONE, pickPc, tellConnection, tellOfPcs } from './support/other-pc-page'
 import { conversation, message, sessionView } from './support/records'
+import { sheetCell, withSheets } from './support/sheet-page'
 
 const app = new ApplicationPage()
 
@@ -35,6 +36,34 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
 
   await app.messageBox().press('Enter')
   await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '저쪽 일', pcId: 'office' }])
+})
+
+test('what was typed into a sheet and still waited for the line is given back by the next window', async () => {
+  const page = await openOtherPc(app, {
+    ...withSheets(),
+    'work.save': () => Promise.reject(new Error(NOT_REACHED)),
+  })
+  const openSheet = () => page.getByRole('tab', { name: '시트', exact: true }).click()
+  await openSheet()
+  for (const [ref, words] of [
+    ['A1', '통밀가루'],
+    ['A2', '무염 버터'],
+  ] as const) {
+    await sheetCell(page, ref).click()
+    await page.keyboard.type(words)
+    await page.keyboard.press('Enter')
+  }
+  await expect.poll(() => sheetCell(page, 'A2').textContent()).toBe('무염 버터')
+  expect(await page.getByRole('alert').count()).toBe(0)
+
+  await page.reload()
+  await pickPc(app, '사무실 PC')
+  await openSheet()
+  const bar = page.getByRole('alert').filter({ hasText: "'stock'에 저장하지 못한 내용이 있어요" })
+  await bar.getByText(NOT_REACHED).waitFor()
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await bar.getByRole('button', { name: '복사' }).click()
+  expect(await page.evaluate('navigator.clipboard.readText()')).toBe('통밀가루\n무염 버터')
 })
 
 test('a message that waits for the line comes back with the next start, and goes out when the person sends it', async () => {

@@ -10,6 +10,9 @@ export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void 
 /** Whether the key is the same in every run. Messages to sub-agents and side questions are dropped with the page. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):(?!subagent:|side:)/.test(key)
 
+/** Whether the key is of a conversation on this PC. */
+export const isThisPc = (key: string): boolean => key.startsWith('0:')
+
 /**
  * The place in `keptWork` for an unfinished answer to an approval card. It is never written to disk, since it may be a
  * secret.

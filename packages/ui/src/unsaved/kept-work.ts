@@ -84,7 +84,7 @@ export const keptWork = {
 
 const ending = new Set<Promise<unknown>>()
 
-/** Saves that began as their screen closed. A closing window waits for them. */
+/** Saves that a closing window waits for. */
 export const lastWork = {
   add(work: Promise<unknown>): void {
     ending.add(work)

@@ -41,6 +41,12 @@ export type BoardOp =
   | { op: 'removeGroup'; id: string }
   | { op: 'title'; title: string }
 
+/** What the person wrote, if anything. */
+export const wordsOf = (op: BoardOp): string | undefined => {
+  if (op.op === 'edit') return op.patch.text
+  return 'title' in op ? op.title : undefined
+}
+
 /** Applies the operation to a copy. Returns the same whiteboard if the operation's target does not exist. */
 export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
   switch (op.op) {

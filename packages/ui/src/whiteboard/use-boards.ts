@@ -18,7 +18,7 @@ import {
   withoutJsonEnding,
 } from './board-file'
 import { type MovedItem, moveOps, newNotePoint } from './board-layout'
-import { applyBoardOp, type BoardOp, editedBoardText } from './board-ops'
+import { applyBoardOp, type BoardOp, editedBoardText, wordsOf } from './board-ops'
 import { boardToMarkdown } from './board-text'
 import { FreshMarks, markOf } from './fresh-marks'
 import { BOARD_COPY } from './texts'
@@ -73,9 +73,10 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     const listed = entry(name)
     if (!listed) return false
     setNote(undefined)
+    const words = [ops].flat().map(wordsOf).find(Boolean)
     const write = async () => {
       let tries = 0
-      const file = await save(name, listed.file, (text) => {
+      const mutate = (text: string | null) => {
         if (text === null) return null
         // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
         if (tries++ > 0) fresh.record({ name, text })
@@ -83,7 +84,8 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
         const edited = editedBoardText(text, [ops].flat())
         if (edited !== null) fresh.addOwn(edited)
         return edited
-      })
+      }
+      const file = await save(name, listed.file, mutate, words)
       if (!file) return false
       fresh.record(file)
       listing.current = reload()

@@ -45,9 +45,14 @@ export class PendingEdit {
     return result
   }
 
+  /** What the person typed, or empty for an edit without words. */
+  get words(): string {
+    return this.op.op === 'set' ? this.op.value : ''
+  }
+
   /** The typed text, if it can no longer be stored in the file. */
   wordsLostIn(sheet: Parsed | undefined): string | undefined {
     const isLost = !sheet || unreadableSheet(sheet) || (this.on(sheet) === sheet && !this.made.has(sheet))
-    return isLost && this.op.op === 'set' ? this.op.value : undefined
+    return isLost ? this.words : undefined
   }
 }

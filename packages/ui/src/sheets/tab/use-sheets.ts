@@ -52,7 +52,7 @@ export const useSheets = (
     let attempts = 0
     let edited: SheetFile | undefined
     let lost: string | undefined
-    const file = await save(name, named(name) ?? null, (text) => {
+    const mutate = (text: string | null) => {
       const sheet = text === null ? undefined : read({ name, text })
       lost = edit.wordsLostIn(sheet)
       if (text === null || !sheet || unreadableSheet(sheet)) return null
@@ -65,7 +65,8 @@ export const useSheets = (
       versions.keep(name, written, edited)
       marks.willSave(written)
       return written
-    })
+    }
+    const file = await save(name, named(name) ?? null, mutate, edit.words)
     if (file && edited) marks.record(name, file.text, edited, file.updatedAt)
     if (lost) unsavedEdits.add(SHEET_COPY.lost, { name, words: lost })
     await reload()
