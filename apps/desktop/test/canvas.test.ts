@@ -362,7 +362,14 @@ test('a design can be dragged again while the last change of it is being drawn',
   const { width = 0 } = (await designIn(page, 'a.html').boundingBox()) ?? {}
   // Block the message that a new page has been drawn. So each next press comes before it, also on a slow machine.
   await page.evaluate(
-    `addEventListener('message', (event) => event.data.type === 'deck' && event.stopImmediatePropagation(), true)`,
+    `{
+      const { set } = Object.getOwnPropertyDescriptor(MessagePort.prototype, 'onmessage')
+      Object.defineProperty(MessagePort.prototype, 'onmessage', {
+        set(listener) {
+          set.call(this, (event) => event.data?.type !== 'deck' && listener(event))
+        },
+      })
+    }`,
   )
   for (const drops of [1, 2, 3]) {
     await page.mouse.move(x + 20 * (drops - 1), y)

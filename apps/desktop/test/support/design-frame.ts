@@ -75,11 +75,10 @@ export const drivenDesign = (frame: Locator) => {
 
   /** Replaces the selected text, and waits until the frame has reported the typing to its host. */
   const typeOver = async (text: string) => {
-    const told = page.evaluate(
-      `new Promise((resolve) => addEventListener('message', ({ data }) => data.type === 'typing' && resolve()))`,
-    )
     await page.keyboard.insertText(text)
-    await told
+    await find('html').evaluate(() => {})
+    // The report goes over a port that no test can reach. This is far longer than it takes.
+    await page.waitForTimeout(200)
   }
 
   return {

@@ -33,8 +33,6 @@ export interface PageHost {
 /** A page that is being dragged in sends a few messages for each picture that the screen draws. */
 const MESSAGES_AT_ONCE = 1000
 const MESSAGES_PER_MS = 0.3
-/** A message that takes long to unpack or to handle counts as many. */
-const MESSAGES_LIKE_A_BUSY_MS = 4
 
 const PING_MS = 4000
 /**
@@ -151,7 +149,12 @@ export class ForeignPage {
     const [port] = event.ports
     if (port) this.#connect(port)
     // For no other page is `data` read: that unpacks it, and a single message may hold millions of objects.
-    else if (this.host.page === 'app-sandbox') this.#read(event)
+    else if (this.host.page === 'app-sandbox') {
+      const start = performance.now()
+      const { data } = event
+      // It counts as many messages as it takes milliseconds.
+      if (!this.#floods(performance.now() - start)) this.#read(data)
+    }
   }
 
   #connect(port: MessagePort): void {
@@ -162,7 +165,7 @@ export class ForeignPage {
     else {
       this.#port?.close()
       this.#port = port
-      port.onmessage = (event) => !this.#floods() && this.#read(event)
+      port.onmessage = ({ data }) => !this.#floods() && this.#read(data)
     }
   }
 
@@ -186,9 +189,7 @@ export class ForeignPage {
     this.host.onLeft()
   }
 
-  #read(event: MessageEvent<unknown>): void {
-    const start = performance.now()
-    const { data } = event
+  #read(data: unknown): void {
     const { source, secret, type, key } = fields(data)
     if (data === null) {
       if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
@@ -201,7 +202,6 @@ export class ForeignPage {
       this.#acts.record(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
-    this.#floods((performance.now() - start) * MESSAGES_LIKE_A_BUSY_MS)
   }
 
   ping(): void {
