@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 
 /** State outside React, so that its rules run without a page. Each change creates a new object. */
 export class PageStore<State extends object> {
@@ -38,8 +38,12 @@ export const useOutsideState = <Value>(
   read: () => Value,
 ): Value => {
   const [, note] = useState(read)
-  const onChange = useEffectEvent(() => note(read))
-  useLayoutEffect(() => subscribe(() => onChange()), [subscribe])
+  // An effect event would throw here: the state may change while another component renders.
+  const latest = useRef(read)
+  useLayoutEffect(() => {
+    latest.current = read
+  })
+  useLayoutEffect(() => subscribe(() => note(latest.current)), [subscribe])
   return useSyncExternalStore(subscribe, read, read)
 }
 

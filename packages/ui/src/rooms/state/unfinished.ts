@@ -76,8 +76,8 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
         draft.warn(before.error)
       }
       outbox.givenBack = { ids: lost.map(({ id }) => id), undo }
+      save()
     }
-    save()
     return outbox
   })
 
