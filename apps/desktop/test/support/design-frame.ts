@@ -78,7 +78,7 @@ export const drivenDesign = (frame: Locator) => {
     await page.keyboard.insertText(text)
     await find('html').evaluate(() => {})
     // The report goes over a port that no test can reach. This is far longer than it takes.
-    await page.waitForTimeout(200)
+    await page.evaluate('new Promise((resolve) => setTimeout(resolve, 500))')
   }
 
   return {
