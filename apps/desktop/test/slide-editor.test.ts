@@ -146,6 +146,14 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.click('h3 >> nth=0')
     await expect.poll(() => size.inputValue()).toBe(sizeBefore)
     await size.fill('48')
+    // On a busy PC the slide reports the next element before the field loses the focus.
+    await size.evaluate((field) => {
+      const blurLater = (event: Event) => {
+        event.stopPropagation()
+        setTimeout(() => field.dispatchEvent(new FocusEvent('focusout', { bubbles: true })), 300)
+      }
+      field.addEventListener('focusout', blurLater, { once: true })
+    })
     await slide.drag('h3 >> nth=1', 0, 90, () => saved('<h3 style="font-size: 48px">'))
     await expect.poll(() => read('01.html')).toMatch(/<h3 style="translate: 0px \d+px">/)
     await expect.poll(() => size.inputValue()).toBe(sizeBefore)

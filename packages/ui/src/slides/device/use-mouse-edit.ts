@@ -44,7 +44,7 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
       // A batch from a device cannot contain text edits, so write the pending move first and the text after it.
       editing.flush()
       editing.redrawUnless(writes.edit(from, message.at, message.edit))
-    } else if (from === page) editing.write([{ at: message.at, edit: message.edit }])
+    } else editing.write(from, [{ at: message.at, edit: message.edit }])
     return true
   }
 

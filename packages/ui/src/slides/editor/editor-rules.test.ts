@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { itemAt, movedTo, slideOf } from '../../../testing/slide-records'
+import { moveEdits, type SelectionChange } from '../props'
 import { editorKeyOf } from './editor-keys'
 import { fitScale, moveItem, roomOf, stripOf } from './measures'
 import { NUDGE_SETTLE_MS, NudgeWriter } from './nudge-writer'
+import { SelectionChanges } from './selection-changes'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -75,12 +77,39 @@ test('arrow keys add up to one write against the version of the first key', asyn
   expect(sent).toEqual([[PAGE, [movedTo(1, 17, 0), movedTo(2, 12, 0)]]])
 })
 
-test('a change takes a pending move along, and one during a write is dropped', async () => {
+test('a change takes a pending move along, and one during a write follows it', async () => {
   const { writer, sent } = writing()
   writer.nudge(PAGE, ITEMS, 0, 1)
   writer.write(PAGE, [BOLD, movedTo(2, 40, 40)])
   writer.write(PAGE, [BOLD])
   await vi.runAllTimersAsync()
-  expect(sent).toEqual([[PAGE, [movedTo(1, 5, 1), BOLD, movedTo(2, 40, 40)]]])
+  expect(sent).toEqual([
+    [PAGE, [movedTo(1, 5, 1), BOLD, movedTo(2, 40, 40)]],
+    [PAGE, [BOLD]],
+  ])
   expect(writer.writing).toBe(false)
+})
+
+const moveBy =
+  (dx: number, dy: number): SelectionChange =>
+  (items) =>
+    moveEdits(items, dx, dy)
+
+test('a change waits until the elements are measured, but not when others are selected', () => {
+  const written: unknown[] = []
+  const changes = new SelectionChanges(PAGE, [itemAt(1)], (page, edits) => written.push([page, edits]))
+  changes.add(moveBy(10, 0))
+  changes.writeNext()
+  for (const change of [moveBy(0, 0), moveBy(0, 20), moveBy(5, 0)]) changes.add(change)
+  const next = slideOf('01.html', '<p style>', 2)
+  changes.measured(next, [itemAt(4, { tx: 11 })])
+  changes.writeNext()
+  changes.end()
+  changes.add(moveBy(0, 1))
+  expect(written).toEqual([
+    [PAGE, [movedTo(1, 10, 0)]],
+    [next, [movedTo(4, 11, 20)]],
+    [next, [movedTo(4, 16, 20)]],
+    [next, [movedTo(4, 16, 21)]],
+  ])
 })

@@ -13,7 +13,7 @@ interface Nudge {
 }
 
 /**
- * Saves changes of a slide's elements, one at a time. Presses of arrow keys are combined into one move, saved after a
+ * Saves changes of a slide's elements in order. Presses of arrow keys are combined into one move, saved after a
  * pause.
  */
 export class NudgeWriter {
@@ -43,16 +43,15 @@ export class NudgeWriter {
     await this.running
   }
 
-  /** Returns false while another write runs. Includes a pending move, which would cause a conflict if written later. */
-  write(page: DesignFrame, edits: DesignEdit[]): boolean {
-    if (edits.length === 0 || this.writing) return false
+  /** Includes a pending move, which would cause a conflict if written later. */
+  readonly write = (page: DesignFrame, edits: DesignEdit[]): void => {
+    if (edits.length === 0) return
     // Element offsets differ between versions, so a move made on another version is written by itself.
     if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
     const nudge = this.takePending()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))
     const moves = nudge ? moveEdits(nudge.items, nudge.dx, nudge.dy) : []
     this.start(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
-    return true
   }
 
   private takePending(): Nudge | undefined {

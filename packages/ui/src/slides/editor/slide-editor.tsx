@@ -109,9 +109,9 @@ export const SlideEditor = (props: SlideEditorProps) => {
       editing.redrawUnless(props.onMessage(frame, message))
   }
 
-  /** Writes a pending move before the host's undo or export runs. */
-  const afterMove = (controls: ReactNode) => (
-    <div className="contents" onPointerDown={editing.flush}>
+  /** Writes pending changes before the host's undo or export runs. */
+  const afterChanges = (controls: ReactNode) => (
+    <div className="contents" onClickCapture={editing.flush}>
       {controls}
     </div>
   )
@@ -119,16 +119,14 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const { undoOffer } = actions
   const panel = panelOpen && (
     <SlideProps
-      items={editing.items}
+      {...editing.panel}
       editing={mode === 'edit'}
       vars={vars}
       slide={{ w: page?.width ?? 0, h: page ? slideHeight(page) : 0 }}
-      busy={busy || !editing.fresh}
+      busy={busy || editing.panel.busy}
       below={panelBelow}
-      onEdits={editing.write}
       onAssets={props.onAssets}
       onUpload={props.onUpload}
-      onUploaded={editing.setPicture}
       onFold={() => setPanelOpen(false)}
     />
   )
@@ -145,7 +143,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       <EditorBar
         deck={deck}
         count={slides.length}
-        tools={afterMove(props.tools)}
+        tools={afterChanges(props.tools)}
         onClose={props.onClose}
         onNewDeck={props.onNewDeck}
         fold={
@@ -160,7 +158,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
         }
       >
         <CommentCount count={commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
-        {afterMove(props.actions)}
+        {afterChanges(props.actions)}
         <Button
           size="sm"
           variant="ghost"
@@ -183,7 +181,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           current={name}
           busy={busy}
           reordered={actions.reordered}
-          arrowsTaken={editing.items.length > 0}
+          arrowsTaken={editing.panel.items.length > 0}
           menuOf={popup?.kind === 'menu' ? popup.name : undefined}
           onPick={onPick}
           onMove={actions.move}

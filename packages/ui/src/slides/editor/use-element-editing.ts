@@ -1,7 +1,9 @@
 import type { DesignEdit, DesignFrame, DesignMessage, FrameKey, SelectionItem } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { SelectionChange } from '../props'
 import { mapSelection } from '../source'
 import { NudgeWriter } from './nudge-writer'
+import { SelectionChanges } from './selection-changes'
 
 const ARROWS: Partial<Record<FrameKey, [dx: number, dy: number]>> = {
   ArrowLeft: [-1, 0],
@@ -19,6 +21,8 @@ interface Selection {
   /** The elements as the frame last measured them, and the version that it measured. */
   items: readonly SelectionItem[]
   measuredOn?: string
+  /** Absent until the frame has measured the elements. */
+  changes?: SelectionChanges
 }
 
 const nothingOn = (page: DesignFrame | undefined): Selection => ({
@@ -53,7 +57,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
   const [stored, setSelection] = useState(() => nothingOn(page))
   const selection = selectionOn(stored, page, on)
   if (selection !== stored) setSelection(selection)
-  const { ats, items } = selection
+  const { ats, items, changes } = selection
   const fresh = selection.measuredOn === page?.html
 
   const [nudge, setNudge] = useState({ seq: 0, dx: 0, dy: 0 })
@@ -63,38 +67,52 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     if ((await written) === false) setReload((count) => count + 1)
   }
 
-  const latest = useRef({ page, onEdits })
+  /** The number of running writes. */
+  const [writes, setWrites] = useState(0)
+  const ready = fresh && writes === 0
+  const latest = useRef({ changes, ready, onEdits })
   useLayoutEffect(() => {
-    latest.current = { page, onEdits }
+    latest.current = { changes, ready, onEdits }
   })
   const [writer] = useState(
-    () => new NudgeWriter((frame, edits) => redrawUnless(latest.current.onEdits(frame, edits))),
+    () =>
+      new NudgeWriter(async (frame, edits) => {
+        latest.current.changes?.applyMoves(frame, edits)
+        setWrites((count) => count + 1)
+        await redrawUnless(latest.current.onEdits(frame, edits)).finally(() =>
+          setWrites((count) => count - 1),
+        )
+      }),
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: a move is written when its slide or its mode is left
   useEffect(() => () => void writer.flush(), [writer, page?.name, on])
+  useEffect(() => () => changes?.end(), [changes])
+  useEffect(() => {
+    if (ready) changes?.writeNext()
+  }, [changes, ready])
 
-  /** Returns whether the edits were accepted. Edits made on a version that is no longer shown are dropped. */
-  const write = (edits: DesignEdit[]): boolean => {
-    const now = latest.current.page
-    const isShown = page && now?.name === page.name && now.updatedAt === page.updatedAt
-    return isShown === true && writer.write(page, edits)
+  /** Writes everything that waits, and resolves when it has been written. */
+  const flush = () => {
+    changes?.writeAll()
+    return writer.flush()
   }
 
   return {
     ats,
-    items,
-    /** The items were measured on the version that is shown. */
-    fresh,
     /** For the frame. */
     frame: on ? { select: ats, nudge, reload } : { reload },
-    write,
-    /** Puts an uploaded picture into the selected element, also when the person has gone on to another slide meanwhile. */
-    async setPicture(src: string) {
-      const [at] = ats
-      await writer.flush()
-      if (page && at !== undefined) writer.write(page, [{ at, edit: { src } }])
+    /** For the properties panel. */
+    panel: {
+      items,
+      selectionId: changes?.id,
+      busy: !ready,
+      onChange(change: SelectionChange) {
+        changes?.add(change)
+        if (latest.current.ready && !writer.writing) changes?.writeNext()
+      },
     },
-    flush: writer.flush,
+    write: writer.write,
+    flush,
     redrawUnless,
     clear: () => setSelection(nothingOn(page)),
 
@@ -117,16 +135,22 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     onMessage(from: DesignFrame, message: DesignMessage): boolean {
       if (message.type === 'selection') {
         const reported = message.items
+        const offsets = reported.map(({ at }) => at)
+        const isSame = changes !== undefined && offsets.join() === ats.join()
+        if (isSame) changes.measured(from, reported)
         setSelection({
-          ...nothingOn(page),
-          ats: reported.map(({ at }) => at),
+          ...nothingOn(from),
+          ats: offsets,
           items: reported,
-          measuredOn: page?.html,
+          measuredOn: from.html,
+          changes: isSame ? changes : new SelectionChanges(from, reported, writer.write),
         })
+        // Before the panel is drawn again, so that it keeps showing a number that is only written now.
+        if (isSame && !writer.writing) changes.writeNext()
       } else if (message.type === 'edits') {
-        if (on) write(message.items)
+        if (on) writer.write(from, message.items)
       } else if (message.type === 'edit' && writer.nudging && from === page)
-        write([{ at: message.at, edit: message.edit }])
+        writer.write(from, [{ at: message.at, edit: message.edit }])
       else return false
       return true
     },

@@ -1,15 +1,6 @@
 import type { SelectionItem } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import {
-  Button,
-  type ButtonProps,
-  blurOnWheel,
-  classes,
-  fieldClass,
-  foreignFrameHasFocus,
-  leavesWindow,
-  tooltip,
-} from '../../kit'
+import { Button, blurOnWheel, classes, fieldClass, leavesWindow, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -36,41 +27,34 @@ interface NumFieldProps {
   value: number | undefined
   step?: number
   disabled?: boolean
-  /** The selected elements as last measured. The number applies to them. */
+  /** The selected elements as last measured. */
   items: readonly SelectionItem[]
+  /** An earlier change is being written or measured. */
   busy: boolean
-  /** Returns whether the number was accepted. If not, it is called again once `busy` has ended. */
-  onCommit(value: number): boolean
+  onCommit(value: number): void
 }
 
-/** Sends its number on Enter and when it loses the focus. */
+/** Sends its number on Enter, when it loses the focus and when it is removed. */
 export const NumField = (props: NumFieldProps) => {
   const { label, hideLabel, value, step = 1, disabled, items, busy, onCommit } = props
   const shown = value === undefined ? '' : String(rounded(value, 3))
   /**
-   * `sentFor` are the items for which the number was sent. The typed text stays until they have been measured again.
+   * `sentFor` are the items at the time when the number was sent. The typed text stays until they have been measured
+   * again.
    */
   const [typed, setTyped] = useState<{ text: string; sentFor?: typeof items }>()
-  const [waits, setWaits] = useState(false)
-  if (typed?.sentFor && typed.sentFor !== items) setTyped(undefined)
+  if (typed?.sentFor && typed.sentFor !== items && !busy) setTyped(undefined)
 
   const commit = () => {
-    setWaits(false)
-    if (!typed) return
+    if (!typed || typed.sentFor) return
     const number = typed.text.trim() ? Number(typed.text) : Number.NaN
-    const isNew = Number.isFinite(number) && String(number) !== shown && !typed.sentFor
-    if (!isNew) setTyped(undefined)
-    else if (onCommit(number)) setTyped({ text: typed.text, sentFor: items })
-    else setWaits(true)
+    const isNew = Number.isFinite(number) && String(number) !== shown
+    setTyped(isNew ? { text: typed.text, sentFor: items } : undefined)
+    if (isNew) onCommit(number)
   }
-  const commitLate = useEffectEvent(() => {
-    // The person has gone back to the slide, and may have selected another element there.
-    if (foreignFrameHasFocus()) setTyped(undefined)
-    else commit()
-  })
-  useEffect(() => {
-    if (waits && !busy) commitLate()
-  }, [waits, busy])
+  // A press in the slide selects another element, which can remove this field before it loses the focus.
+  const commitLast = useEffectEvent(commit)
+  useEffect(() => () => commitLast(), [])
   const keyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter') commit()
     else if (event.key === 'Escape') setTyped(undefined)
@@ -86,10 +70,7 @@ export const NumField = (props: NumFieldProps) => {
         disabled={disabled}
         placeholder={PROPS_COPY.mixed}
         value={typed?.text ?? shown}
-        onChange={({ target }) => {
-          setTyped({ text: target.value })
-          setWaits(false)
-        }}
+        onChange={({ target }) => setTyped({ text: target.value })}
         onKeyDown={keyDown}
         data-saves-on-leave
         onBlur={(event) => leavesWindow(event) || commit()}
@@ -99,44 +80,21 @@ export const NumField = (props: NumFieldProps) => {
   )
 }
 
-type EditButtonProps = ButtonProps & {
-  busy: boolean
-  /** Returns whether the change was accepted. If not, it is called again once `busy` has ended. */
-  onPress(): boolean
-}
-
-/**
- * Retries its press after `busy`: a press that ends the typing of a number arrives while that number is being saved.
- */
-export const EditButton = ({ busy, onPress, ...button }: EditButtonProps) => {
-  const [waiting, setWaiting] = useState(false)
-  const press = () => setWaiting(!onPress())
-  const pressLate = useEffectEvent(() => {
-    // With the focus in the slide, another element may be selected by now.
-    if (foreignFrameHasFocus() || onPress()) setWaiting(false)
-  })
-  useEffect(() => {
-    if (waiting && !busy) pressLate()
-  }, [waiting, busy])
-  return <Button {...button} onClick={press} />
-}
-
-type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; busy: boolean; onPick(): boolean }
+type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; busy: boolean; onPick(): void }
 
 /** Every write makes the panel busy for a moment. The chip is never `disabled`, since it would lose the focus then. */
 export const VarChip = ({ variable: { name, value }, on, swatch, busy, onPick }: ChipProps) => (
-  <EditButton
+  <Button
     size="sm"
     variant={on ? 'primary' : 'outline'}
     aria-label={name}
     aria-pressed={on}
     aria-disabled={busy}
     title={`${name}: ${value}`}
-    busy={busy}
-    onPress={onPick}
+    onClick={onPick}
     className={classes('max-w-full px-2', busy && 'opacity-50')}
   >
     {swatch && <span className="size-3.5 shrink-0 rounded-full border" style={{ background: value }} />}
     <span className="truncate">{name.replace(/^--(color-)?/, '')}</span>
-  </EditButton>
+  </Button>
 )

@@ -1,6 +1,9 @@
 // Changes of the selected elements, as edits of the slide. An empty list means that there is nothing to write.
 import { clamp, type DesignEdit, type PageBox, type SelectionItem, type StyleEdit } from '@pelmoria/contract'
 
+/** Makes the edits from the selected elements as last measured. */
+export type SelectionChange = (items: readonly SelectionItem[]) => DesignEdit[]
+
 type Placed = Pick<SelectionItem, 'at' | 'x' | 'y' | 'w' | 'h' | 'tx' | 'ty'>
 
 export const ALIGN_KINDS = ['left', 'center', 'right', 'top', 'middle', 'bottom'] as const
@@ -41,6 +44,18 @@ const move = ({ at, tx, ty }: Placed, dx: number, dy: number): DesignEdit => ({
 
 export const moveEdits = (items: readonly Placed[], dx: number, dy: number): DesignEdit[] =>
   dx === 0 && dy === 0 ? [] : items.map((item) => move(item, dx, dy))
+
+/** The items as they are once these edits have moved them. */
+export const afterMoves = (
+  items: readonly SelectionItem[],
+  edits: readonly DesignEdit[],
+): readonly SelectionItem[] =>
+  items.map((item) => {
+    const edit = edits.findLast(({ at, edit }) => at === item.at && 'move' in edit)?.edit
+    if (!edit || !('move' in edit)) return item
+    const { x: tx, y: ty } = edit.move
+    return { ...item, tx, ty, x: item.x + tx - item.tx, y: item.y + ty - item.ty }
+  })
 
 const moveAlong = (item: Placed, axis: 'x' | 'y', by: number): DesignEdit[] => {
   if (Math.round(by) === 0) return []

@@ -1,6 +1,6 @@
-import type { DesignEdit, SelectionItem } from '@pelmoria/contract'
-import { fieldClass } from '../../kit'
-import { EditButton, Note, NumField, Row } from './controls'
+import type { SelectionItem } from '@pelmoria/contract'
+import { Button, fieldClass } from '../../kit'
+import { Note, NumField, Row } from './controls'
 import {
   ALIGN_KINDS,
   alignEdits,
@@ -8,6 +8,7 @@ import {
   distributeEdits,
   fmt,
   moveEdits,
+  type SelectionChange,
   styleEdits,
 } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -20,15 +21,17 @@ interface Props {
   busy: boolean
   alignTo: AlignTo
   onAlignTo(to: AlignTo): void
-  send(edits: DesignEdit[]): boolean
+  onChange(change: SelectionChange): void
 }
 
-export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Props) => {
+export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, onChange }: Props) => {
   const box = boxAround(items)
   const only = items.length === 1 ? items[0] : undefined
   const tooFew = items.length < 3
-  const resize = (property: 'width' | 'height', pixels: number) =>
-    send(styleEdits(items, { [property]: `${fmt(pixels, 1, 9999)}px` }))
+  const resize = (property: 'width' | 'height', excess: 'dw' | 'dh', drawn: number) =>
+    onChange((items) =>
+      items.flatMap((item) => styleEdits([item], { [property]: `${fmt(drawn - item[excess], 1, 9999)}px` })),
+    )
 
   return (
     <>
@@ -39,14 +42,14 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
             value={box.x}
             items={items}
             busy={busy}
-            onCommit={(n) => send(moveEdits(items, n - box.x, 0))}
+            onCommit={(n) => onChange((items) => moveEdits(items, n - boxAround(items).x, 0))}
           />
           <NumField
             label="Y"
             value={box.y}
             items={items}
             busy={busy}
-            onCommit={(n) => send(moveEdits(items, 0, n - box.y))}
+            onCommit={(n) => onChange((items) => moveEdits(items, 0, n - boxAround(items).y))}
           />
           <NumField
             label="W"
@@ -54,7 +57,7 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
             disabled={!only}
             items={items}
             busy={busy}
-            onCommit={(n) => resize('width', n - (only?.dw ?? 0))}
+            onCommit={(n) => resize('width', 'dw', n)}
           />
           <NumField
             label="H"
@@ -62,7 +65,7 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
             disabled={!only}
             items={items}
             busy={busy}
-            onCommit={(n) => resize('height', n - (only?.dh ?? 0))}
+            onCommit={(n) => resize('height', 'dh', n)}
           />
         </div>
       </Row>
@@ -80,31 +83,29 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Pr
         </select>
         <div className="grid grid-cols-3 gap-1">
           {ALIGN_KINDS.map((kind) => (
-            <EditButton
+            <Button
               key={kind}
               size="sm"
               className="px-0"
-              busy={busy}
-              onPress={() => send(alignEdits(items, kind, alignTo, slide))}
+              onClick={() => onChange((items) => alignEdits(items, kind, alignTo, slide))}
             >
               {PROPS_COPY.alignKinds[kind]}
-            </EditButton>
+            </Button>
           ))}
         </div>
       </Row>
       <Row label={PROPS_COPY.distribute}>
         <div className="grid grid-cols-2 gap-1">
           {(['x', 'y'] as const).map((axis) => (
-            <EditButton
+            <Button
               key={axis}
               size="sm"
               disabled={tooFew}
               title={tooFew ? PROPS_COPY.distributeHint : undefined}
-              busy={busy}
-              onPress={() => send(distributeEdits(items, axis))}
+              onClick={() => onChange((items) => distributeEdits(items, axis))}
             >
               {PROPS_COPY.distributeOn[axis]}
-            </EditButton>
+            </Button>
           ))}
         </div>
         {tooFew && <Note>{PROPS_COPY.distributeHint}</Note>}

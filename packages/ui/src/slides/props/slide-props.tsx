@@ -1,8 +1,9 @@
-import type { DesignAsset, DesignEdit, SelectionItem } from '@pelmoria/contract'
+import type { DesignAsset, SelectionItem } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { ChevronRightIcon, classes, IconButton, Segments } from '../../kit'
 import type { ThemeVars } from '../source'
 import { Note } from './controls'
+import type { SelectionChange } from './edit-builders'
 import { type AlignTo, LayoutProps } from './layout-props'
 import { PictureProps } from './picture-props'
 import { TextProps } from './text-props'
@@ -13,6 +14,8 @@ const TABS = Object.entries(PROPS_COPY.tabs) as [Tab, string][]
 
 interface Props {
   items: readonly SelectionItem[]
+  /** Differs for each selection. */
+  selectionId: string | undefined
   editing: boolean
   vars: ThemeVars
   slide: { w: number; h: number }
@@ -20,28 +23,26 @@ interface Props {
   busy: boolean
   /** It lies under the stage, in its whole width. */
   below?: boolean
-  /** Returns whether the edits are being written. */
-  onEdits(edits: DesignEdit[]): boolean
+  /** Pass the callback of the same render as `items`: the change applies to their elements, also when it comes late. */
+  onChange(change: SelectionChange): void
   onAssets(): Promise<DesignAsset[]>
   /** Resolves to the picture's `src`, or to null after the host has shown why it failed. */
   onUpload(file: File): Promise<string | null>
-  /** Pass the callback of the render in which the upload began: it refers to the slide of that time. */
-  onUploaded(src: string): void
   onFold(): void
 }
 
 /** Changes the text, the place or the picture of the selected elements. */
 export const SlideProps = ({
   items,
+  selectionId,
   editing,
   vars,
   slide,
   busy,
   below,
-  onEdits,
+  onChange,
   onAssets,
   onUpload,
-  onUploaded,
   onFold,
 }: Props) => {
   const [tab, setTab] = useState<Tab>('text')
@@ -50,8 +51,7 @@ export const SlideProps = ({
   const [uploading, setUploading] = useState(false)
   const picture = items.length === 1 && items[0]?.img ? items[0] : undefined
 
-  const send = (edits: DesignEdit[]) => !busy && (edits.length === 0 || onEdits(edits))
-  const setPicture = (src: string) => picture && send([{ at: picture.at, edit: { src } }])
+  const setPicture = (src: string) => onChange((items) => items.map(({ at }) => ({ at, edit: { src } })))
   const loadPictures = () => onAssets().then(setPictures, () => setPictures([]))
 
   const needsPictures = tab === 'image' && picture !== undefined && !pictures
@@ -65,7 +65,7 @@ export const SlideProps = ({
     setUploading(true)
     const src = await onUpload(file).finally(() => setUploading(false))
     if (src === null) return
-    onUploaded(src)
+    setPicture(src)
     loadPictures()
   }
 
@@ -92,9 +92,13 @@ export const SlideProps = ({
         ) : (
           <>
             {!below && <div className="[&_button]:flex-1">{tabs}</div>}
-            {tab === 'text' && <TextProps items={items} vars={vars} busy={busy} send={send} />}
+            {tab === 'text' && <TextProps key={selectionId} {...{ items, vars, busy, onChange }} />}
             {tab === 'layout' && (
-              <LayoutProps {...{ items, slide, busy, alignTo, send }} onAlignTo={setAlignTo} />
+              <LayoutProps
+                key={selectionId}
+                {...{ items, slide, busy, alignTo, onChange }}
+                onAlignTo={setAlignTo}
+              />
             )}
             {tab === 'image' && !picture && <Note>{PROPS_COPY.onePicture}</Note>}
             {tab === 'image' && picture && (

@@ -1,8 +1,8 @@
-import type { DesignEdit, SelectionItem, StyleEdit } from '@pelmoria/contract'
-import { fieldClass } from '../../kit'
+import type { SelectionItem, StyleEdit } from '@pelmoria/contract'
+import { Button, fieldClass } from '../../kit'
 import type { ThemeVar, ThemeVars } from '../source'
-import { EditButton, Note, NumField, Row, VarChip } from './controls'
-import { fmt, rounded, shared, styleEdits } from './edit-builders'
+import { Note, NumField, Row, VarChip } from './controls'
+import { fmt, rounded, type SelectionChange, shared, styleEdits } from './edit-builders'
 import { PROPS_COPY } from './texts'
 
 const WEIGHTS = ['300', '400', '500', '600', '700', '800', '900']
@@ -14,18 +14,20 @@ const perFontSize = (length: string, fontSize: number, decimals: number) => {
   return Number.isFinite(ratio) ? rounded(ratio, decimals) : undefined
 }
 
+const isItalic = (items: readonly SelectionItem[]) => items.every(({ style }) => style.fontStyle === 'italic')
+
 interface Props {
   items: readonly SelectionItem[]
   vars: ThemeVars
   busy: boolean
-  send(edits: DesignEdit[]): boolean
+  onChange(change: SelectionChange): void
 }
 
-export const TextProps = ({ items, vars, busy, send }: Props) => {
+export const TextProps = ({ items, vars, busy, onChange }: Props) => {
   const styles = items.map(({ style }) => style)
-  const set = (style: StyleEdit) => send(styleEdits(items, style))
+  const set = (style: StyleEdit) => onChange((items) => styleEdits(items, style))
   const weight = shared(styles, ({ fontWeight }) => fontWeight) ?? ''
-  const italic = styles.every(({ fontStyle }) => fontStyle === 'italic')
+  const italic = isItalic(items)
   const align = shared(styles, ({ textAlign }) => (textAlign === 'start' ? 'left' : textAlign))
 
   const chips = (property: 'font-size' | 'color', variables: ThemeVar[]) => (
@@ -68,32 +70,32 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
               <option key={one}>{one}</option>
             ))}
           </select>
-          <EditButton
+          <Button
             variant={italic ? 'primary' : 'secondary'}
             aria-pressed={italic}
             title={PROPS_COPY.italic}
-            busy={busy}
-            onPress={() => set({ 'font-style': italic ? 'normal' : 'italic' })}
+            onClick={() =>
+              onChange((items) => styleEdits(items, { 'font-style': isItalic(items) ? 'normal' : 'italic' }))
+            }
             className="italic"
           >
             {PROPS_COPY.italic}
-          </EditButton>
+          </Button>
         </div>
       </Row>
       <Row label={PROPS_COPY.align}>
         <div className="grid grid-cols-4 gap-1">
           {ALIGNS.map((one) => (
-            <EditButton
+            <Button
               key={one}
               size="sm"
               variant={one === align ? 'primary' : 'secondary'}
               aria-pressed={one === align}
-              busy={busy}
-              onPress={() => set({ 'text-align': one })}
+              onClick={() => set({ 'text-align': one })}
               className="px-0"
             >
               {PROPS_COPY.aligns[one]}
-            </EditButton>
+            </Button>
           ))}
         </div>
       </Row>

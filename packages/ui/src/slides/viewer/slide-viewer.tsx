@@ -66,16 +66,14 @@ export const SlideViewer = (props: Props) => {
   const pictures = devicePanel(store, onSay)
   const panel = panelShown && (
     <SlideProps
-      items={editing.items}
+      {...editing.panel}
       editing
       vars={vars}
       slide={size}
-      busy={busy || !editing.fresh}
+      busy={busy || editing.panel.busy}
       below={panelBelow}
-      onEdits={editing.write}
       onAssets={pictures.assets}
       onUpload={pictures.upload}
-      onUploaded={editing.setPicture}
       onFold={mouse.togglePanel}
     />
   )

@@ -109,7 +109,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   return {
     edit,
     editMany: async (frame: DesignFrame, edits: DesignEdit[]) =>
-      (idleStore() && (await elements?.writer.write(frame, edits))) ?? false,
+      (await elements?.writer.write(frame, edits)) ?? false,
     saveComment: (frame: DesignFrame, at: number, comment: CommentEdit) => edit(frame, at, { comment }),
     undo: (name?: string) => step('undo', name),
     redo: (name?: string) => step('redo', name),
