@@ -196,6 +196,17 @@ test('elements are moved with snapping, resized and nudged, also in a scaled fra
   await selected().toEqual([])
 })
 
+test('a page that is about to be removed reports a press before it answers', async () => {
+  await open(BOXES, { mode: 'edit' })
+  await design.hover('#left')
+  await page.mouse.down()
+  await set({ leaving: true })
+  await last('left').toBeDefined()
+  const types = (await page.evaluate<DesignMessage[]>('heard')).map(({ type }) => type)
+  expect(types.filter((type) => type === 'busy' || type === 'left')).toEqual(['busy', 'left'])
+  await page.mouse.up()
+})
+
 test('in touch mode a press only selects, and the host starts the text', async () => {
   await open(BOXES, { mode: 'touch', select: [4], pins: [5, 999] })
   await selected().toEqual([4])

@@ -19,6 +19,7 @@ addEventListener('message', ({ source, data }) => {
     document.currentScript?.remove()
     startRuntime({
       firstStep: typeof data.step === 'number' ? data.step : Number.POSITIVE_INFINITY,
+      mode: data.mode,
       autoHeight: data.autoHeight === true,
       onCanvas: data.onCanvas === true,
     })

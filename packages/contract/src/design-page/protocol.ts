@@ -110,6 +110,8 @@ export type DesignMessage =
   | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
   /** Edit mode: whether the person is in the middle of a gesture, or typing. */
   | { type: 'busy'; busy: boolean }
+  /** The answer to "leave": whatever the person did in the page before has been reported. */
+  | { type: 'left' }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
   /** The person pressed an element that is not in the file. With `text`: one that contains more than text. */
   | { type: 'edit-miss'; text: boolean }
@@ -123,7 +125,14 @@ export type DesignHostMessage =
    * `step`: the first build step to show. `autoHeight`: the host makes the frame as high as the page reports.
    * `onCanvas`: the host wants "wheel" messages.
    */
-  | { type: 'pelmoria-design:render'; html: string; step?: number; autoHeight?: boolean; onCanvas?: boolean }
+  | {
+      type: 'pelmoria-design:render'
+      html: string
+      mode?: DesignMode
+      step?: number
+      autoHeight?: boolean
+      onCanvas?: boolean
+    }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
   | { type: 'pelmoria-design:scale'; scale: number }
   | { type: 'pelmoria-design:step'; step: number }
@@ -131,6 +140,8 @@ export type DesignHostMessage =
   | { type: 'pelmoria-design:boxes'; ats: readonly number[] }
   | { type: 'pelmoria-design:nudge'; dx: number; dy: number }
   | { type: 'pelmoria-design:editText'; at: number }
+  /** The page no longer takes input, and is removed as soon as it has answered. */
+  | { type: 'pelmoria-design:leave' }
   | { type: 'pelmoria-design:morph'; from: readonly MorphRect[]; ms: number }
 
 /**

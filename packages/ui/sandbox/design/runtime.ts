@@ -18,12 +18,13 @@ const SETTLED_MS = 800
 interface Options {
   /** The build step to show until the host sends another. */
   firstStep: number
+  mode: unknown
   autoHeight: boolean
   onCanvas: boolean
 }
 
 /** Runs in the design's document, after its elements and scripts. */
-export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
+export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options) => {
   let step = firstStep
   let pins: number[] = []
 
@@ -57,6 +58,12 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
     boxes(pins)
   }, SETTLED_MS)
 
+  const setMode = (wanted: unknown) => {
+    const mode = DESIGN_MODES.find((known) => known === wanted)
+    if (mode) interaction.setMode(mode)
+  }
+  setMode(mode) // The person may press the page before any other message has arrived.
+
   const obey = (message: Fields) => {
     const { ats, at, from } = message
     switch (message.type) {
@@ -66,11 +73,12 @@ export const startRuntime = ({ firstStep, autoHeight, onCanvas }: Options) => {
         showSteps(step)
         embeds()
         break
-      case 'pelmoria-design:mode': {
-        const mode = DESIGN_MODES.find((known) => known === message.mode)
-        if (mode) interaction.setMode(mode)
+      case 'pelmoria-design:mode':
+        setMode(message.mode)
         break
-      }
+      case 'pelmoria-design:leave':
+        postToHost({ type: 'left' })
+        break
       case 'pelmoria-design:scale': {
         const scale = finite(message.scale)
         if (scale !== undefined && scale > 0) interaction.overlays.setScale(scale)

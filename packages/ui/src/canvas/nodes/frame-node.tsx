@@ -76,6 +76,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
               width={w}
               height={h}
               live={live && layer.touchable}
+              leaving={layer.leaving}
               onCanvas
               onMessage={(message) => {
                 if (message.type === 'wheel') {

@@ -20,6 +20,8 @@ export type DesignFrameViewProps = {
   height: number
   /** Takes pointer input. */
   live: boolean
+  /** It no longer takes input. The page reports "left" once it has reported all that the person did before. */
+  leaving?: boolean
   /** Of the frame element, applied last. */
   style?: CSSProperties
   mode?: DesignMode
@@ -50,6 +52,7 @@ export const DesignFrameView = ({
   width,
   height,
   live,
+  leaving = false,
   style,
   mode = 'view',
   scale,
@@ -94,7 +97,7 @@ export const DesignFrameView = ({
       case 'ready':
         setMeasuredKey(undefined)
         typing.current = null
-        post({ type: 'pelmoria-design:render', html: frame.html, step, autoHeight, onCanvas })
+        post({ type: 'pelmoria-design:render', html: frame.html, mode, step, autoHeight, onCanvas })
         break
       case 'live':
         sendScale()
@@ -134,6 +137,10 @@ export const DesignFrameView = ({
       post({ type: 'pelmoria-design:select', ats: select })
   })
   useOnChange(scale, sendScale)
+  useOnChange(leaving, () => {
+    // The browser sends presses here until it has drawn the frame without input.
+    if (leaving) requestAnimationFrame(() => setTimeout(() => post({ type: 'pelmoria-design:leave' })))
+  })
   useOnChange(nudge?.seq, () => {
     if (nudge) post({ type: 'pelmoria-design:nudge', dx: nudge.dx, dy: nudge.dy })
   })

@@ -140,6 +140,7 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
   switch (type) {
     case 'ready':
     case 'live':
+    case 'left':
       return { type }
     case 'height':
       return hasNumbers(record, 'height') ? { type, height: whole(record.height, 120, 8000) } : null

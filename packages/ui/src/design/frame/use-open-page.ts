@@ -136,6 +136,8 @@ export const useOpenPage = (
       flushSync(() =>
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
       ),
+    /** Call it when the page that was being replaced has been removed. */
+    forgetLast: () => setOpen((last) => (last.before ? { ...last, before: undefined } : last)),
     /** Converts a message of the page that is being replaced; returns it with its version. */
     handleLastMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
       open.before && isSameVersion(open.before.drawn, page)
@@ -150,9 +152,7 @@ export const useOpenPage = (
       } else if (heard.type === 'selection' && heard.items.length === 1) {
         // Pressed, and perhaps about to be typed in.
         setOpen((last) => (last.busy ? { ...last, typing: heard.items[0]?.at } : last))
-      } else if (heard.type === 'deck')
-        setOpen((last) => (last.before ? { ...last, before: undefined } : last))
-      else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
+      } else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
       else if (heard.type === 'edit' && 'text' in heard.edit) {
         const words = { at: heard.at, text: heard.edit.text }
         // The person may only have gone to another window, and go on typing.

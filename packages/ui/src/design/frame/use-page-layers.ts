@@ -4,7 +4,12 @@ import { classes } from '../../kit'
 import type { IsOwnStep } from './own-steps'
 import { type IsOther, useOpenPage } from './use-open-page'
 
-/** The previous page is removed after this time, even if the new one has not been drawn. */
+/** A page whose own script has not started by then is shown as it is. On a busy PC a start takes seconds. */
+const START_MS = 5000
+/**
+ * The previous page is removed this long after the start of the new one, even if that has not been drawn. It has the
+ * same time again to report a press.
+ */
 const COVER_MS = 1000
 
 /** One of the pages that lie over one another. */
@@ -15,6 +20,8 @@ interface PageLayer {
   covers: boolean
   /** It takes the person's input. */
   touchable: boolean
+  /** It is removed as soon as it has reported "left". */
+  leaving: boolean
   /** For the element around its `DesignFrameView`. */
   box: { ref?: Ref<HTMLDivElement>; className: string; 'data-stage-page': 'live' | 'last' }
   onMessage(message: DesignMessage): void
@@ -65,21 +72,36 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   const uncover = () => {
     moveFocusOut()
     setDrawn(shown)
+    open.forgetLast()
   }
-  const onTimeout = useEffectEvent(uncover)
+  /** The version for which the cover is being removed. */
+  const [uncovered, setUncovered] = useState<string>()
+  const leaving = Boolean(cover && shown && uncovered === shown.key)
+  /** The person may have just pressed the cover, which has not reported it yet. */
+  const startUncovering = () => {
+    if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
+    else uncover()
+  }
+  /** The version whose page has started. Before that, it would ignore a press. */
+  const [started, setStarted] = useState<string>()
+  const coverMs = started === shown?.key ? COVER_MS : START_MS
+  const onTimeout = useEffectEvent(() => (leaving ? uncover() : startUncovering()))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time begins again when the cover is asked to leave
   useEffect(() => {
     if (!cover) return
-    const timer = setTimeout(onTimeout, COVER_MS)
+    const timer = setTimeout(onTimeout, coverMs)
     return () => clearTimeout(timer)
-  }, [cover])
+  }, [cover, leaving, coverMs])
 
   const layers: PageLayer[] = []
   if (cover) {
-    const touchable = open.canGoBack(cover.page)
+    const canGoBack = open.canGoBack(cover.page)
+    const touchable = canGoBack && !leaving
     layers.push({
       ...cover,
       covers: true,
       touchable,
+      leaving,
       box: {
         ref: coverBox,
         className: classes('absolute inset-0 z-1', !touchable && 'pointer-events-none'),
@@ -89,10 +111,11 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
         // The frame reports typed text when it loses the focus.
         if (message.type === 'edit' || message.type === 'key')
           onMessage(...open.handleLastMessage(cover.page, message))
-        else if (touchable && message.type === 'busy' && message.busy) {
+        else if (canGoBack && message.type === 'busy' && message.busy) {
+          setUncovered(undefined)
           open.goBack()
           onMessage(cover.page, message)
-        }
+        } else if (leaving && message.type === 'left') uncover()
       },
     })
   }
@@ -101,9 +124,11 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
       ...shown,
       covers: false,
       touchable: true,
+      leaving: false,
       box: { className: 'absolute inset-0', 'data-stage-page': 'live' },
       onMessage(message) {
-        if (message.type === 'deck') uncover()
+        if (message.type === 'live') setStarted(shown.key)
+        else if (message.type === 'deck') startUncovering()
         onMessage(...open.handleMessage(shown.page, message))
       },
     })

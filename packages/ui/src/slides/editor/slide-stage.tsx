@@ -55,7 +55,7 @@ export const SlideStage = (props: Props) => {
       data-slide-stage
       className="relative isolate flex min-h-0 overflow-clip bg-ground outline-none"
     >
-      {layers.map(({ key, page: frame, covers, touchable, box, onMessage }) => {
+      {layers.map(({ key, page: frame, covers, touchable, leaving, box, onMessage }) => {
         const size = { width: frame.width, height: slideHeight(frame) }
         const scale = scaleOf(frame)
         return (
@@ -74,6 +74,7 @@ export const SlideStage = (props: Props) => {
                 mode={mode}
                 scale={scale}
                 live={touchable && !still}
+                leaving={leaving}
                 embeds
                 onMessage={onMessage}
               />
