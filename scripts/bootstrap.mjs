@@ -14,15 +14,19 @@ import { inTurn } from './first-run/turn.mjs'
 
 const extras = { browser, tests: testPrograms }
 
-/** @param {typeof packages} step @param {string} [turnFile] */
+/**
+ * @typedef {{ isReady: () => boolean | Promise<boolean>, prepare: () => Promise<void> }} Step
+ */
+
+/** @param {Step} step @param {string} [turnFile] */
 async function prepare(step, turnFile) {
-  if (step.isReady()) return
+  if (await step.isReady()) return
   await inTurn(async () => {
-    if (!step.isReady()) await step.prepare()
+    if (!(await step.isReady())) await step.prepare()
   }, turnFile)
 }
 
-/** @param {(typeof packages)[]} steps */
+/** @param {Step[]} steps */
 async function preparePrograms(steps) {
   for (const step of steps) await prepare(step, path.join(root, '.cache', 'preparing-programs.lock'))
 }

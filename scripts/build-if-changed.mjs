@@ -50,8 +50,11 @@ async function buildApplication() {
   writeFileSync(builtFrom, state)
 }
 
-export async function buildIfChanged() {
-  if (isBuilt()) return
+/** @param {Promise<void>} packagesReady what a build needs; the check does not wait for it */
+export async function buildIfChanged(packagesReady) {
+  const upToDate = isBuilt()
+  await packagesReady
+  if (upToDate) return
   await inTurn(async () => {
     if (!isBuilt()) await buildApplication()
   })

@@ -8,4 +8,4 @@ await prepare()
 const { buildDemo } = await import('./build.mjs') // imported here, since the packages may only just have been installed
 // The demo changes the home folder, where a browser installed for this person would not be found.
 process.env.PELMORIA_BROWSER = findBrowser()
-launch(await buildDemo(path.join(root, '.cache')), [applicationScript])
+await launch(await buildDemo(path.join(root, '.cache')), [applicationScript])

@@ -1,46 +1,66 @@
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import path from 'node:path'
-import { bootstrap } from './bootstrap.mjs'
-import { buildIfChanged } from './build-if-changed.mjs'
+import { fileURLToPath } from 'node:url'
 import { giveUp, root } from './first-run/run.mjs'
 import { personEnvironment } from './person-environment.mjs'
 import { proxyEnvironment } from './proxy-environment.mjs'
 
 export const applicationScript = path.join(root, 'apps/desktop/dist/main.mjs')
 
+const runWhenPrepared = fileURLToPath(new URL('run-when-prepared.mjs', import.meta.url))
+
 const { ppid } = process
 
 /** Installs what the application needs, and builds it when a source changed since the last build. */
-export const prepare = () => bootstrap(['browser']).then(buildIfChanged).catch(giveUp)
-
-/** The agent SDK includes the Claude program. At the end of the search path, it is used only if the person has none. */
-function shippedPrograms() {
-  const kit = path.join(
-    root,
-    'node_modules/@anthropic-ai',
-    `claude-agent-sdk-${process.platform}-${process.arch}`,
-  )
-  return [kit, `${kit}-musl`].filter((folder) => existsSync(folder))
+export async function prepare() {
+  // Imported here, so that `launch` does not wait for these files before it starts Node.js.
+  const { bootstrap } = await import('./bootstrap.mjs')
+  const { buildIfChanged } = await import('./build-if-changed.mjs')
+  await buildIfChanged(bootstrap(['browser'])).catch(giveUp)
 }
 
 /**
+ * The agent SDK includes the Claude program. At the end of the search path, it is used only if the person has none. Only
+ * one of the folders exists, once the packages are installed.
+ */
+const kit = path.join(
+  root,
+  'node_modules/@anthropic-ai',
+  `claude-agent-sdk-${process.platform}-${process.arch}`,
+)
+const shippedPrograms = [kit, `${kit}-musl`]
+
+/**
  * Runs a script in the person's own environment. This process exits with it, and passes on SIGTERM.
+ *
+ * Node.js takes about as long to start as the checks of `prepare`, so both run at the same time. The script itself is not
+ * loaded before `prepare` has finished.
  * @param {string} script
  * @param {string[]} args
+ * @param {() => Promise<void>} [prepare]
  */
-export function launch(script, args) {
+export async function launch(script, args, prepare = async () => undefined) {
   const own = personEnvironment(process.env, root)
   // Some companies inspect TLS connections with their own root certificate, which is in the system's store. Node.js reads
   // that store only with this variable (since 22.19 and 24.6).
   /** @type {NodeJS.ProcessEnv} */
   const env = { NODE_USE_SYSTEM_CA: '1', ...own, ...proxyEnvironment(own) }
-  env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms()].filter(Boolean).join(path.delimiter)
+  env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms].filter(Boolean).join(path.delimiter)
   // After an update there is no console, and Windows would open one for the child process.
-  const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit', windowsHide: true })
+  const child = spawn(process.execPath, [runWhenPrepared, script, ...args], {
+    env,
+    stdio: ['inherit', 'inherit', 'inherit', 'pipe'],
+    windowsHide: true,
+  })
   child.on('exit', (code, signal) => {
     process.exitCode = code ?? (signal ? 1 : 0)
   })
+  const pipe = /** @type {import('node:stream').Writable} */ (child.stdio[3])
+  pipe.on('error', () => undefined) // the child was killed before it could run the script
+
+  await prepare()
+  pipe.end('.')
+
   // Ctrl+C reaches the application directly. It decides when to exit, and this process waits for it.
   process.on('SIGINT', () => undefined)
   // Closing a console window on Windows does so too. The application would not survive if this process exited first.

@@ -1,4 +1,3 @@
 import { applicationScript, launch, prepare } from './launch.mjs'
 
-await prepare()
-launch(applicationScript, process.argv.slice(2))
+await launch(applicationScript, process.argv.slice(2), prepare)

@@ -1,22 +1,27 @@
-import { spawnSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
 import { findBrowser } from '../find-browser.mjs'
 import { installDebianPackages, isDebianRoot } from './debian.mjs'
 import { say, Unable } from './run.mjs'
 
-function hasKoreanLetters() {
+async function hasKoreanLetters() {
   if (process.platform !== 'linux') return true
-  const { stdout } = spawnSync('fc-list', [':lang=ko', 'family'], { encoding: 'utf8' })
-  return Boolean(stdout?.trim())
+  try {
+    const { stdout } = await promisify(execFile)('fc-list', [':lang=ko', 'family'])
+    return stdout.trim() !== ''
+  } catch {
+    return false // fontconfig is not installed
+  }
 }
 
 export const browser = {
-  isReady: () => findBrowser() !== undefined && hasKoreanLetters(),
+  isReady: async () => findBrowser() !== undefined && (await hasKoreanLetters()),
 
   async prepare() {
     if (isDebianRoot()) {
       await installDebianPackages([
         ...(findBrowser() ? [] : ['chromium']),
-        ...(hasKoreanLetters() ? [] : ['fonts-noto-cjk']),
+        ...((await hasKoreanLetters()) ? [] : ['fonts-noto-cjk']),
       ])
     }
     if (!findBrowser()) {
@@ -24,7 +29,7 @@ export const browser = {
         'No browser found. Install Google Chrome, Microsoft Edge or Chromium, or name one in PELMORIA_BROWSER.',
       )
     }
-    if (!hasKoreanLetters())
+    if (!(await hasKoreanLetters()))
       say('No Korean font found. Install one, for instance the package fonts-noto-cjk.')
   },
 }

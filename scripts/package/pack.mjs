@@ -11,7 +11,11 @@ import { releaseLock } from './release-lock.mjs'
 const MANIFEST = 'update.json'
 
 /** The scripts that a release runs. Everything they import is packed too. */
-const START_SCRIPTS = ['scripts/release/start.mjs', 'scripts/release/prepare-update.mjs']
+const START_SCRIPTS = [
+  'scripts/release/start.mjs',
+  'scripts/release/prepare-update.mjs',
+  'scripts/run-when-prepared.mjs',
+]
 
 /**
  * @param {string} built the folder of the built application

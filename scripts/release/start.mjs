@@ -9,5 +9,6 @@ const ofAVersion = /[/\\]versions[/\\][\d.]+[/\\]node_modules[/\\]@anthropic-ai[
 const searchPath = process.env.PATH?.split(path.delimiter) ?? []
 process.env.PATH = searchPath.filter((entry) => !ofAVersion.test(entry)).join(path.delimiter)
 
-await bootstrap(['browser']).catch(giveUp)
-launch(path.join(root, 'resources/main.mjs'), process.argv.slice(2))
+await launch(path.join(root, 'resources/main.mjs'), process.argv.slice(2), () =>
+  bootstrap(['browser']).catch(giveUp),
+)
