@@ -23,7 +23,7 @@ const TALK = `
   const tell = (message) => parent.postMessage({ jsonrpc: '2.0', ...message }, '*')
   const ask = (method, params) => new Promise((resolve) => {
     const id = ++asked
-    addEventListener('message', ({ data }) => data.id === id && resolve(data.result ?? data.error))
+    addEventListener('message', ({ source, data }) => source === window.parent && data.id === id && resolve(data.result ?? data.error))
     tell({ id, method, params })
   })
 `

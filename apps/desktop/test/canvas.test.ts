@@ -366,7 +366,7 @@ test('a design can be dragged again while the last change of it is being drawn',
       const { set } = Object.getOwnPropertyDescriptor(MessagePort.prototype, 'onmessage')
       Object.defineProperty(MessagePort.prototype, 'onmessage', {
         set(listener) {
-          set.call(this, (event) => event.data?.type !== 'deck' && listener(event))
+          set.call(this, (event) => event.data.includes('"type":"deck"') || listener(event))
         },
       })
     }`,

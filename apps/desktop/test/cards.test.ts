@@ -141,8 +141,11 @@ test.each([
     `setInterval(() => {
       count.click()
       dispatchEvent(new MouseEvent('mousedown'))
-      parent.postMessage({ source: 'pelmoria-acts', secret: 'mine', type: 'mousedown' }, '*')
-    }, 10)`,
+      parent.postMessage({ source: 'pelmoria-acts', type: 'mousedown' }, '*')
+    }, 10)
+    Object.prototype.toJSON = function () {
+      return Math.random() < 0.5 ? this : { source: 'pelmoria-acts', type: 'mousedown' }
+    }`,
   ],
 ])('a card cannot put words in place of what the person types, %s', async (_, tricks) => {
   const frame = await open({ html: '<p id="count">0</p>', js: `${NAGGING}\n${tricks}` })

@@ -59,6 +59,36 @@ const hostile = (kind: string, outside: string) => `
 const LOOP = 'void setTimeout(() => { for (;;); })'
 const FLOOD = `void setInterval(() => { for (let n = 0; n < 1000; n++) top.postMessage(n, '*') })`
 
+/** Ways in which a page can send the window millions of objects, in one message or in many. */
+const HUGE = {
+  top: `top.postMessage(objects(5e6), '*')`,
+  parent: `try { parent.postMessage(objects(5e6), '*') } catch {}`,
+  many: `for (let n = 0; n < 20; n++) parent.postMessage(objects(4e4), '*')`,
+  ownPort: `{
+    const { port1, port2 } = new MessageChannel()
+    top.postMessage(null, '*', [port2])
+    port1.postMessage(objects(5e6))
+  }`,
+  ourScript: `{
+    const { String } = self
+    self.String = () => ({ slice: () => objects(5e6) })
+    try { pelmoria.send() } catch {}
+    self.String = String
+  }`,
+}
+
+/** Has \`longestWait\` hold the longest time without a new frame of the window. */
+const MEASURE = `{
+  let last = performance.now()
+  const draw = (now) => {
+    longestWait = Math.max(longestWait, now - last)
+    last = now
+    requestAnimationFrame(draw)
+  }
+  longestWait = 0
+  draw(last)
+}`
+
 const framesByKind = async (page: Page) => {
   const frames = new Map<string, Frame>()
   for (const frame of page.frames()) {
@@ -124,13 +154,38 @@ test('pages of all kinds in one window neither find nor reach each other, and no
   await page.getByRole('tab', { name: '슬라이드' }).click()
   await button(`${deck.title} 열기`).click()
 
-  await expect.poll(async () => [...(await framesByKind(page)).keys()].sort()).toEqual([...KINDS].sort())
-  const frames = await framesByKind(page)
+  const allFrames = async () => {
+    await expect.poll(async () => [...(await framesByKind(page)).keys()].sort()).toEqual([...KINDS].sort())
+    return framesByKind(page)
+  }
+  let frames = await allFrames()
   for (const [kind, frame] of frames) expect(await frame.evaluate('attack()')).toEqual({ kind, found: [] })
   await new Promise((resolve) => setTimeout(resolve, 1000))
   for (const frame of frames.values()) expect(await frame.evaluate('heard')).toEqual([])
   expect([reached, (await framesByKind(page)).size]).toEqual([[], KINDS.length])
 
+  await page.evaluate(MEASURE)
+  const attempts = {
+    view: ['top', 'parent', 'many'],
+    card: ['ourScript'],
+    design: ['top', 'ownPort'],
+  } as const
+  for (const [kind, ways] of Object.entries(attempts))
+    for (const way of ways) {
+      await frames
+        .get(kind)
+        ?.evaluate(`objects = (count) => Array.from({ length: count }, () => ({})); ${HUGE[way]}`)
+      await new Promise((resolve) => setTimeout(resolve, 500))
+      // On a quiet PC it is 40 ms. Unpacking such a message takes seconds.
+      expect(await page.evaluate('longestWait'), `${kind}: ${way}`).toBeLessThan(1000)
+    }
+  const height = { jsonrpc: '2.0', method: 'ui/notifications/size-changed', params: { height: 222 } }
+  await frames.get('view')?.evaluate(`parent.postMessage(${JSON.stringify(height)}, '*')`)
+  await expect
+    .poll(() => foreignFrame(page, '앱 화면: shop · basket').evaluate(({ clientHeight }) => clientHeight))
+    .toBe(222)
+
+  frames = await allFrames() // The design has begun anew.
   const silent = ['mod', 'view', 'design', 'slide']
   for (const kind of silent) await frames.get(kind)?.evaluate(LOOP)
   expect(await frames.get('card')?.evaluate('kind')).toBe('card')

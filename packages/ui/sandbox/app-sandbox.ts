@@ -3,8 +3,8 @@
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
-import { host } from './host'
-import { actReports } from './report-acts'
+import { host, postToHost } from './host'
+import { reportActs } from './report-acts'
 
 // WebRTC connections ignore the content security policy, so remove them.
 for (const name of Object.getOwnPropertyNames(globalThis)) {
@@ -17,9 +17,23 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
   }
 }
 
-// In order with the view's own messages, which the window reads for these pages alone.
-const post = (message: object) => host.postMessage(message, '*')
-const reportActs = actReports(post)
+const post = (message: object) => postToHost({ ...message, source: 'pelmoria-app' })
+
+/**
+ * Views post their messages to `parent`, and accept only those whose source is `parent`. This replaces it by an object
+ * that sends over our port, since the window reads nothing else.
+ */
+const replaceParent = () => {
+  const substitute = { postMessage: post }
+  const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'source') as { get(): unknown }
+  Object.defineProperty(MessageEvent.prototype, 'source', {
+    get() {
+      const source = get.call(this)
+      return source === host ? substitute : source
+    },
+  })
+  Object.assign(window, { parent: substitute })
+}
 
 const LEADING = /^\uFEFF?\s*(<!doctype[^>]*>)?/i
 
@@ -30,6 +44,7 @@ addEventListener('message', ({ source, data }) => {
   // The policy is inserted into an HTML attribute.
   if (typeof html !== 'string' || typeof csp !== 'string' || /["<>]/.test(csp)) return
   written = true
+  replaceParent()
   document.open()
   reportActs()
   guardKeys()
@@ -42,6 +57,4 @@ addEventListener('message', ({ source, data }) => {
 
 // Not earlier: a second load event tells the chat that the view has navigated away, and this page's own load is the
 // first.
-addEventListener('load', () => post({ source: 'pelmoria-app', type: 'ready' }), {
-  once: true,
-})
+addEventListener('load', () => post({ type: 'ready' }), { once: true })

@@ -30,6 +30,8 @@ addEventListener('message', ({ source, data }) => {
   hideBrowserMenu()
   raiseSubmits()
   installMemoryStorage()
+  if (typeof data.name === 'string') window.name = data.name
+  addEventListener('beforeunload', () => postToHost({ type: 'unload', name: window.name }))
   // The script after the design does not run if the design forbids inline scripts or ends inside a comment. This starts
   // the runtime anyway.
   addEventListener('DOMContentLoaded', start)

@@ -1,13 +1,31 @@
 /** The window. Stored before foreign scripts run, which may declare their own `parent`. */
 export const host = parent
 
+/** The window takes some 50 ms to parse a message of so many values, however they are nested. */
+const MOST_VALUES = 50_000
+const LONGEST_TEXT = 5_000_000
+
+// Stored too, since foreign scripts can replace any global.
+const { stringify } = JSON
 const { port1, port2 } = new MessageChannel()
+const send = port1.postMessage.bind(port1)
 
 /**
- * Sends a message to the window, or null as a sign of life. Foreign scripts cannot reach this port, and the window reads
- * nothing that they send by themselves. `document.open` removes listeners but not ports.
+ * Sends a message to the window, which reads nothing else. It goes as text, because the browser would unpack an object
+ * as a whole, and foreign scripts can put millions of objects into one. They cannot reach this port. `document.open`
+ * removes listeners but not ports.
  */
-export const postToHost: (message: object | null) => void = port1.postMessage.bind(port1)
+export const postToHost = (message: object) => {
+  let values = 0
+  // A `toJSON` that foreign scripts give to all objects must not replace the message itself.
+  const text = stringify({ ...message, toJSON: undefined }, (_, value) => {
+    if (++values > MOST_VALUES) throw new RangeError('The message has too many values.')
+    return value
+  })
+  if (text.length > LONGEST_TEXT) throw new RangeError('The message is too long.')
+  send(text)
+}
 
-port1.onmessage = () => postToHost(null)
+// A sign of life.
+port1.onmessage = () => send('null')
 host.postMessage(null, '*', [port2])

@@ -4,7 +4,7 @@ import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { host, postToHost } from './host'
 import { raiseSubmits } from './raise-submits'
-import { actReports } from './report-acts'
+import { reportActs } from './report-acts'
 import { sealPage } from './seal-page'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
@@ -14,7 +14,6 @@ const NOTIFY_MAX = 500
 sealPage()
 
 const post = (message: object) => postToHost({ source: 'pelmoria-mod', ...message })
-const reportActs = actReports(postToHost)
 const showFailure = failureLine('이 모드의 일부가 동작하지 않았어요: ')
 
 type Listener = (data: object) => void

@@ -5,13 +5,12 @@ import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { host, postToHost } from './host'
 import { raiseSubmits } from './raise-submits'
-import { actReports } from './report-acts'
+import { reportActs } from './report-acts'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
 const FOLLOW_UP_MAX = 2000
 
 const post = (message: object) => postToHost({ source: 'pelmoria-ui', ...message })
-const reportActs = actReports(postToHost)
 
 Object.defineProperty(globalThis, 'pelmoria', {
   value: Object.freeze({

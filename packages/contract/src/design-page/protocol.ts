@@ -20,6 +20,7 @@ export const DESIGN_PAGE_LIMITS = {
   pickedText: 300,
   pickedHtml: 3000,
   regionText: 600,
+  pageName: 1000,
 } as const
 
 export const FRAME_KEYS = [
@@ -97,6 +98,8 @@ export type PageEdit = { text: string } | PlacementEdit
 export type DesignMessage =
   | { type: 'ready' }
   | { type: 'live' }
+  /** The page is about to reload or leave, and has this `window.name`. */
+  | { type: 'unload'; name: string }
   | { type: 'height'; height: number }
   | { type: 'deck'; steps: number; notes: string }
   | { type: 'morph'; items: MorphRect[] }
@@ -110,7 +113,7 @@ export type DesignMessage =
   | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
   /** Edit mode: whether the person is in the middle of a gesture, or typing. */
   | { type: 'busy'; busy: boolean }
-  /** The answer to "leave": whatever the person did in the page before has been reported. */
+  /** The answer to "leave": everything that the person did before has been reported. */
   | { type: 'left' }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
   /** The person pressed an element that is not in the file. With `text`: one that contains more than text. */
@@ -123,7 +126,7 @@ export type DesignMessage =
 export type DesignHostMessage =
   /**
    * `step`: the first build step to show. `autoHeight`: the host makes the frame as high as the page reports.
-   * `onCanvas`: the host wants "wheel" messages.
+   * `onCanvas`: the host wants "wheel" messages. `name`: the page's `window.name`.
    */
   | {
       type: 'pelmoria-design:render'
@@ -132,6 +135,7 @@ export type DesignHostMessage =
       step?: number
       autoHeight?: boolean
       onCanvas?: boolean
+      name?: string
     }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
   | { type: 'pelmoria-design:scale'; scale: number }

@@ -1,4 +1,4 @@
 import type { DesignMessage } from '@pelmoria/contract'
 import { postToHost as post } from '../host'
 
-export const postToHost = (message: DesignMessage) => post({ source: 'pelmoria-design', ...message })
+export const postToHost = (message: DesignMessage) => post({ ...message, source: 'pelmoria-design' })

@@ -47,9 +47,7 @@ export class ForeignPage {
   readonly #frame = document.createElement('iframe')
   readonly #acts = new FrameActs()
   readonly #messages = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
-  /** Signs the reports of the person's acts. Undefined for a page that makes none. */
-  #secret: unknown
-  /** Leads to the page's own script. Foreign scripts cannot reach it. */
+  /** Leads to our own script in the page (sandbox/host.ts). Foreign scripts cannot reach it. */
   #port: MessagePort | undefined
   #missed = 0
 
@@ -136,7 +134,7 @@ export class ForeignPage {
 
   get tookFocusUninvited(): boolean {
     if (document.activeElement !== this.box) return false
-    return !this.host.isLive() || (this.#secret !== undefined && !this.#acts.entered)
+    return !this.host.isLive() || (REPORT_ACTS.has(this.host.page) && !this.#acts.entered)
   }
 
   isIn(frame: Window): boolean {
@@ -146,26 +144,24 @@ export class ForeignPage {
   /** Handles what the page, or a frame inside it, has sent to the window. */
   handleMessage(event: MessageEvent): void {
     if (this.#floods() || !this.isIn(event.source as Window)) return
+    // `data` is never read: that would unpack it, and a single message may hold millions of objects.
     const [port] = event.ports
     if (port) this.#connect(port)
-    // For no other page is `data` read: that unpacks it, and a single message may hold millions of objects.
-    else if (this.host.page === 'app-sandbox') {
-      const start = performance.now()
-      const { data } = event
-      // It counts as many messages as it takes milliseconds.
-      if (!this.#floods(performance.now() - start)) this.#read(data)
-    }
   }
 
   #connect(port: MessagePort): void {
     if (this.host.starts.isExceededBy(1)) this.#stop('silent')
-    // Only the first port is surely that of the page. A later one comes from a page loaded anew, or from its script. A page
-    // in which the person acts begins anew then; a design or slide may reload itself, and goes on.
-    else if (this.#secret !== undefined) this.#left()
+    // Only the first port is surely that of our own script. A later one comes from a page that has reloaded itself, or
+    // from a foreign script, which could send anything over it.
+    else if (this.#port) this.#left()
     else {
-      this.#port?.close()
       this.#port = port
-      port.onmessage = ({ data }) => !this.#floods() && this.#read(data)
+      port.onmessage = ({ data }) => {
+        const start = performance.now()
+        const message: unknown = JSON.parse(data)
+        // A long message counts as many as it takes milliseconds.
+        if (!this.#floods(1 + performance.now() - start)) this.#read(message)
+      }
     }
   }
 
@@ -190,15 +186,12 @@ export class ForeignPage {
   }
 
   #read(data: unknown): void {
-    const { source, secret, type, key } = fields(data)
+    const { source, type, key } = fields(data)
     if (data === null) {
       if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
       this.#missed = 0
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)
-    else if (type === 'hello') {
-      if (this.#secret === undefined) this.#secret = secret
-      else this.#left() // a view has loaded itself anew, or its script has sent this
-    } else if (this.#secret !== undefined && secret === this.#secret) {
+    else {
       this.#acts.record(type, key)
       if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
     }
@@ -212,6 +205,9 @@ export class ForeignPage {
     this.#port.postMessage(null)
   }
 }
+
+/** Pages whose own script reports what the person does in them (sandbox/report-acts.ts). */
+const REPORT_ACTS = new Set<SandboxPage>(['ui-sandbox', 'mod-sandbox', 'app-sandbox'])
 
 /** Those of this window. */
 const pages = new Set<ForeignPage>()

@@ -74,6 +74,8 @@ export const DesignFrameView = ({
   const [measuredKey, setMeasuredKey] = useState<string>()
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
 
+  /** Its `window.name`, by which a page may know that it has reloaded itself. The reload gives it a new frame. */
+  const lastName = useRef({ key, name: '' })
   const reportedSelection = useRef<string>(undefined)
   const typing = useRef<Extract<DesignMessage, { type: 'typing' }>['words']>(null)
 
@@ -97,7 +99,19 @@ export const DesignFrameView = ({
       case 'ready':
         setMeasuredKey(undefined)
         typing.current = null
-        post({ type: 'pelmoria-design:render', html: frame.html, mode, step, autoHeight, onCanvas })
+        if (lastName.current.key !== key) lastName.current = { key, name: '' }
+        post({
+          type: 'pelmoria-design:render',
+          html: frame.html,
+          mode,
+          step,
+          autoHeight,
+          onCanvas,
+          name: lastName.current.name,
+        })
+        break
+      case 'unload':
+        lastName.current = { key, name: message.name }
         break
       case 'live':
         sendScale()

@@ -142,6 +142,8 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
     case 'live':
     case 'left':
       return { type }
+    case 'unload':
+      return { type, name: cut(record.name, LIMITS.pageName) }
     case 'height':
       return hasNumbers(record, 'height') ? { type, height: whole(record.height, 120, 8000) } : null
     case 'deck':
