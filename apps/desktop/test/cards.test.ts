@@ -74,6 +74,12 @@ test('what is written in a card is still there after a visit to another conversa
   await field.press('End')
   await app.page.keyboard.type('!')
   expect(await field.inputValue()).toBe('Minji!')
+
+  await app.button(/^메뉴( |$)/).click()
+  await foreignFrame(app.page).waitFor({ state: 'detached' })
+  expect(app.page.frames()).toHaveLength(2)
+  await app.tell({ type: 'session.removed', key: conversation().key })
+  await expect.poll(() => app.page.frames().length).toBe(1)
 })
 
 test('a card that reloads itself without end is stopped, and can be loaded again', async () => {

@@ -96,18 +96,18 @@ export class ForeignPage {
       this.#missed >= MISSED_PINGS ||
       !shelve(this.#frame)
     ) {
-      this.#end()
+      this.end()
       return
     }
     this.leave()
-    const end = () => this.#end()
+    const end = () => this.end()
     this.host = { ...this.host, isLive: () => false, onLeft: end, onTrouble: (kind) => kind && end() }
     kept.set(keptAs, this)
     const [oldest] = kept.values()
-    if (oldest && kept.size > MOST_KEPT) oldest.#end()
+    if (oldest && kept.size > MOST_KEPT) oldest.end()
   }
 
-  #end(): void {
+  end(): void {
     this.#frame.remove()
     this.#port?.close()
     pages.delete(this)
@@ -181,7 +181,7 @@ export class ForeignPage {
 
   /** The frame shows another page than the one that was put into it. */
   #left(): void {
-    this.#end()
+    this.end()
     this.host.onLeft()
   }
 
@@ -216,6 +216,11 @@ let watching: AbortController | undefined
 /** Pages whose box has gone and which may be shown again, by `keptAs`. Each has a process of its own. */
 const kept = new Map<string, ForeignPage>()
 const MOST_KEPT = 3
+
+/** Ends the pages that are kept for places which begin so. */
+export const endKeptPages = (start: string): void => {
+  for (const [place, page] of kept) if (place.startsWith(start)) page.end()
+}
 
 const each = (act: (page: ForeignPage) => void) => {
   for (const page of pages) act(page)

@@ -19,6 +19,9 @@ export const isThisPc = (key: string): boolean => key.startsWith('0:')
  */
 export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`
 
+/** The start of the places of the cards that an agent has made in a conversation, given by its `draftKeyOf`. */
+export const uiCardsOf = (conversation: string): string => `ui-card:${conversation}`
+
 /**
  * The key under which a conversation's unsent message is stored. It contains the PC, since a window may show several,
  * and a message must never go to the wrong one.

@@ -1,13 +1,15 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { endKeptPages } from '../../foreign-frame'
 import { pickStore } from '../../picked'
-import { cardPlaceOf, draftKeyOf, keptWork } from '../../unsaved'
+import { cardPlaceOf, draftKeyOf, keptWork, uiCardsOf } from '../../unsaved'
 import { discardAttachmentsOf } from './attachments'
 import { drafts } from './drafts'
 
 /**
- * Deletes the draft, the attachments, the picked elements and the unsaved work of a removed conversation. While it is
- * on screen they stay, for the person to copy. Also deletes what was begun on an answered card or in a deleted meeting.
+ * Deletes the draft, the attachments, the picked elements, the cards and the unsaved work of a removed conversation.
+ * While it is on screen they stay, for the person to copy. Also deletes what was begun on an answered card or in a
+ * deleted meeting.
  */
 export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[]) => {
   const removed = useRef(new Set<string>())
@@ -19,6 +21,8 @@ export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[
       drafts.set(draftKey, '')
       discardAttachmentsOf(draftKey)
       keptWork.forget(draftKey)
+      keptWork.forget(uiCardsOf(draftKey))
+      endKeptPages(`${uiCardsOf(draftKey)}:`)
       pickStore.take(key)
     }
   })

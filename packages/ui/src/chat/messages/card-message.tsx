@@ -1,5 +1,5 @@
 import { useContext } from 'react'
-import { draftKeyOf } from '../../unsaved'
+import { draftKeyOf, uiCardsOf } from '../../unsaved'
 import { AppHostContext } from '../app-views/app-host-context'
 import { UiCard } from '../cards/ui-card'
 import type { BlockProps } from './block'
@@ -9,10 +9,7 @@ import { FollowUpContext } from './follow-up-context'
 export const CardMessage = ({ message }: BlockProps) => {
   const followUp = useContext(FollowUpContext)
   const host = useContext(AppHostContext)
-  const conversation = host && draftKeyOf(host.client, host.sessionKey)
-  return (
-    message.meta?.ui && (
-      <UiCard card={message.meta.ui} place={`ui-card:${conversation}:${message.id}`} onFollowUp={followUp} />
-    )
-  )
+  const conversation = host ? draftKeyOf(host.client, host.sessionKey) : ''
+  const place = `${uiCardsOf(conversation)}:${message.id}`
+  return message.meta?.ui && <UiCard card={message.meta.ui} place={place} onFollowUp={followUp} />
 }
