@@ -181,6 +181,13 @@ export async function build({ folder = applicationFolder, forDevelopers = false,
       ),
     ]),
   )
+  await buildPrograms({
+    entryPoints: [path.join(ui, 'src/first-screen/show.ts')],
+    outfile: path.join(pagesFolder, 'first-screen.js'),
+    bundle: true,
+    minify: true,
+    logLevel: 'warning',
+  })
   await refuseInlineScripts(pagesFolder, ownPages)
   await buildSandboxPages(pagesFolder)
   await copyResources(folder)

@@ -1,12 +1,26 @@
 import { fileURLToPath } from 'node:url'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
+
+/** Moves the references to the built files behind the first screen, which would otherwise wait for them. */
+const firstScreenBeforeFiles: Plugin = {
+  name: 'first-screen-before-files',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => {
+      const place = "<!-- The application's files -->"
+      if (!html.includes(place)) return html
+      const files = html.match(/<(script|link) [^>]*crossorigin[^>]*>(<\/script>)?/g) ?? []
+      return files.reduce((rest, file) => rest.replace(file, ''), html).replace(place, () => files.join('\n'))
+    },
+  },
+}
 
 export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   base: './',
-  plugins: [react(), tailwind()],
+  plugins: [react(), tailwind(), firstScreenBeforeFiles],
   resolve: {
     alias: {
       // For a browser it decodes "&amp;" by way of `innerHTML`, which an installed app refuses.

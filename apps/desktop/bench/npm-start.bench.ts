@@ -11,6 +11,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
 const env = {
   ...process.env,
+  NODE_EXTRA_CA_CERTS: undefined, // Where it is set, each start of Node.js takes 40 ms longer.
   HOME: folder,
   PELMORIA_USER_DATA: path.join(folder, 'data'),
   DISPLAY: undefined,

@@ -12,9 +12,15 @@ process.on('exit', () => {
   screen.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 })
-const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
+const env = {
+  ...process.env,
+  HOME: folder,
+  DISPLAY: screen.display,
+  DBUS_SESSION_BUS_ADDRESS: undefined,
+  NODE_EXTRA_CA_CERTS: undefined, // Where it is set, each start of Node.js takes 40 ms longer.
+}
 
-/** The system time at which the page had drawn something and contained this element. */
+/** The system time at which the page had drawn this element. */
 const shownAt = (selector: string) => `Promise.all([
   new Promise((resolve) => {
     new PerformanceObserver((paints) => {
@@ -25,14 +31,18 @@ const shownAt = (selector: string) => `Promise.all([
   new Promise((resolve) => {
     const there = () => document.querySelector('${selector}')
     if (there()) return resolve(0)
-    new MutationObserver(() => there() && resolve(Date.now())).observe(document, { childList: true, subtree: true })
+    new MutationObserver((_, changes) => {
+      if (!there()) return
+      changes.disconnect()
+      requestAnimationFrame(() => setTimeout(() => resolve(Date.now())))
+    }).observe(document, { childList: true, subtree: true })
   }),
 ]).then((times) => Math.max(...times))`
 
-const application = async (options?: ApplicationOptions) => {
+const application = async (options?: ApplicationOptions, selector = '#composer') => {
   const start = Date.now()
   const started = new StartedApplication(folder, env, options)
-  const shown = await started.numberFrom(shownAt('#composer'))
+  const shown = await started.numberFrom(shownAt(selector))
   await started.end('SIGTERM')
   return shown - start
 }
@@ -66,6 +76,11 @@ export default {
   'start to a chat that takes words, against the bare browser': {
     aim: 1.3,
     run: () => application(),
+    against: bareBrowser,
+  },
+  'the same until the rest of the chat is there': {
+    aim: 1.6,
+    run: () => application({}, '[data-composer] #composer'),
     against: bareBrowser,
   },
   'the same on the newest Node.js': { aim: 1.3, run: () => application(newest), against: bareBrowser },

@@ -6,7 +6,7 @@ import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Locator } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { openWithAgent } from './support/agent-application'
+import { openWithAgent, startWithAgent } from './support/agent-application'
 import { KEYBOARD_NEEDS, startKoreanKeyboard } from './support/korean-keyboard'
 import { sheetCell } from './support/sheet-page'
 import { APPLICATION_NEEDS } from './support/started-application'
@@ -14,16 +14,20 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...KEYBOARD_NEEDS, '/bin/bash')
 
+const openKeyboard = async (home: string) => {
+  const screen = await VirtualScreen.open()
+  const keyboard = await startKoreanKeyboard(home, screen.display)
+  onTestFinished(() => void keyboard.close())
+  return { screen, env: { ...keyboard.env, SHELL: '/bin/bash', LC_ALL: 'C.UTF-8' } }
+}
+
 test('no syllable is lost, doubled or written elsewhere', async () => {
   const home = tempFolder()
   const docs = path.join(home, 'pelmoria/.pelmoria/docs')
   mkdirSync(docs, { recursive: true })
   writeFileSync(path.join(docs, '메모.md'), '빵\n')
   writeFileSync(path.join(home, '.bash_profile'), "PS1='ready> '\n")
-  const screen = await VirtualScreen.open()
-  const keyboard = await startKoreanKeyboard(home, screen.display)
-  onTestFinished(() => void keyboard.close())
-  const env = { ...keyboard.env, SHELL: '/bin/bash', LC_ALL: 'C.UTF-8' }
+  const { screen, env } = await openKeyboard(home)
   const { page, button } = await openWithAgent(home, { 한글: ['네.'] }, { env, screen })
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
   const box = page.getByRole('textbox', { name: '메시지 입력' })
@@ -116,4 +120,21 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
   write('End r k q Return s k BackSpace h')
   await enter(box)
   await expect.poll(() => text.innerText()).toBe('빵갑\n\n노')
+})
+
+test('a message begun while the application loads goes on in the chat', async () => {
+  const home = tempFolder()
+  const { screen, env } = await openKeyboard(home)
+  const first = await startWithAgent(home, {}, { screen, env })
+  await first.application.numberFrom(`document.querySelector('[data-composer] textarea') && 1`)
+  await first.application.end('SIGTERM')
+  await first.model.close()
+
+  const { application, close } = await startWithAgent(home, {}, { screen, env })
+  onTestFinished(close)
+  await application.numberFrom(`document.hasFocus() && document.querySelector('#composer:focus') && 1`)
+  screen.press(...'gksrmf'.repeat(5))
+  const page = await application.page()
+  const box = page.locator('[data-composer]').getByRole('textbox', { name: '메시지 입력' })
+  await expect.poll(() => box.inputValue()).toBe('한글'.repeat(5))
 })

@@ -7,8 +7,12 @@ export const focusField = (field: HTMLElement | null | undefined, options?: Focu
   if (field && !needsKeyboard) focusAtCaret(field, options)
 }
 
-/** Restores the selection: some fields select all their text on focus, and the next letter would replace it. */
+/**
+ * Restores the selection: some fields select all their text on focus, and the next letter would replace it. A field that
+ * has the focus is left alone, since setting its selection would end the syllable that is being composed.
+ */
 export const focusAtCaret = (field: HTMLElement, options?: FocusOptions): void => {
+  if (field === document.activeElement) return
   const { selectionStart, selectionEnd } = field as HTMLInputElement
   field.focus({ preventScroll: true, ...options })
   if (typeof selectionStart === 'number')

@@ -148,6 +148,8 @@ export interface WindowOptions {
   hidden?: boolean
   /** The background colour until the page is drawn. */
   background: string
+  /** A script that runs before the page's content is there. */
+  script?: string
 }
 
 export interface AppWindow {

@@ -1,5 +1,6 @@
 import type { DesktopShell, EngineClient, SetupStatus } from '@pelmoria/contract'
 import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { endFirstScreen } from '../../first-screen'
 import { LoadingState } from '../../kit'
 import { QuitButton } from '../quit-button'
 import { BOOT_COPY } from '../texts'
@@ -37,10 +38,10 @@ export const SetupGate = ({ client, shell, children }: Props) => {
 
   const waiting = !open && status === null
   useEffect(() => {
-    if (!waiting) return
+    if (!waiting) return endFirstScreen(open)
     const timers = [setTimeout(() => setSlow(true), QUICK_MS), setTimeout(() => setOpen(true), PATIENCE_MS)]
     return () => timers.forEach(clearTimeout)
-  }, [waiting])
+  }, [waiting, open])
 
   if (open) return children
   const checking = <Checking />
@@ -54,7 +55,7 @@ export const SetupGate = ({ client, shell, children }: Props) => {
 }
 
 const Checking = () => (
-  <main className="flex h-dvh">
+  <main className="pointer-events-none flex h-dvh">
     <LoadingState>{BOOT_COPY.checking}</LoadingState>
   </main>
 )

@@ -14,16 +14,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
-import {
-  ArrowUpIcon,
-  caretToEnd,
-  classes,
-  focusField,
-  IconButton,
-  Notice,
-  typeOver,
-  useComposition,
-} from '../../kit'
+import { ArrowUpIcon, classes, focusField, IconButton, Notice, typeOver, useComposition } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
@@ -35,6 +26,7 @@ import { CommandHints } from './command-hints'
 import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
 import { insertAt } from './insert-at'
+import { MessageField } from './message-field'
 import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slash-menu'
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
@@ -116,7 +108,7 @@ export const Composer = ({
   const write = (words: string) => {
     if (!typeOver(box.current, words)) drafts.set(draftKey, words)
   }
-  const { menu, boxProps, handleKey } = useCompletion(text, completion, (row) => {
+  const { menu, attributes, handleKey } = useCompletion(text, completion, (row) => {
     if (query === undefined) picks.current.push(row)
     write(row.text)
   })
@@ -133,7 +125,6 @@ export const Composer = ({
       drafts.start(draftKey, draft)
       box.current?.focus()
     }
-    caretToEnd(box.current)
   }, [])
 
   const hasContent = canSendEmpty || text.trim() !== '' || images.length + files.length + uploads.length > 0
@@ -255,29 +246,32 @@ export const Composer = ({
         <div className="flex flex-wrap gap-1">
           <AttachButtons onFiles={attachments.add} />
           {tools}
-          <textarea
+          <MessageField
             ref={box}
-            id={compact ? undefined : 'composer'}
-            aria-label={CHAT_COPY.composerLabel}
-            aria-autocomplete={
-              slash.skills.length + tags.projects.length + tags.computers.length > 0 ? 'list' : undefined
-            }
-            {...boxProps}
-            {...compositionProps}
             value={text}
-            readOnly={closed}
-            rows={compact ? 1 : 2}
-            placeholder={closed ? undefined : placeholder}
-            onChange={({ target }) => {
-              drafts.set(draftKey, target.value)
-              if (!target.value) attachments.warn(null) // the message that lacked a file is gone
+            attributes={{
+              id: compact ? undefined : 'composer',
+              'aria-label': CHAT_COPY.composerLabel,
+              'aria-autocomplete':
+                slash.skills.length + tags.projects.length + tags.computers.length > 0 ? 'list' : undefined,
+              ...attributes,
+              readonly: closed ? '' : undefined,
+              rows: compact ? 1 : 2,
+              placeholder: closed ? undefined : placeholder,
+              class: classes(
+                '-order-1 field-sizing-content max-h-[min(240px,30dvh)] basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none',
+                !compact && 'min-h-13 low:min-h-8',
+              ),
+            }}
+            {...compositionProps}
+            onInput={(event) => {
+              const { value } = event.target as HTMLTextAreaElement
+              drafts.set(draftKey, value)
+              if (!value) attachments.warn(null) // the message that lacked a file is gone
+              compositionProps.onInput(event)
             }}
             onKeyDown={keyDown}
             onPaste={paste}
-            className={classes(
-              '-order-1 field-sizing-content max-h-[min(240px,30dvh)] basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none',
-              !compact && 'min-h-13 low:min-h-8',
-            )}
           />
           <div className="ml-auto flex gap-1">
             {work && (

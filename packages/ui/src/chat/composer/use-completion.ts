@@ -59,6 +59,9 @@ export const useCompletion = (
   return {
     handleKey,
     menu: open && { completion: open, active: enterPicks ? active : undefined, onHighlight, onPick },
-    boxProps: open && { 'aria-controls': listId(open), 'aria-activedescendant': rowId(open, active) },
+    attributes: {
+      'aria-controls': open && listId(open),
+      'aria-activedescendant': open && rowId(open, active),
+    },
   }
 }

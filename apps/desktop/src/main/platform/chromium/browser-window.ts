@@ -91,13 +91,13 @@ export class BrowserWindow implements AppWindow {
 
   private async launch(): Promise<PageLink> {
     const { host, bridge, bridgeData } = this.deps
-    const { page, title, background, floating = false } = this.options
+    const { page, title, background, script, floating = false } = this.options
     await this.deps.screen.setVisible(this.id, true)
     const target = await host.launch(page, floating)
     const link = new PageLink({
       target,
       oneTime: host.oneTime,
-      script: pageScript(title, bridge, bridgeData),
+      script: pageScript(title, bridge, bridgeData, script),
       receive: (message, answer) => this.receive(message, answer),
       onLoad: () => this.finishLoading(target),
     })

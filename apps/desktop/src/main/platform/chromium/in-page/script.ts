@@ -17,7 +17,12 @@ export const RECEIVER = 'pelmoriaReceiver'
  * The script that runs in every new document before the document's own scripts. The functions are inserted as text, so
  * they can use only their arguments and the page's globals.
  */
-export function pageScript(title: string, bridge: PageBridge<never>, bridgeData: unknown): string {
+export function pageScript(
+  title: string,
+  bridge: PageBridge<never>,
+  bridgeData: unknown,
+  ownScript = '',
+): string {
   return `{
     const port = globalThis.${BINDING}
     delete globalThis.${BINDING}
@@ -34,7 +39,8 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });
       (${preventNavigation})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
       (${nameWindow})(globalThis, tell, ${JSON.stringify(title)});
-      (${bridge})(channels, ${JSON.stringify(bridgeData)})
+      (${bridge})(channels, ${JSON.stringify(bridgeData)});
+      ${ownScript}
     }
   }`
 }
