@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { Readable } from 'node:stream'
@@ -7,6 +7,9 @@ import { pipeline } from 'node:stream/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { OneTimeTexts } from './one-time-texts'
 import { connectionHeaders } from './page-connections'
+
+// On Node.js 24 an import would also load a web client, for 40 ms in which the browser cannot start yet.
+const { createServer } = process.getBuiltinModule('node:http')
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
