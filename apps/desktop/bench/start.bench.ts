@@ -35,7 +35,7 @@ const shownAt = (selector: string) => `Promise.all([
       if (!there()) return
       changes.disconnect()
       requestAnimationFrame(() => setTimeout(() => resolve(Date.now())))
-    }).observe(document, { childList: true, subtree: true })
+    }).observe(document, { attributes: true, childList: true, subtree: true })
   }),
 ]).then((times) => Math.max(...times))`
 

@@ -1,8 +1,16 @@
-// Shows the message box that is part of the main window's page, so that the person can write while the application
-// loads. The window runs this before the page has any content.
+// Shows the message box that is part of the page itself, so that the person can write while the application loads. This
+// is a file of its own, since the application's code comes later.
 import { DRAFT, EXPECTED } from './names'
 
-const show = (screen: HTMLElement, field: HTMLTextAreaElement) => {
+declare global {
+  /** Set by the application. The windows of single tools open the same page. */
+  var pelmoriaMainWindow: true | undefined
+}
+
+const screen = document.getElementById('first-screen')
+const field = screen?.querySelector('textarea')
+
+if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXPECTED) !== null) {
   screen.toggleAttribute('data-slim', localStorage.getItem('pelmoria.sidebar.collapsed') === '1')
   screen.hidden = false
   field.id = 'composer'
@@ -13,14 +21,4 @@ const show = (screen: HTMLElement, field: HTMLTextAreaElement) => {
   screen.addEventListener('beforeinput', (event) => {
     if (event.inputType === 'insertLineBreak') event.preventDefault() // Enter, but nothing can be sent yet
   })
-}
-
-if (localStorage.getItem(EXPECTED) !== null) {
-  new MutationObserver((_, changes) => {
-    const screen = document.getElementById('first-screen')
-    const field = screen?.querySelector('textarea')
-    if (!screen || !field) return
-    changes.disconnect()
-    show(screen, field)
-  }).observe(document, { childList: true, subtree: true })
 }

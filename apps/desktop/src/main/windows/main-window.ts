@@ -1,10 +1,8 @@
-import { readFile } from 'node:fs/promises'
-import path from 'node:path'
 import type { AppWindow, DesktopPlatform, Tray } from '../platform'
 import type { PanelWindows } from './panel-windows'
 
 interface MainWindowDeps {
-  platform: Pick<DesktopPlatform, 'openWindow' | 'paths'>
+  platform: Pick<DesktopPlatform, 'openWindow'>
   tray: Pick<Tray, 'shown'>
   panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
@@ -30,7 +28,7 @@ export const createWindow = async ({
     height: 820,
     background: '#ffffff',
     hidden,
-    script: await readFile(path.join(platform.paths.resources, 'ui/first-screen.js'), 'utf8'),
+    script: 'globalThis.pelmoriaMainWindow = true',
   })
   window.onClose(() => {
     void panels.closeAll()
