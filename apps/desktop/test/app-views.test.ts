@@ -128,3 +128,14 @@ test('a view opens one link for a click, and neither links nor words without one
   expect(await app.page.evaluate('opened')).toEqual(['https://shop.example/0'])
   expect(await app.messageBox().inputValue()).toBe('')
 })
+
+test('a view cannot keep the engine or the window busy with requests for large documents', async () => {
+  const view = await open(`<p></p><script>${TALK}
+    let renders = 0
+    addEventListener('message', ({ data }) => data.type === 'pelmoria-app:render' && renders++)
+    tell({ source: 'pelmoria-app', type: 'ready' })
+    Promise.all(Array.from({ length: 40 }, () => ask('resources/read', { uri: 'ui://shop/basket' }))).then((answers) =>
+      document.querySelector('p').append(answers.filter(({ code }) => !code).length + ' read, ' + renders + ' rendered'))
+  </script>`)
+  await view.getByText('30 read, 0 rendered').waitFor()
+})

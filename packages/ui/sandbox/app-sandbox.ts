@@ -17,14 +17,13 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
   }
 }
 
-const post = (message: object) => postToHost({ ...message, source: 'pelmoria-app' })
-
 /**
  * Views post their messages to `parent`, and accept only those whose source is `parent`. This replaces it by an object
  * that sends over our port, since the window reads nothing else.
  */
 const replaceParent = () => {
-  const substitute = { postMessage: post }
+  // Without a `source`: a view that said "ready" again and again would get its whole document each time.
+  const substitute = { postMessage: (message: object) => postToHost({ ...message, source: undefined }) }
   const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'source') as { get(): unknown }
   Object.defineProperty(MessageEvent.prototype, 'source', {
     get() {
@@ -57,4 +56,4 @@ addEventListener('message', ({ source, data }) => {
 
 // Not earlier: a second load event tells the chat that the view has navigated away, and this page's own load is the
 // first.
-addEventListener('load', () => post({ type: 'ready' }), { once: true })
+addEventListener('load', () => postToHost({ source: 'pelmoria-app', type: 'ready' }), { once: true })

@@ -36,6 +36,8 @@ export const ViewFrame = ({
 }: ViewFrameProps) => {
   const frame = useRef<ForeignPageRef>(null)
   const [calls] = useState(() => new CallLimit())
+  /** Each read may bring megabytes. Hundreds at once would hold up all other calls to the engine for seconds. */
+  const [reads] = useState(() => new CallLimit())
   const [height, setHeight] = useState(START_HEIGHT)
   const { server } = card
 
@@ -51,7 +53,10 @@ export const ViewFrame = ({
         const { result } = await client.call('app.call', { sessionKey, server, tool, arguments: args })
         return result
       },
-      readResource: (uri: string) => client.call('app.resource', { sessionKey, server, uri }),
+      readResource: async (uri: string) => {
+        if (!reads.tryAcquire()) throw new Error(APP_FRAME_COPY.tooMany)
+        return client.call('app.resource', { sessionKey, server, uri })
+      },
       openLink: (address: string) => {
         if (!onOpenLink?.(address)) window.open(address, '_blank', 'noopener,noreferrer')
       },

@@ -40,7 +40,7 @@ export interface ViewHost {
   setHeight(height: number): void
 }
 
-/** Limits how many tools a view may call within a minute. */
+/** Limits how many tools a view may call within a minute, or how many resources it may read. */
 export class CallLimit {
   #calls: number[] = []
 
