@@ -215,6 +215,43 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
   await expect.poll(() => app.called('slides.batch').length).toBe(3)
 })
 
+test('an element that is aligned right after a drag or a nudge keeps that move on the other axis', async () => {
+  const { answers, deck } = await withDecks(app)
+  const { 'slides.edit': edit } = answers as Required<typeof answers>
+  answers['slides.edit'] = async (params) => {
+    await setTimeout(500)
+    return edit(params)
+  }
+  const page = await app.open(answers)
+  const stage = stageOf(page)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '편집']) await app.button(name).click()
+  await uncovered(page)
+  await stage.inMode('edit')
+  await stage.click('h1')
+  await app.button('배치').click()
+  const file = path.join(deck.dir, '01.html')
+  const moved = () =>
+    /<h1[^>]*translate: (-?\d+)px (-?\d+)px/.exec(readFileSync(file, 'utf8'))?.slice(1).map(Number)
+
+  await stage.drag('h1', 0, 90)
+  await app.button('왼쪽 맞춤').click()
+  await expect.poll(() => moved()?.[0]).toBeLessThan(0)
+  const [x = 0, y = 0] = moved() ?? []
+  expect(y).toBeGreaterThan(70) // It may have snapped to a line.
+
+  await uncovered(page)
+  const shownX = async () => Math.abs(Number(await page.getByRole('spinbutton', { name: 'X' }).inputValue()))
+  await expect.poll(shownX).toBeLessThan(1)
+  await app.button('위쪽 맞춤').evaluate((align: HTMLElement) => {
+    // In one task, so that the move by key is certain to be unsaved when the button is clicked.
+    align.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey: true, bubbles: true }))
+    align.click()
+  })
+  await expect.poll(() => moved()?.[1]).toBeLessThan(0)
+  expect(moved()?.[0]).toBe(x + 10)
+})
+
 test('words being typed stay open while the ones before them are refused, since the agent has changed the slide', async () => {
   const { answers, deck } = await withDecks(app)
   const file = path.join(deck.dir, '02.html')

@@ -39,12 +39,12 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
   const onMessage = (from: DesignFrame, message: DesignMessage): boolean => {
     if (!active) return false
     if (message.type === 'key') onKey(message.key, message.shift)
-    else if (message.type !== 'edit') return editing.onMessage(from, message)
-    else if ('text' in message.edit) {
+    else if (message.type !== 'edit' || !('text' in message.edit)) return editing.onMessage(from, message)
+    else {
       // A batch from a device cannot contain text edits, so write the pending move first and the text after it.
       editing.flush()
       editing.redrawUnless(writes.edit(from, message.at, message.edit))
-    } else editing.write(from, [{ at: message.at, edit: message.edit }])
+    }
     return true
   }
 

@@ -1,5 +1,5 @@
 import type { DesignEdit, DesignFrame, SelectionItem } from '@pelmoria/contract'
-import { afterMoves, type SelectionChange } from '../props'
+import { afterMoves, moveEdits, type SelectionChange } from '../props'
 
 /**
  * The changes that the properties panel makes to one selection. The editor writes them one by one, each after the
@@ -29,6 +29,11 @@ export class SelectionChanges {
   /** Must get every edit that moves elements: a later change may be made before they are measured again. */
   applyMoves(page: DesignFrame, edits: readonly DesignEdit[]): void {
     if (page.html === this.page.html) this.items = afterMoves(this.items, edits)
+  }
+
+  /** The arrow keys have moved the elements. That is written later. */
+  nudge(dx: number, dy: number): void {
+    this.items = afterMoves(this.items, moveEdits(this.items, dx, dy))
   }
 
   add(change: SelectionChange): void {

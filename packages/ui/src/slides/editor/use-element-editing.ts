@@ -111,7 +111,6 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
         if (latest.current.ready && !writer.writing) changes?.writeNext()
       },
     },
-    write: writer.write,
     flush,
     redrawUnless,
     clear: () => setSelection(nothingOn(page)),
@@ -124,13 +123,14 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
       const step = shift ? SHIFT_STEP : 1
       const [dx, dy] = [direction[0] * step, direction[1] * step]
       writer.nudge(page, items, dx, dy)
+      changes?.nudge(dx, dy)
       setNudge(({ seq }) => ({ seq: seq + 1, dx, dy }))
       return true
     },
 
     /**
-     * Handles a message of the frame that shows the version `from`; returns whether it did. A single edit is accepted
-     * only when it can be written together with a pending move of the same version.
+     * Handles a message of the frame that shows the version `from`; returns whether it did. Typed text is accepted only
+     * when it can be written together with a pending move of the same version.
      */
     onMessage(from: DesignFrame, message: DesignMessage): boolean {
       if (message.type === 'selection') {
@@ -149,7 +149,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
         if (isSame && !writer.writing) changes.writeNext()
       } else if (message.type === 'edits') {
         if (on) writer.write(from, message.items)
-      } else if (message.type === 'edit' && writer.nudging && from === page)
+      } else if (message.type === 'edit' && (!('text' in message.edit) || (writer.nudging && from === page)))
         writer.write(from, [{ at: message.at, edit: message.edit }])
       else return false
       return true
