@@ -113,6 +113,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
           onMessage(...open.handleLastMessage(cover.page, message))
         else if (canGoBack && message.type === 'busy' && message.busy) {
           setUncovered(undefined)
+          setStarted(undefined) // The version gets a new frame when it is drawn again.
           open.goBack()
           onMessage(cover.page, message)
         } else if (leaving && message.type === 'left') uncover()
