@@ -18,7 +18,7 @@ if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXP
   field.focus()
   // Not on the field itself, which leaves this screen when the application takes over.
   screen.addEventListener('input', () => localStorage.setItem(DRAFT, JSON.stringify(field.value)))
-  screen.addEventListener('beforeinput', (event) => {
-    if (event.inputType === 'insertLineBreak') event.preventDefault() // Enter, but nothing can be sent yet
+  screen.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.shiftKey) event.preventDefault() // nothing can be sent yet
   })
 }
