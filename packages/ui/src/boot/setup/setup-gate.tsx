@@ -54,8 +54,9 @@ export const SetupGate = ({ client, shell, children }: Props) => {
   )
 }
 
+/** Takes no room in the page, whose empty parts would otherwise receive the presses on the first screen's field. */
 const Checking = () => (
-  <main className="pointer-events-none flex h-dvh">
+  <main className="pointer-events-none fixed inset-0 flex">
     <LoadingState>{BOOT_COPY.checking}</LoadingState>
   </main>
 )
