@@ -34,6 +34,16 @@ export interface PageHost {
 const MESSAGES_AT_ONCE = 1000
 const MESSAGES_PER_MS = 0.3
 
+/**
+ * The browser copies a message before the window can refuse it, and a large one holds the window meanwhile. A page whose
+ * message comes right after such a pause may have caused it; after the third within a minute it counts as the cause.
+ */
+const PAUSE_MS = 500
+const PAUSES_AT_ONCE = 2
+const PAUSES_PER_MS = 1 / 60_000
+/** How long after the pause its message may come. */
+const RIGHT_AFTER_MS = 20
+
 const PING_MS = 4000
 /**
  * After so many missed pings the person is told. A page full of large scripts may be busy for some seconds as it opens.
@@ -47,6 +57,8 @@ export class ForeignPage {
   readonly #frame = document.createElement('iframe')
   readonly #acts = new FrameActs()
   readonly #messages = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
+  readonly #pauses = new RateLimit(PAUSES_AT_ONCE, PAUSES_PER_MS)
+  #messageAt = 0
   /** Leads to our own script in the page (sandbox/host.ts). Foreign scripts cannot reach it. */
   #port: MessagePort | undefined
   #missed = 0
@@ -143,10 +155,17 @@ export class ForeignPage {
 
   /** Handles what the page, or a frame inside it, has sent to the window. */
   handleMessage(event: MessageEvent): void {
+    this.#messageAt = performance.now()
     if (this.#floods() || !this.isIn(event.source as Window)) return
     // `data` is never read: that would unpack it, and a single message may hold millions of objects.
     const [port] = event.ports
     if (port) this.#connect(port)
+  }
+
+  /** The window has stood still until `end`. */
+  suspect(end: number): void {
+    const after = this.#messageAt - end
+    if (after >= 0 && after < RIGHT_AFTER_MS && this.#pauses.isExceededBy(1)) this.#stop('floods')
   }
 
   #connect(port: MessagePort): void {
@@ -242,6 +261,14 @@ const watch = () => {
     addEventListener(type, () => each((page) => page.leave()), capture)
   guardTyping(() => [...pages].some((page) => page.tookFocusUninvited), signal)
   const pings = setInterval(() => each((page) => page.ping()), PING_MS)
-  signal.addEventListener('abort', () => clearInterval(pings))
+  const pauses = new PerformanceObserver((tasks) => {
+    for (const { startTime, duration } of tasks.getEntries())
+      if (duration > PAUSE_MS) each((page) => page.suspect(startTime + duration))
+  })
+  pauses.observe({ type: 'longtask' })
+  signal.addEventListener('abort', () => {
+    clearInterval(pings)
+    pauses.disconnect()
+  })
   return watching
 }
