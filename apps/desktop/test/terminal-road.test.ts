@@ -164,7 +164,7 @@ test('the agent and a run button type into the main shell, also after it was kil
   await shows(/ready> picked$/)
   // A program that reads the mouse gets these clicks. They do not paste as well, since the program would read the text
   // as keys.
-  await page.keyboard.press('Control+c')
+  await page.keyboard.press('Control+u') // On a busy PC the shell may miss Ctrl+C right after a paste.
   await enter(String.raw`clear; printf '\e[?1000hmouse'; cat; printf '\e[?1000l'`)
   await shows(/^mouse$/)
   for (const button of ['middle', 'right', 'right'] as const) {
