@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type ButtonSize, type ButtonVariant, buttonClass } from './button-class'
 import { labelKey } from './label-key'
 import { BASE_MOTION, motionOk } from './motion'
@@ -49,40 +49,24 @@ export const Button = ({
   )
 }
 
-/** The width of each button on screen. */
-const widths = new WeakMap<Element, number>()
-let observer: ResizeObserver | undefined
-
-/**
- * Keeps the button's width in `widths`. Reading it after each render would make the browser lay out the page once more for
- * every new button, and an observer for each would take as long.
- */
-const observeWidth = (button: Element) => {
-  observer ??= new ResizeObserver((entries) => {
-    for (const { target, borderBoxSize } of entries) widths.set(target, borderBoxSize[0]?.inlineSize ?? 0)
-  })
-  observer.observe(button)
-  return () => observer?.unobserve(button)
-}
-
 /** Animates the button from its old width to the new one when the label changes. */
 const useSmoothWidth = (key: string) => {
   const content = useRef<HTMLSpanElement>(null)
+  const settled = useRef(0)
   const move = useRef<Animation>(undefined)
 
-  useEffect(() => {
-    const button = content.current?.parentElement
-    return button ? observeWidth(button) : undefined
-  }, [])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the label decides when to animate
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the label decides when to measure
   useLayoutEffect(() => {
     const button = content.current?.parentElement
-    const from = button && widths.get(button)
-    if (!from || !motionOk()) return
+    if (!button) return
+    // The computed width keeps fractions and ignores the scale of a pressed button.
+    const width = () => Number.parseFloat(getComputedStyle(button).width) || 0
+
+    const from = move.current?.playState === 'running' ? width() : settled.current
     move.current?.cancel()
-    const to = Number.parseFloat(getComputedStyle(button).width) // ignores the scale of a pressed button
-    if (Math.abs(to - from) >= 0.5) {
+    const to = width()
+    settled.current = to
+    if (from && to && from !== to && motionOk()) {
       move.current = button.animate({ width: [`${from}px`, `${to}px`] }, BASE_MOTION)
     }
   }, [key])
