@@ -4,7 +4,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { openWithAgent, startWithAgent } from './support/agent-application'
 import { KEYBOARD_NEEDS, startKoreanKeyboard } from './support/korean-keyboard'
@@ -20,6 +20,12 @@ const openKeyboard = async (home: string) => {
   onTestFinished(() => void keyboard.close())
   return { screen, env: { ...keyboard.env, SHELL: '/bin/bash', LC_ALL: 'C.UTF-8' } }
 }
+
+const sentFrom = (page: Page) =>
+  page.evaluate<string[]>(
+    `pelmoria.call('zun.history', {}).then(({ messages }) =>
+      messages.filter(({ role }) => role === 'user').map(({ text }) => text))`,
+  )
 
 test('no syllable is lost, doubled or written elsewhere', async () => {
   const home = tempFolder()
@@ -50,11 +56,7 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
     await click(target)
     await hasFocus(field)
   }
-  const sent = () =>
-    page.evaluate<string[]>(
-      `pelmoria.call('zun.history', {}).then(({ messages }) =>
-        messages.filter(({ role }) => role === 'user').map(({ text }) => text))`,
-    )
+  const sent = () => sentFrom(page)
 
   // The message box.
   await enter(box)
@@ -122,19 +124,33 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
   await expect.poll(() => text.innerText()).toBe('빵갑\n\n노')
 })
 
-test('a message begun while the application loads goes on in the chat', async () => {
+test('the message box can be used while the application loads', async () => {
   const home = tempFolder()
   const { screen, env } = await openKeyboard(home)
-  const first = await startWithAgent(home, {}, { screen, env })
-  await first.application.numberFrom(`document.querySelector('[data-composer] textarea') && 1`)
-  await first.application.end('SIGTERM')
-  await first.model.close()
+  const start = async () => {
+    const { application, close } = await startWithAgent(home, {}, { screen, env })
+    onTestFinished(close)
+    return application
+  }
+  const first = await start()
+  await first.numberFrom(`document.querySelector('[data-composer] textarea') && 1`)
+  await first.end('SIGTERM')
 
-  const { application, close } = await startWithAgent(home, {}, { screen, env })
-  onTestFinished(close)
-  await application.numberFrom(`document.hasFocus() && document.querySelector('#composer:focus') && 1`)
+  // What is being written goes on in the chat.
+  const second = await start()
+  const inFocus = `document.hasFocus() && document.querySelector('#composer:focus') && 1`
+  await second.numberFrom(inFocus)
   screen.press(...'gksrmf'.repeat(5))
-  const page = await application.page()
-  const box = page.locator('[data-composer]').getByRole('textbox', { name: '메시지 입력' })
+  const box = (await second.page()).locator('[data-composer]').getByRole('textbox', { name: '메시지 입력' })
   await expect.poll(() => box.inputValue()).toBe('한글'.repeat(5))
+  await second.end('SIGTERM')
+
+  // What was sent before there was a chat is sent by it.
+  const third = await start()
+  await third.numberFrom(inFocus)
+  process.kill(Number(third.pid), 'SIGSTOP')
+  screen.press('Return')
+  process.kill(Number(third.pid), 'SIGCONT')
+  const page = await third.page()
+  await expect.poll(() => sentFrom(page)).toEqual(['한글'.repeat(5)])
 })

@@ -1,5 +1,6 @@
 // Shows the message box that is part of the page itself, so that the person can write while the application loads. This
 // is a file of its own, since the application's code comes later.
+import { isComposing } from '../kit/composing'
 import { DRAFT, EXPECTED } from './names'
 
 declare global {
@@ -17,8 +18,13 @@ if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXP
   field.value = JSON.parse(localStorage.getItem(DRAFT) ?? '""')
   field.focus()
   // Not on the field itself, which leaves this screen when the application takes over.
-  screen.addEventListener('input', () => localStorage.setItem(DRAFT, JSON.stringify(field.value)))
+  screen.addEventListener('input', () => {
+    delete field.dataset.sent // the person writes on
+    localStorage.setItem(DRAFT, JSON.stringify(field.value))
+  })
   screen.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.shiftKey) event.preventDefault() // nothing can be sent yet
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    event.preventDefault()
+    field.dataset.sent = '' // the chat will send it
   })
 }

@@ -19,4 +19,4 @@ export const ignoreComposingKeys = (): void => {
 const stopComposing = (event: Event) => isComposing(event as KeyboardEvent) && event.stopPropagation()
 
 /** The key that begins or ends a composition may have `isComposing` false; key code 229 still identifies it. */
-const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229
+export const isComposing = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229

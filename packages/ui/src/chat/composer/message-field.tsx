@@ -1,4 +1,4 @@
-import { type ComponentProps, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { takeFirstField } from '../../first-screen'
 
 type Props = Omit<ComponentProps<'div'>, 'ref' | 'children'> & {
@@ -36,6 +36,13 @@ export const MessageField = ({ ref, value, attributes, ...events }: Props) => {
   useLayoutEffect(() => {
     if (ref.current && ref.current.value !== value) ref.current.value = value
   }, [ref, value])
+
+  // Enter was pressed before there was a chat that could send the message.
+  useEffect(() => {
+    if (ref.current?.dataset.sent === undefined) return
+    delete ref.current.dataset.sent
+    ref.current.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  }, [ref])
 
   return <div {...events} ref={place} className="contents" />
 }
