@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { type ButtonSize, type ButtonVariant, buttonClass } from './button-class'
 import { labelKey } from './label-key'
 import { BASE_MOTION, motionOk } from './motion'
@@ -27,9 +27,11 @@ export const Button = ({
 }: ButtonProps) => {
   const busy = loading !== undefined && loading !== null && loading !== false
   const key = busy ? `…${labelKey(loading)}` : labelKey(children)
-  const [label, setLabel] = useState({ key, changed: false })
-  if (label.key !== key) setLabel({ key, changed: true })
-  const content = useSmoothWidth(key)
+  const content = useRef<HTMLSpanElement>(null)
+  const [label, setLabel] = useState<Label>({ key })
+  // Measure here, where the page still shows the old label: measuring every new button would cost an extra layout.
+  if (label.key !== key) setLabel({ key, widthBefore: widthAround(content) })
+  useSmoothWidth(content, label)
   useFocusWhenEnabled(content, disabled || busy)
 
   return (
@@ -41,7 +43,12 @@ export const Button = ({
       disabled={disabled || busy}
       aria-busy={busy || undefined}
     >
-      <span key={key} ref={content} className="button-label" data-changed={label.changed || undefined}>
+      <span
+        key={key}
+        ref={content}
+        className="button-label"
+        data-changed={label.widthBefore !== undefined || undefined}
+      >
         {busy && <Spinner />}
         {busy ? loading : children}
       </span>
@@ -49,27 +56,27 @@ export const Button = ({
   )
 }
 
+type Label = {
+  key: string
+  /** The button's width with the previous label; undefined for its first label. */
+  widthBefore?: number
+}
+
+/** The width of the button around the label: with fractions, and without the scale of a pressed button. */
+const widthAround = ({ current }: RefObject<HTMLElement | null>): number =>
+  (current?.parentElement && Number.parseFloat(getComputedStyle(current.parentElement).width)) || 0
+
 /** Animates the button from its old width to the new one when the label changes. */
-const useSmoothWidth = (key: string) => {
-  const content = useRef<HTMLSpanElement>(null)
-  const settled = useRef(0)
+const useSmoothWidth = (content: RefObject<HTMLElement | null>, label: Label) => {
   const move = useRef<Animation>(undefined)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the label decides when to measure
   useLayoutEffect(() => {
-    const button = content.current?.parentElement
-    if (!button) return
-    // The computed width keeps fractions and ignores the scale of a pressed button.
-    const width = () => Number.parseFloat(getComputedStyle(button).width) || 0
-
-    const from = move.current?.playState === 'running' ? width() : settled.current
+    const from = label.widthBefore
+    if (!from || !motionOk()) return
     move.current?.cancel()
-    const to = width()
-    settled.current = to
-    if (from && to && from !== to && motionOk()) {
-      move.current = button.animate({ width: [`${from}px`, `${to}px`] }, BASE_MOTION)
+    const to = widthAround(content)
+    if (to && from !== to) {
+      move.current = content.current?.parentElement?.animate({ width: [`${from}px`, `${to}px`] }, BASE_MOTION)
     }
-  }, [key])
-
-  return content
+  }, [content, label])
 }
