@@ -1,4 +1,4 @@
-import { applicationDataFolder } from './platform'
+import { applicationDataFolder } from './platform/os/person-folders'
 
 /** Also the name of the data folder, so it must never change. */
 const APPLICATION_NAME = 'pelmoria-next'

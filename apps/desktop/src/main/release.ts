@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
-import type { DesktopPlatform } from './platform'
 
 /** The settings that `npm run package` writes into a release. */
 export interface Release {
@@ -22,5 +21,5 @@ export const readRelease = (resources: string): Release | undefined => {
 }
 
 /** The script that starts this build. A release is in versions/VERSION/resources, below its launcher. */
-export const executableOf = ({ packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>): string =>
-  path.resolve(paths.resources, packaged ? '../../../pelmoria.mjs' : 'main.mjs')
+export const executableOf = (resources: string, packaged: boolean): string =>
+  path.resolve(resources, packaged ? '../../../pelmoria.mjs' : 'main.mjs')

@@ -41,7 +41,8 @@ export class Shell {
 
   /** The script that starts this build. */
   get exe(): string {
-    return executableOf(this.platform)
+    const { packaged, paths } = this.platform
+    return executableOf(paths.resources, packaged)
   }
 
   /** True once a newer build was asked to replace this one. */

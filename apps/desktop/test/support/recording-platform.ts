@@ -110,7 +110,6 @@ export class RecordingPlatform implements DesktopPlatform {
     if (this.startFails) throw this.startFails
     this.started = options
   }
-  readonly spawned = Promise.resolve()
   readonly quit = this.quitSequence.quit
   readonly onBeforeQuit = this.quitSequence.onBeforeQuit
   readonly onWillQuit = this.quitSequence.onWillQuit

@@ -18,8 +18,9 @@ import type {
   Tray,
 } from './desktop-platform'
 import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
+import { EarlyStart } from './early-start'
 import type { OffscreenPage } from './offscreen'
-import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
+import type { InstanceLock } from './os/instance-lock'
 import { keychainSealer } from './os/keychain-sealer'
 import { LinuxNotices } from './os/linux-notices'
 import { watchLinuxSleep } from './os/linux-power'
@@ -28,7 +29,7 @@ import { setMacApplicationHidden } from './os/mac-application'
 import { NativeWindows, windowSystem } from './os/native-windows'
 import { openExternal, openPath, showInFolder } from './os/openers'
 import { downloadsFolder } from './os/person-folders'
-import { startSuccessor, waitForPredecessor } from './os/relaunch'
+import { startSuccessor } from './os/relaunch'
 import { scriptTray } from './os/script-tray'
 import { chooseFolder, chooseSavePath } from './os/system-dialogs'
 import { trayScript } from './os/tray-scripts'
@@ -41,12 +42,18 @@ const RECOVERIES = 3
 interface PlatformWorld {
   env?: NodeJS.ProcessEnv
   exit?: () => void
+  /** What has already been started with the same data folder. */
+  early?: EarlyStart
 }
 
 /** The platform on an installed Chromium-family browser, which draws the windows. */
 export function createDesktopPlatform<Data>(
   setup: PlatformSetup<Data>,
-  { env = process.env, exit = () => process.exit() }: PlatformWorld = {},
+  {
+    env = process.env,
+    exit = () => process.exit(),
+    early = new EarlyStart(setup.data, env),
+  }: PlatformWorld = {},
 ): DesktopPlatform {
   const channels = new ChannelTable()
   const windows = new Set<BrowserWindow>()
@@ -68,7 +75,7 @@ export function createDesktopPlatform<Data>(
     app: setup,
     pages: setup.pages,
     connectOrigin: setup.connectOrigin,
-    profile: path.join(setup.data, 'browser'),
+    launcher: early.launcher,
     env,
     onProcessGone: processListeners.emit,
     onStarted: () => activate(),
@@ -218,7 +225,6 @@ export function createDesktopPlatform<Data>(
       }
       return started
     },
-    spawned: host.spawned,
     quit: quitSequence.quit,
     onBeforeQuit: quitSequence.onBeforeQuit,
     onWillQuit: quitSequence.onWillQuit,
@@ -226,8 +232,7 @@ export function createDesktopPlatform<Data>(
       successor = [exe, args]
     },
     takeInstanceLock: async (me, onSecond) => {
-      await waitForPredecessor(env)
-      lock = await takeInstanceLock(setup.data, me, onSecond)
+      lock = await early.takeLock(me, onSecond)
       return lock !== undefined
     },
 

@@ -18,8 +18,6 @@ export interface DesktopPlatform {
 
   /** Starts the page server and the browser. Needs only the instance lock, so the engine can start meanwhile. */
   start(options: { headless: boolean }): Promise<void>
-  /** Resolves when `start` has launched the browser's process, which then starts up by itself. */
-  readonly spawned: Promise<void>
   /**
    * Runs the `onBeforeQuit` work, closes the windows, runs the `onWillQuit` work and ends the process with
    * `process.exitCode`. A signal, or "quit" in the browser's own menu, begins the same sequence.

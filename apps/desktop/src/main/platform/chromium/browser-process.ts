@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
-import { PAGE_HOSTS } from './installed-app'
+import { PAGE_HOSTS } from './page-hosts'
 
 export interface BrowserOptions {
   program: string

@@ -4,16 +4,8 @@ import path from 'node:path'
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import type { Session } from './devtools'
 import { NOTICE_ORIGIN } from './notice-page'
+import { type AppKind, PAGE_HOSTS } from './page-hosts'
 import type { MadeFile } from './page-server'
-
-/** All windows of an app have the same kind of frame, so floating windows have an app of their own. */
-export type AppKind = 'framed' | 'frameless'
-
-/** The host names from which the apps are installed. They never change, unlike the port that they lead to. */
-export const PAGE_HOSTS: Record<AppKind, string> = {
-  framed: 'ui.pelmoria.localhost',
-  frameless: 'small.pelmoria.localhost',
-}
 
 const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless: 'pelmoria-small-app-id' }
 

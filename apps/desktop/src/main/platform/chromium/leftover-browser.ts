@@ -2,7 +2,6 @@
 import { readFile, readlink, rm, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import path from 'node:path'
-import { mayBeAway } from '@pelmoria/engine/basics'
 
 const pidFile = (profile: string): string => path.join(profile, 'pelmoria-browser-pid')
 
@@ -15,8 +14,9 @@ const lockOf = (profile: string): string => path.join(profile, 'SingletonLock')
  */
 export const removeForeignLock = async (profile: string): Promise<void> => {
   const holder = await readlink(lockOf(profile)).catch(() => undefined)
-  if (!holder || holder.replace(/-\d+$/, '') === hostname() || mayBeAway(profile)) return
-  await rm(lockOf(profile), { force: true })
+  if (!holder || holder.replace(/-\d+$/, '') === hostname()) return
+  const { mayBeAway } = await import('@pelmoria/engine/basics') // imported here because it would delay the browser
+  if (!mayBeAway(profile)) await rm(lockOf(profile), { force: true })
 }
 
 /** Saves the process id of the browser that this start has launched. */

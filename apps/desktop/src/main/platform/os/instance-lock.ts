@@ -1,4 +1,3 @@
-import { createHash, randomUUID } from 'node:crypto'
 import { link, mkdir, rmdir, stat, unlink } from 'node:fs/promises'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import path from 'node:path'
@@ -44,6 +43,7 @@ export async function takeInstanceLock(
  */
 async function lockPlace(data: string): Promise<string> {
   if (process.platform === 'win32') {
+    const { createHash } = await import('node:crypto') // imported here because it is slow to load
     return `\\\\.\\pipe\\pelmoria-${createHash('sha256').update(data.toLowerCase()).digest('hex')}`
   }
   const folder = path.join(data, 'instance')
@@ -103,7 +103,7 @@ async function claim(server: Server, place: string): Promise<boolean> {
   const windows = process.platform === 'win32'
   // The socket file is moved to its path only once it listens. So a socket there that refuses a connection belongs to a
   // dead process.
-  const name = windows ? place : path.join(path.dirname(place), randomUUID().slice(0, 8))
+  const name = windows ? place : path.join(path.dirname(place), Math.random().toString(36).slice(2, 10))
   try {
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject)

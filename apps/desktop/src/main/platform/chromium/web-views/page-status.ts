@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { originOf, type PageQuestion } from '@pelmoria/contract'
 import { Listeners } from '@pelmoria/engine/basics'
 import type { PageEvent } from '../../web-views'
-import { PAGE_HOSTS } from '../installed-app'
+import { PAGE_HOSTS } from '../page-hosts'
 import { LEAVE_QUESTION, TITLE_BINDING } from './site-guard'
 import type { Surface } from './surface'
 

@@ -1,6 +1,6 @@
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import type { Session } from '../devtools'
-import { PAGE_HOSTS } from '../installed-app'
+import { PAGE_HOSTS } from '../page-hosts'
 
 const REFUSED = [
   'camera',
