@@ -19,12 +19,14 @@ if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXP
   field.focus()
   // Not on the field itself, which leaves this screen when the application takes over.
   screen.addEventListener('input', () => {
-    delete field.dataset.sent // the person writes on
+    delete field.dataset.toSend // the text has changed since Enter was pressed
     localStorage.setItem(DRAFT, JSON.stringify(field.value))
   })
   screen.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
-    field.dataset.sent = '' // the chat will send it
+    // The key may be held down since it started the application. Only the chat knows what a "/" command stands for.
+    if (event.repeat || field.value.trimStart().startsWith('/')) return
+    field.dataset.toSend = '' // for `MessageField`
   })
 }

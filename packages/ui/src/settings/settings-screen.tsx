@@ -16,8 +16,8 @@ const Card = memo(({ section: { body: Body }, ...props }: SectionProps & { secti
 ))
 
 /**
- * The cards below the window follow one by one. React finishes a transition before it renders answers that have arrived,
- * so a single transition for all of them would delay the content of the first cards.
+ * Draws the first cards at once, and the others one by one. React finishes a transition before it renders the engine's
+ * answers, so a single transition for all the others would delay the content of the first cards.
  */
 const Cards = ({ sections, ...props }: SectionProps & { sections: readonly SettingsSection[] }) => {
   const [drawn, setDrawn] = useState(DRAWN_FIRST)

@@ -37,10 +37,10 @@ export const MessageField = ({ ref, value, attributes, ...events }: Props) => {
     if (ref.current && ref.current.value !== value) ref.current.value = value
   }, [ref, value])
 
-  // Enter was pressed before there was a chat that could send the message.
+  // Enter was pressed in the first screen, before there was a chat that could send the message.
   useEffect(() => {
-    if (ref.current?.dataset.sent === undefined) return
-    delete ref.current.dataset.sent
+    if (ref.current?.dataset.toSend === undefined) return
+    delete ref.current.dataset.toSend
     ref.current.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   }, [ref])
 

@@ -1,0 +1,37 @@
+// The message box that is there before the application has loaded.
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { MODS, modAnswers } from './support/mod-answers'
+
+const app = new ApplicationPage()
+
+const AS_AFTER_A_CHAT = `
+  globalThis.pelmoriaMainWindow = true
+  localStorage.setItem('pelmoria.first-screen', '')`
+
+test.each<[what: string, text: string, held: boolean, sent: boolean]>([
+  ['sends a message', '안녕', false, true],
+  ['sends no draft if the key was held down before', '안녕', true, false],
+  ['sends no command, whose text only the chat knows', '/정리', false, false],
+])('Enter before there is a chat %s', async (_, text, held, sent) => {
+  let checked = () => {}
+  const check = new Promise<void>((resolve) => {
+    checked = resolve
+  })
+  const page = await app.open(
+    {
+      ...modAnswers([MODS.command]),
+      'setup.status': () => check.then(() => ({ ready: true, items: [], login: 'done' })),
+      'zun.send': () => ({ messageId: 'sent', files: 0 }),
+    },
+    { newPc: true, script: AS_AFTER_A_CHAT },
+  )
+  await page.locator('#composer:focus').fill(text)
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', autoRepeat: held })
+  checked()
+
+  await page.locator('[data-composer] textarea').waitFor()
+  await expect.poll(() => app.messageBox().inputValue()).toBe(sent ? '' : text)
+  await expect.poll(() => app.called('zun.send')).toEqual(sent ? [{ text }] : [])
+})
