@@ -2,6 +2,7 @@ import { fields } from '@pelmoria/contract'
 import { FrameActs } from './frame-acts'
 import { shelve } from './frame-shelf'
 import { guardTyping } from './guard-typing'
+import { keptPages } from './kept-pages'
 import { RateLimit } from './rate-limit'
 import { type SandboxPage, sandboxUrl } from './sandbox-url'
 
@@ -80,9 +81,9 @@ export class ForeignPage {
   /** Shows the page that was kept for this place, or else a new one. A box takes only one. */
   static open(box: HTMLElement, host: PageHost): ForeignPage {
     const { keptAs = '' } = host
-    const page = kept.get(keptAs)
-    if (!page) return new ForeignPage(box, host)
-    kept.delete(keptAs)
+    const page = keptPages.get(keptAs)
+    if (!(page instanceof ForeignPage)) return new ForeignPage(box, host)
+    keptPages.delete(keptAs)
     page.#show(box, host)
     return page
   }
@@ -103,7 +104,7 @@ export class ForeignPage {
     const { keptAs = '' } = this.host
     if (
       !keptAs ||
-      kept.has(keptAs) ||
+      keptPages.has(keptAs) ||
       !this.#acts.any ||
       this.#missed >= MISSED_PINGS ||
       !shelve(this.#frame)
@@ -114,9 +115,9 @@ export class ForeignPage {
     this.leave()
     const end = () => this.end()
     this.host = { ...this.host, isLive: () => false, onLeft: end, onTrouble: (kind) => kind && end() }
-    kept.set(keptAs, this)
-    const [oldest] = kept.values()
-    if (oldest && kept.size > MOST_KEPT) oldest.end()
+    keptPages.set(keptAs, this)
+    const [oldest] = keptPages.values()
+    if (oldest && keptPages.size > MOST_KEPT) oldest.end()
   }
 
   end(): void {
@@ -124,7 +125,7 @@ export class ForeignPage {
     this.#port?.close()
     pages.delete(this)
     const { keptAs = '' } = this.host
-    if (kept.get(keptAs) === this) kept.delete(keptAs)
+    if (keptPages.get(keptAs) === this) keptPages.delete(keptAs)
     if (pages.size > 0) return
     watching?.abort()
     watching = undefined
@@ -232,14 +233,7 @@ const REPORT_ACTS = new Set<SandboxPage>(['ui-sandbox', 'mod-sandbox', 'app-sand
 const pages = new Set<ForeignPage>()
 let watching: AbortController | undefined
 
-/** Pages whose box has gone and which may be shown again, by `keptAs`. Each has a process of its own. */
-const kept = new Map<string, ForeignPage>()
 const MOST_KEPT = 3
-
-/** Ends the pages that are kept for places which begin so. */
-export const endKeptPages = (start: string): void => {
-  for (const [place, page] of kept) if (place.startsWith(start)) page.end()
-}
 
 const each = (act: (page: ForeignPage) => void) => {
   for (const page of pages) act(page)

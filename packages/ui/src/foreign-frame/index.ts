@@ -1,4 +1,4 @@
 export { ForeignFrame, type ForeignPageRef } from './foreign-frame'
-export { endKeptPages } from './foreign-page'
 export { consumeActivation } from './guard-typing'
+export { endKeptPages } from './kept-pages'
 export { sandboxUrl } from './sandbox-url'
