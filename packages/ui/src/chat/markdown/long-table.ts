@@ -14,7 +14,7 @@ const MOST_FILLED = 10_000
 /**
  * The size of a group of rows. It is larger than other pieces, since each group causes a new layout of the whole table.
  */
-const RUN_SIZE = 1500
+const RUN_SIZE = 600
 
 /** A heading or a sentence may be directly above a table. A list, a quote or a fence would contain the table. */
 const INTRO = String.raw`(?:(?:[\p{L}#]|\*\*)[^\n|]*\n)*`
