@@ -1,4 +1,5 @@
 // The chat in the application's page, with an engine that the test plays.
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Approval, ChatMessage, ConversationHistory } from '@pelmoria/contract'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -546,6 +547,28 @@ test('a request for a handoff note has a turn mark that leads to it', async () =
   await expect.poll(top).toBeLessThan(0)
   await button('인계 메모를 써 줘').click()
   await expect.poll(top, { timeout: 5000 }).toBeGreaterThan(56)
+})
+
+/** The value if it stays the same for a moment. */
+const settled = async (read: () => Promise<number>) => {
+  const value = await read()
+  await pause(300)
+  return (await read()) === value ? value : undefined
+}
+
+test('a turn mark leads to its message while long answers above it are being drawn', async () => {
+  const long = '긴 답의 한 문단\n\n'.repeat(300)
+  const messages = Array.from({ length: 40 }, (_, n) => [
+    said(`ask${n}`, `질문 ${n}.`),
+    said(`answer${n}`, n < 20 ? long : '답\n\n'.repeat(5), 'assistant'),
+  ]).flat()
+  const page = await open({ messages })
+  await page.getByText('질문 39.').last().waitFor()
+  const paragraphs = () => page.locator('.chat-markdown p').count()
+  await expect.poll(() => settled(paragraphs)).toBeDefined()
+  await button('질문 18.').click()
+  const top = () => page.locator('#msg-ask18').evaluate((ask) => Math.round(ask.getBoundingClientRect().top))
+  await expect.poll(() => settled(top), { timeout: 10_000 }).toBe(89)
 })
 
 test("the page's content policy lets pictures load from object addresses", async () => {

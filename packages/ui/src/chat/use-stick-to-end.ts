@@ -4,17 +4,25 @@ import { motionOk } from '../kit'
 /** Within this distance of the end, the reader counts as being there. */
 const NEAR_PX = 80
 
+/** The person may scroll with these. */
+const ACTIONS = ['wheel', 'pointerdown', 'keydown']
+
 /** Returns the new scroll position. */
 const scrollToEnd = (box: HTMLElement): number => {
   box.scrollTo(0, box.scrollHeight)
   return box.scrollTop
 }
 
+const scrollTo = (element: Element) =>
+  element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
+
 /** Keeps a scrolled column at its end while it grows, as long as the reader is there. */
 export const useStickToEnd = (nearPx = NEAR_PX) => {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
-  const reader = useRef({ atEnd: true, readsBack: false, travels: false, top: 0 })
+  const reader = useRef({ atEnd: true, readsBack: false, top: 0 })
+  /** The element that the view is scrolling to. */
+  const goal = useRef<Element>(undefined)
 
   const toEnd = () => {
     Object.assign(reader.current, { atEnd: true, readsBack: false })
@@ -28,8 +36,11 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     const left = box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
     // If the element is already in view at the end, nothing scrolls, and no "scrollend" would arrive.
     const isThere = box && left < 1 && element.getBoundingClientRect().top >= box.getBoundingClientRect().top
-    if (!isThere) Object.assign(reader.current, { atEnd: false, readsBack: true, travels: true })
-    element.scrollIntoView({ block: 'start', behavior: motionOk() ? 'smooth' : 'instant' })
+    if (!isThere) {
+      Object.assign(reader.current, { atEnd: false, readsBack: true })
+      goal.current = element
+    }
+    scrollTo(element)
   }
 
   useLayoutEffect(() => {
@@ -43,13 +54,16 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       const up = reader.current.top - top
       const movedUp = up >= 1 // a smaller difference is a rounding error at some zoom levels
       if (movedUp || up < 0) reader.current.top = top
-      if (reader.current.travels) return
+      if (goal.current) return
       if (box.scrollHeight - box.clientHeight - top <= nearPx)
         Object.assign(reader.current, { atEnd: true, readsBack: false })
       else if (movedUp) Object.assign(reader.current, { atEnd: false, readsBack: true })
     }
+    const forgetGoal = () => {
+      goal.current = undefined
+    }
     const arrived = () => {
-      reader.current.travels = false
+      forgetGoal()
       scrolled()
     }
     const sizes = new ResizeObserver(() => {
@@ -57,6 +71,8 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       if (content.matches(':active')) return
       // If the column became shorter, the browser has moved the reader up, who is still at the end.
       if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
+      // A long text that is still being drawn above the element has moved it.
+      else if (goal.current) scrollTo(goal.current)
     })
     // What the reader unfolds grows downwards, and the control that unfolds it must stay in place.
     const clicked = (event: Event) => {
@@ -67,11 +83,13 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     content.addEventListener('click', clicked)
     box.addEventListener('scroll', scrolled, { passive: true })
     box.addEventListener('scrollend', arrived, { passive: true })
+    for (const type of ACTIONS) box.addEventListener(type, forgetGoal, { passive: true })
     return () => {
       sizes.disconnect()
       content.removeEventListener('click', clicked)
       box.removeEventListener('scroll', scrolled)
       box.removeEventListener('scrollend', arrived)
+      for (const type of ACTIONS) box.removeEventListener(type, forgetGoal)
     }
   }, [nearPx])
 
