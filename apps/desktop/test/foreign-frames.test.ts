@@ -165,8 +165,10 @@ test('pages of all kinds in one window neither find nor reach each other, and no
   expect([reached, (await framesByKind(page)).size]).toEqual([[], KINDS.length])
 
   await page.evaluate(MEASURE)
+  // At most two of each kind: on a busy PC, a page is stopped when the window stands still for the third time.
   const attempts = {
-    view: ['top', 'parent', 'many'],
+    mod: ['top'],
+    view: ['parent', 'many'],
     card: ['ourScript'],
     design: ['top', 'ownPort'],
   } as const

@@ -39,7 +39,8 @@ export const startKoreanKeyboard = async (home: string, display: string) => {
     await pause(50)
   }
   return {
-    env: { ...desktop.env, GTK_IM_MODULE: 'ibus' },
+    // By default a busy computer can handle Enter after the first letter of the next syllable.
+    env: { ...desktop.env, GTK_IM_MODULE: 'ibus', IBUS_ENABLE_SYNC_MODE: '1' },
     close: () => {
       daemon.kill()
       return desktop.close()

@@ -35,11 +35,10 @@ const studio = (after?: { cwd: string; core: Core; providers: Providers }) => {
   /** Runs the film as an agent in the mode "all". Returns the approval card, if one appears. */
   const order = async (words: string) => {
     write(words)
-    const decision = check.canUseTool(RUN, { name: 'film' })
-    const card = vi.waitUntil(() => approvals.pending()[0])
-    const first = await Promise.race([card, decision])
-    if ('summary' in first) return first.summary
-    card.catch(() => {}) // no card appears
+    let isAllowed = false
+    void check.canUseTool(RUN, { name: 'film' }).then(() => (isAllowed = true))
+    const card = await vi.waitUntil(() => approvals.pending()[0] ?? isAllowed)
+    if (card !== true) return card.summary
     const { id } = await service.requests.run('a', { cwd, name: 'film' })
     await vi.waitFor(() => expect(service.runs.view(cwd, id)?.status).toBe('failed'))
     return undefined
