@@ -80,9 +80,9 @@ const settle = async () => {
   for (let i = 0; i < 20; i++) await settled()
 }
 
-const completed = (turn: object = {}): [string, object] => [
+const completed = (turn: object = {}, threadId = 't1'): [string, object] => [
   'turn/completed',
-  { threadId: 't1', turn: { id: 'u1', status: 'completed', items: [], ...turn } },
+  { threadId, turn: { id: 'u1', status: 'completed', items: [], ...turn } },
 ]
 const answered = (text: string) =>
   completed({ items: [{ type: 'agentMessage', text, phase: 'final_answer' }] })
@@ -315,6 +315,21 @@ describe('a turn', () => {
     await settle()
     expect(results()).toHaveLength(1)
   })
+})
+
+test('a sub-agent that outlasts the answer counts once, with its command, which may then outlast it', async () => {
+  const { child, events, say } = open()
+  child.send('one')
+  await settle()
+  const command = { threadId: 't2', item: { type: 'commandExecution', id: 'c1' } }
+  await say(['turn/started', { threadId: 't2', turn: { id: 'u2' } }], ['item/started', command], completed())
+  await say(completed({}, 't2'), ['item/completed', command])
+  expect(events.flatMap((event) => (event.kind === 'background' ? [event.ids] : []))).toEqual([
+    ['t2'],
+    ['c1'],
+    [],
+  ])
+  expect(events.at(-1)?.kind).toBe('idle')
 })
 
 describe('the stop button', () => {

@@ -194,7 +194,7 @@ class CodexChild implements AgentHandle {
   /** Stops the turn together with its sub-agents and commands, which Codex would leave running. */
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
-      if (this.commands.ids.length > 0) await this.commands.listed(threadId)
+      if (this.commands.ids().length > 0) await this.commands.listed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
       // Commands that an earlier turn left running, such as a web server, are spared. Those of sub-agents are not.
       await this.commands.end(threadId, this.isOwn(threadId) ? this.leftRunning : [])
@@ -206,10 +206,16 @@ class CodexChild implements AgentHandle {
   /** Updates what still runs after a turn of the main agent or of a sub-agent. */
   private onTurnCompleted(threadId: unknown, status: unknown): void {
     this.atWork.delete(threadId)
-    if (!this.isOwn(threadId)) this.removeLeftRunning(String(threadId))
+    if (!this.isOwn(threadId)) {
+      const left = this.commands.ids((thread) => thread === threadId)
+      this.replaceLeftRunning(String(threadId), left)
+      return
+    }
     // After a stop these commands and sub-agents are about to end, so they are not reported.
-    else if (status !== 'interrupted' || this.turn?.question)
-      this.reportLeftRunning([...this.commands.ids, ...[...this.atWork.keys()].map(String)])
+    if (status === 'interrupted' && !this.turn?.question) return
+    // The command of a working sub-agent is part of its work.
+    const left = this.commands.ids((thread) => !this.atWork.has(thread))
+    this.reportLeftRunning([...left, ...[...this.atWork.keys()].map(String)])
   }
 
   private onNotification(method: string, params: unknown): void {
@@ -252,11 +258,11 @@ class CodexChild implements AgentHandle {
     if (method === 'item/started') this.commands.add(id, threadId)
     if (method !== 'item/completed') return
     this.commands.delete(id)
-    this.removeLeftRunning(id)
+    this.replaceLeftRunning(id, [])
   }
 
-  private removeLeftRunning(id: string): void {
-    this.reportLeftRunning(this.leftRunning.filter((one) => one !== id))
+  private replaceLeftRunning(ended: string, left: string[]): void {
+    this.reportLeftRunning(this.leftRunning.flatMap((id) => (id === ended ? left : [id])))
   }
 
   /**

@@ -17,8 +17,8 @@ export class RunningCommands {
 
   constructor(private readonly codex: RpcProgram) {}
 
-  get ids(): string[] {
-    return [...this.threads.keys()]
+  ids(isThread: (threadId: unknown) => boolean = () => true): string[] {
+    return [...this.threads].flatMap(([id, threadId]) => (isThread(threadId) ? [id] : []))
   }
 
   add(id: string, threadId: unknown): void {
@@ -34,7 +34,7 @@ export class RunningCommands {
   async listed(threadId: unknown): Promise<void> {
     await poll(async () => {
       const listed = (await this.list(threadId)).map(({ itemId }) => itemId)
-      return this.ids.every((id) => this.threads.get(id) !== threadId || listed.includes(id))
+      return this.ids((thread) => thread === threadId).every((id) => listed.includes(id))
     })
   }
 
