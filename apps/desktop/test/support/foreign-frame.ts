@@ -20,6 +20,15 @@ const frameIn = async (box: Locator): Promise<Frame> => {
   return frameIn(box)
 }
 
+const USES = ['click', 'press']
+
+/** The browser often never confirms a press that has removed its own frame. */
+const failsOnceRemoved = (frame: Frame): Promise<never> =>
+  frame
+    .page()
+    .waitForEvent('framedetached', { predicate: (removed) => removed === frame, timeout: 0 })
+    .then(() => Promise.reject(new Error('The frame was removed.')))
+
 /** Methods that return another locator, and do not access the page yet. */
 const NARROWS = /^(locator|frameLocator|contentFrame|getBy\w+|first|last|nth|filter)$/
 
@@ -31,11 +40,14 @@ export const pageIn = (box: Locator): FrameLocator => {
   type Find = (frame: Frame) => Record<string, (...args: unknown[]) => object>
   const act = async (find: Find, name: string, args: unknown[]): Promise<unknown> => {
     const frame = await frameIn(box)
+    const isUse = USES.includes(name)
     try {
-      return await find(frame)[name]?.(...args)
+      const action = find(frame)[name]?.(...args)
+      return await (isUse ? Promise.race([action, failsOnceRemoved(frame)]) : action)
     } catch (error) {
       if (!frame.isDetached()) throw error
-      return act(find, name, args)
+      const isDone = isUse && (await box.count()) === 0
+      return isDone ? undefined : act(find, name, args)
     }
   }
   const lazily = (find: Find): object =>
