@@ -60,7 +60,8 @@ test('what is written in a card stays, however much is said after it', async () 
 test('what is written in a card is still there after a visit to another conversation', async () => {
   const field = (await open({ html: '<p style="height: 700px">견적</p><input>' })).getByRole('textbox')
   const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
-  await field.pressSequentially('Minji')
+  await field.click()
+  await app.page.keyboard.type('Minji')
   expect(await field.inputValue()).toBe('Minji')
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
@@ -71,7 +72,7 @@ test('what is written in a card is still there after a visit to another conversa
   await app.button(/^타모/).click()
   expect(await field.inputValue()).toBe('Minji')
   expect(await height()).toBeGreaterThan(700)
-  await field.press('End')
+  await field.click()
   await app.page.keyboard.type('!')
   expect(await field.inputValue()).toBe('Minji!')
 
