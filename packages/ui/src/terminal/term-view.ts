@@ -102,29 +102,32 @@ const stopOf = (subscription: IDisposable) => () => subscription.dispose()
  * "compositionend", which can be too late or too early.
  */
 const sendSyllables = (term: Terminal, element: HTMLElement) => {
-  /** The composed syllable, until the library has read it. */
-  let unread: string | undefined
+  /** The composed syllable, until the library has sent it. */
+  let unsent = ''
   /** On Linux the browser inserts the syllable after "compositionend", as ordinary text. */
   let isDue = false
   const capture = { capture: true }
   element.addEventListener('compositionend', ({ data }) => {
-    unread = data
+    unsent = data
     isDue = data === ''
-    setTimeout(() => {
-      unread = undefined
-    })
+  })
+  // On a busy computer the focus can move right after this, before any timer.
+  term.onData((data) => {
+    if (data.includes(unsent)) unsent = ''
   })
   const inserted = (event: Event) => {
     const { inputType, data } = event as InputEvent
     if (!isDue || inputType !== 'insertText' || !data) return
     isDue = false
-    event.stopPropagation() // or the library would sometimes send it here too
-    if (unread === undefined) term.input(data)
+    event.stopPropagation()
+    // The library may still read its text area, or have done so already.
+    if (term.textarea) term.textarea.value = term.textarea.value.slice(0, -data.length)
+    term.input(data)
   }
   element.addEventListener('input', inserted, capture)
   element.addEventListener('keydown', () => (isDue = false), capture)
   // The library clears its text area when it loses the focus.
-  element.addEventListener('blur', () => unread && term.input(unread), capture)
+  element.addEventListener('blur', () => unsent && term.input(unsent), capture)
 }
 
 /** Copies and pastes by keyboard and right click. Does nothing without access to the clipboard. */
