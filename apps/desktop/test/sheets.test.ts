@@ -529,8 +529,11 @@ test('all cells are drawn for the search bar until it has closed', async () => {
   await sheetCell(page, 'A1').click()
   await page.keyboard.press('Control+f')
   await isDrawn(1)
-  await focusMoves('focus')
-  await sheetCell(page, 'A1').click() // the bar stays open
+  // In one task, since only a press right after the focus event leaves the bar open.
+  await sheetCell(page, 'A1').evaluate((cell) => {
+    dispatchEvent(new Event('focus'))
+    cell.dispatchEvent(new PointerEvent('pointerdown'))
+  })
   await page.keyboard.press('ArrowDown')
   await isDrawn(0)
   await focusMoves('blur')

@@ -89,7 +89,7 @@ const drag = async (target: Locator, dx: number, dy = 0) => {
 }
 
 test('the monitor shows the frame at the play head, and plays to the end', async () => {
-  const { page, media, sources, colour, time, goTo } = await openFilm()
+  const { page, editor, media, sources, colour, time, goTo } = await openFilm()
   await expect.poll(colour).toBe('red')
   await goTo(1)
   await expect.poll(colour).toBe('red green blue')
@@ -97,10 +97,14 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await expect.poll(colour).toBe('red')
   await goTo(2)
   await expect.poll(colour).toBe('blue')
-  await page.keyboard.press('Space')
-  // Wait for the time. Checking the colour takes too long on a busy PC while the film plays.
-  await expect.poll(time, { interval: 20 }).toMatch(/^00:00:03/)
-  await page.keyboard.press('k')
+  // These keys are pressed in the page. On a busy PC the film would have ended before a key from here arrives.
+  await editor.evaluate(async (element) => {
+    const press = (key: string) => element.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    press(' ')
+    while (!element.querySelector('output')?.textContent?.startsWith('00:00:03'))
+      await new Promise(requestAnimationFrame)
+    press('k')
+  })
   await expect.poll(colour).toBe('green')
   await page.keyboard.press('l')
   await expect.poll(time).toBe('00:00:04:00')
