@@ -30,9 +30,15 @@ export async function render(message, script) {
 export function settle(frameEvent, settleMs, restlessMs) {
   return new Promise((resolve) => {
     let timer
+    let frame
+    // The last frame may still be due on a busy PC. It comes before this one, and may change the slide.
+    const lastLook = () => {
+      frame = requestAnimationFrame(resolve)
+    }
     const wait = () => {
       clearTimeout(timer)
-      timer = setTimeout(resolve, settleMs)
+      cancelAnimationFrame(frame)
+      timer = setTimeout(lastLook, settleMs)
     }
     wait()
     const changes = { subtree: true, childList: true, characterData: true, attributes: true }
