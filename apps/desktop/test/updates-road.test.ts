@@ -47,15 +47,9 @@ afterAll(async () => {
   rmSync(published, { recursive: true, force: true })
 })
 
-/**
- * Makes every manifest invalid. On a slow machine the first scheduled check could otherwise find an update before the
- * test begins.
- */
-const blank = (_: string, bytes: Buffer) => bytes.fill(' ')
-
 /** A PC with version 1.0.0. */
 const newPc = (desktop: NodeJS.ProcessEnv = {}) => {
-  feed.tamper = blank
+  feed.tamper = (_, bytes) => bytes
   const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
   // The helpers of a killed browser still write for a moment. Unlike `rmSync`, each retry also removes their new files.
   onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 10 }))
@@ -134,7 +128,6 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
     .last()
     .click()
   await page.getByText('지금 버전 1.0.0').waitFor()
-  feed.tamper = (_, bytes) => bytes
   await page.getByRole('button', { name: '업데이트 확인' }).click()
   await page.getByText('새 버전 1.0.1이(가) 준비됐어요 — 일이 없을 때 알아서 바뀌어요').waitFor()
   expect(pc.log()).not.toContain('installing')
@@ -161,14 +154,8 @@ test('a changed manifest or archive, and a kill at any step, leave a version tha
   let { application, page } = await pc.start()
   const killAndStart = async (version: string) => {
     await kill(application)
-    const { tamper } = feed
-    feed.tamper = blank
     ;({ application, page } = await pc.start())
-    feed.tamper = tamper
-    expect(await status(page)).toMatchObject({
-      version,
-      state: expect.stringMatching(/^(idle|checking|error)$/),
-    })
+    expect(await status(page)).toEqual({ version, state: 'idle' })
   }
   const tamperWithArchive = (change: (bytes: Buffer) => Buffer) => {
     feed.tamper = (name, bytes) => (name.endsWith('.gz') ? change(bytes) : bytes)

@@ -29,6 +29,8 @@ export interface UpdaterOptions {
   /** Whether the person is using the application. */
   inUse(): boolean
   quitting(): boolean
+  /** Makes no scheduled checks. */
+  onlyWhenAsked?: boolean
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
@@ -136,11 +138,9 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     }
     return status
   }
-  const timers = [
-    setTimeout(check, FIRST_CHECK_MS).unref(),
-    setInterval(check, CHECK_EVERY_MS).unref(),
-    setInterval(gate.poke, POKE_EVERY_MS).unref(),
-  ]
+  const timers = [setInterval(gate.poke, POKE_EVERY_MS).unref()]
+  if (!options.onlyWhenAsked)
+    timers.push(setTimeout(check, FIRST_CHECK_MS).unref(), setInterval(check, CHECK_EVERY_MS).unref())
 
   return {
     status: () => status,

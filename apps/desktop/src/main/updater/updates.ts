@@ -100,6 +100,7 @@ export class Updates {
           .windows()
           .some(({ visible, minimized, usedAt }) => visible && !minimized && Date.now() - usedAt < LEFT_MS),
       quitting: shell.quitting,
+      onlyWhenAsked: env.PELMORIA_TEST_STEADY === '1',
       onStatus: this.send,
       log,
       attemptFile: path.join(dataFolder, 'update-attempt.json'),
