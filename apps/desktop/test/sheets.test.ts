@@ -273,6 +273,8 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await write(4, { A1: '라면', B1: 4500, A2: '더' })
   const picker = page.getByRole('combobox', { name: '시트 고르기' })
   await picker.waitFor()
+  // Until the pasted cells have been saved, they cover the agent's version.
+  await expect.poll(() => sheetCell(page, 'A2').textContent()).toContain('더')
   await page.keyboard.type('7')
   await app.button('중요도').click()
   await page.keyboard.type('6')
