@@ -113,14 +113,18 @@ test('a syllable that is being put together is complete before a press does anyt
 
 test('a field that comes late takes the keys only from who has asked for it and done nothing since', async () => {
   await open()
-  for (const [pressed, key, has] of [
-    ['늦은 칸 열기', '', '늦은 칸'],
-    ['늦은 칸 열기', 'a', '메시지'],
-    ['칸이 저절로 열림', '', '메시지'],
+  await page.clock.install({ time: 0 })
+  for (const [hour, pressed, key, has] of [
+    [1, '늦은 칸 열기', '', '늦은 칸'],
+    [2, '늦은 칸 열기', 'a', '메시지'],
+    [3, '칸이 저절로 열림', '', '메시지'],
   ] as const) {
     await begin('메시지, "가"')
+    // On a busy machine the field would otherwise come before the key.
+    await page.clock.pauseAt(hour * 3_600_000)
     await part(pressed).dblclick()
     if (key) await page.keyboard.press(key)
+    await page.clock.resume()
     await part('늦은 칸').waitFor()
     expect(await focused(), pressed + key).toBe(has)
   }
