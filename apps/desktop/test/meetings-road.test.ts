@@ -77,16 +77,18 @@ test('a recording becomes minutes with a name, which the next one knows although
   await button('회의 녹음').click()
   await bar.getByText(/00:(0[7-9]|[1-5]\d)/).waitFor()
   await page.getByRole('textbox', { name: '회의 메모' }).fill('그리고 다음')
-  const shownSec = await page.evaluate<number>(`{
-    const seconds = Number(document.querySelector('[data-meeting-bar]').textContent.match(/:(\\d\\d)/)[1])
-    setTimeout(() => location.reload())
-    seconds
-  }`)
+  const shownSec = await page.evaluate<number>(
+    `Number(document.querySelector('[data-meeting-bar]').textContent.match(/:(\\d\\d)/)[1])`,
+  )
+  // On a busy machine the sound is stored later than it is shown, and the page takes the rest with it.
+  const storedSec = async () => (await meetings())[0]?.durationSec
+  await expect.poll(storedSec).toBeGreaterThanOrEqual(shownSec)
+  await page.evaluate('void setTimeout(() => location.reload())')
   await button('회의록 만들기').click()
   await bar.getByRole('button', { name: '열기' }).click()
   await page.getByText('수아 · 1분 (자동)').waitFor()
   expect(await page.getByRole('textbox', { name: '회의 메모' }).inputValue()).toBe('그리고 다음')
-  expect((await meetings())[0]?.durationSec).toBeGreaterThanOrEqual(shownSec - 1)
+  expect(await storedSec()).toBeGreaterThanOrEqual(shownSec)
 })
 
 test('the other side of a Meet call is recorded with the microphone, until its tab goes', async () => {
