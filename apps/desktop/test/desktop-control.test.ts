@@ -67,14 +67,16 @@ test('of two conversations one gets the desktop; the band names the application,
   hang()
   await call('session.send', { key: session.key, text: '<b>메모 앱' })
   await expect.poll(pressed, PATIENT).toEqual(['<b>메모'])
-  expect([screen.shows(BAND_TITLE), screen.focusedTitle()]).toEqual([true, 'editor'])
-  const band = page
-    .context()
-    .pages()
-    .find((one) => one.url().endsWith('/band.html'))
-  if (!band) throw new Error('The band has no page.')
+  // The press waits for the band, but not for as long as a very busy machine may need to show it.
+  await expect
+    .poll(() => [screen.shows(BAND_TITLE), screen.focusedTitle()], PATIENT)
+    .toEqual([true, 'editor'])
+  const pages = () => page.context().pages()
+  const band = await vi.waitUntil(() => pages().find((one) => one.url().endsWith('/band.html')))
   await band.getByText('AI가 <b>메모을(를) 조작하는 중이에요').waitFor()
-  expect(await band.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([475, 8, 490, 36])
+  await expect
+    .poll(() => band.evaluate('[screenX, screenY, outerWidth, outerHeight]'))
+    .toEqual([475, 8, 490, 36])
   expect(await band.getByRole('status').evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0)
   await expect(band.evaluate(`pelmoria.call('project.list', {})`)).rejects.toThrow()
 

@@ -36,12 +36,12 @@ const setUp = async () => {
   const up = new AgentDesktopUpstream(program.bin)
   onTestFinished(() => up.close().then(program.close))
 
-  const state = { secret: false, refusal: null as LeaseRefusal | null }
+  const state = { secret: false, refusal: null as LeaseRefusal | null, band: Promise.resolve() }
   const steps: string[] = []
   const control = new DesktopControl(up, {
     selfPids: async () => new Set([OWN_PID]),
     onActing: (_, app) => steps.push(app),
-    bandShown: async () => {},
+    bandShown: () => state.band,
     secretOnClipboard: () => state.secret,
     platform: 'linux',
   })
@@ -165,9 +165,17 @@ test('a refused call never reaches the program, and gives the lease back', async
   expect(steps.join(' ')).toMatch(/^(begin end ?)+$/)
 })
 
-test('only acting calls take the lease and name their application; physical input goes to the headed instance', async () => {
+test('only acting calls wait for the band, take the lease and name their application; physical input goes to the headed instance', async () => {
   const { call, desktop, program, ran, state, steps } = await setUp()
-  await call('type', { ref_id: FIELD, text: '우유' })
+  let showBand = () => {}
+  state.band = new Promise((resolve) => {
+    showBand = resolve
+  })
+  const typed = call('type', { ref_id: FIELD, text: '우유' })
+  await call('get', { ref_id: FIELD })
+  expect(steps).toEqual(['begin'])
+  showBand()
+  await typed
   expect(desktop.windows[0]?.elements?.[0]?.value).toBe('우유')
   await call('batch', batch(['get', { ref_id: FIELD }], ['mouse-click', { xy: '900,200' }]))
   expect(steps).toEqual(['begin', '메모', 'end', 'begin', '메모', 'end'])
