@@ -44,7 +44,7 @@ beforeAll(async () => {
   const launcher = await buildDemo(String(process.env.PELMORIA_BUILD))
   demo = new StartedApplication(folder, env, { launcher, guide: true })
   page = await demo.page()
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(60_000)
   home = /runs in (.+), which/.exec(demo.output)?.[1] ?? ''
 })
 

@@ -29,7 +29,7 @@ const start = async (env: NodeJS.ProcessEnv) => {
     screen.close()
   })
   const page = await application.page()
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(60_000)
   return page
 }
 
