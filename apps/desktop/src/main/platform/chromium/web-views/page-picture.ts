@@ -1,8 +1,8 @@
 import type { CaptureOptions } from '../../web-views'
 import type { Session } from '../devtools'
 
-/** For a page that is not drawn, the call never returns. */
-const PICTURE_MS = 2000
+/** For a page that is not drawn, the call never returns. On a busy PC a picture takes a second or more. */
+const PICTURE_MS = 5000
 
 export async function takePicture(session: Session, options: CaptureOptions): Promise<Buffer | null> {
   try {
