@@ -81,10 +81,11 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await design.typeOver('오늘의 빵')
     const retyped = BAKERY_SCREENS['01-home.html'].replace('갓 구운 빵을 예약하세요', '오늘의 빵')
     await redrawn(() => design.drag('.button', 0, -40, () => expectFile(retyped)))
-    const dragged = readFileSync(homeFile, 'utf8')
-    const [moved = ''] = / style="translate: 0px -\d+px"/.exec(dragged) ?? []
-    expect(moved).not.toBe('')
-    expect(dragged).toBe(retyped.replace('<div class="button"', `<div${moved} class="button"`))
+    // The page may have been redrawn for the new title only, while the move is still being saved.
+    const [moved] = await vi.waitUntil(() =>
+      / style="translate: 0px -\d+px"/.exec(readFileSync(homeFile, 'utf8')),
+    )
+    await expectFile(retyped.replace('<div class="button"', `<div${moved} class="button"`))
     await redrawn(() => page.keyboard.press('Control+z'))
     await expectFile(retyped)
 
@@ -554,9 +555,9 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   await page.clock.install()
   await page.locator('.canvas-view').hover()
   await page.mouse.wheel(5000, 0)
-  await page.clock.runFor(1000)
-  await page.clock.fastForward(31_000)
-  await designIn(page, b.name).waitFor({ state: 'detached' })
+  // The 30 seconds begin only once the browser has reported that the design is out of view.
+  const afterLongTime = () => page.clock.fastForward(31_000).then(() => designIn(page, b.name).count())
+  await expect.poll(afterLongTime).toBe(0)
   expect(await designIn(page, a.name).count()).toBe(1)
 
   await box.evaluate((element) => new ResizeObserver(() => element.append('|')).observe(element))
