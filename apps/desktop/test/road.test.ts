@@ -122,7 +122,6 @@ const press = (place: Page | Locator, name: string) =>
 
 test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
   const { application, page } = await open()
-  await chat(page).waitFor() // A first document without the application's script is replaced.
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await withFirstTurn(page, screen, () => say(page, '인사'))
   await page.getByText('안녕하세요!').waitFor()
@@ -159,7 +158,6 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
   const { page } = await open()
-  await chat(page).waitFor() // A first document without the application's script is replaced.
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await withFirstTurn(page, screen, () => say(page, '인사')) // Losing the focus would end a drag.
   await page.getByText('안녕하세요!').waitFor()
@@ -222,7 +220,7 @@ test('killed in the middle of a turn, it leaves nothing running, and the next st
   const { application, page } = await open()
   await page.getByText('이어서 했어요.').waitFor()
   expect(await messages(page)).toEqual([...said, '이어서 해 줘', '이어서 했어요.'])
-  expect(killed.application.running()).toEqual([])
+  await expect.poll(() => killed.application.running()).toEqual([])
   expect(await application.end('SIGTERM')).toBe(0)
 })
 

@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { RECEIVER } from '../../src/main/platform/chromium/in-page/script'
 import { DebuggedBrowser } from './debugged-browser'
 import { GUIDE_OFF } from './guide-off'
 
@@ -94,6 +95,7 @@ export class StartedApplication {
         const hideGuide = () => page.evaluate(GUIDE_OFF)
         // The window may have been found just before its document loaded.
         if (!this.guide) await hideGuide().catch(() => page.waitForLoadState().then(hideGuide))
+        await hasBridge(page)
         return page
       }
       await pause(20)
@@ -173,6 +175,15 @@ export class StartedApplication {
     const ids = readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
     return ids.filter(isRunning)
   }
+}
+
+/**
+ * Waits until the page can reach the application. A first document that loaded before the application had connected
+ * cannot, and is about to be replaced.
+ */
+const hasBridge = async (page: Page): Promise<void> => {
+  const isThere = () => page.evaluate(`'${RECEIVER}' in globalThis`).catch(() => false) // between two documents
+  while (!page.isClosed() && !(await isThere())) await pause(20)
 }
 
 const read = (id: string, file: string): string => {
