@@ -12,6 +12,8 @@ import {
   type ViewElements,
 } from './view-elements'
 
+/** A page that has not answered by then counts as hanging. On a busy PC any page can take a second. */
+const ANSWER_MS = 3000
 const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog open. Try again in a moment.'
 
 interface EmbeddedView {
@@ -113,7 +115,7 @@ export class EmbeddedSurfaces {
       const view = this.views.get((await this.call('focused')) ?? '')
       // A page that hangs handles no keys, so nobody is typing there.
       const typedAgo =
-        view && (await Promise.race([view.events.typedAgo(), pause(500)]).catch(() => undefined))
+        view && (await Promise.race([view.events.typedAgo(), pause(ANSWER_MS)]).catch(() => undefined))
       if ((typedAgo ?? QUIET_MS) >= QUIET_MS) return true
     }
     return false
@@ -146,7 +148,7 @@ export class EmbeddedSurfaces {
     { url, window, popup }: Extract<ElementEvent, { type: 'newwindow' }>,
     targetId: string | undefined,
   ): Promise<void> {
-    const kept = popup || (await Promise.race([view.hasPosted(url), pause(500)]).catch(() => false))
+    const kept = popup || (await Promise.race([view.hasPosted(url), pause(ANSWER_MS)]).catch(() => false))
     const refuse = () => void this.call('decide', window, false).catch(() => {}) // the window is gone with the document
     if (!kept || !targetId) {
       refuse()
