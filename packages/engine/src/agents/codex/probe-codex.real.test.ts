@@ -14,7 +14,11 @@ test('the real Codex program tells whether the person is signed in', async () =>
   const env = { HOME: home, CODEX_HOME: codexHome, HTTP_PROXY: proxy, HTTPS_PROXY: proxy }
   const probe = () =>
     probeCodex(
-      { launch: () => ({ command: codexProgram(), args: [], env }), daemon: async () => null },
+      {
+        launch: () => ({ command: codexProgram(), args: [], env }),
+        daemon: async () => null,
+        stepMs: 60_000,
+      },
       new AbortController().signal,
     )
 

@@ -61,7 +61,11 @@ test.each<[string, Answers, Partial<CodexProbeDeps>, string, string | null, stri
 /** A program that has no app server and exits. */
 const printing = (version: string) => {
   const script = `process.argv.includes('--version') ? console.log('codex-cli ${version}') : process.exit(2)`
-  return { ...launched({ command: process.execPath, args: ['-e', script, '--'] }), start: spawn }
+  return {
+    ...launched({ command: process.execPath, args: ['-e', script, '--'] }),
+    start: spawn,
+    stepMs: 60_000,
+  }
 }
 
 test('a program that is too old to be asked is told by the version that it prints', async () => {

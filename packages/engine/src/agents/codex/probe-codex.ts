@@ -14,12 +14,14 @@ import { CLIENT_INFO } from './open-thread'
 import { CODEX_COPY } from './texts'
 import { codexVersion, versionGate } from './version-gate'
 
-const PROBE_STEP_MS = 4000
+const STEP_MS = 4000
 
 export interface CodexProbeDeps {
   launch(): LaunchOutcome
   /** Checks the team network's daemon for a program with this environment. */
   daemon(env: Environment): Promise<GateRefusal | null>
+  /** Time limit for each request; 4 seconds by default. */
+  stepMs?: number
   start?: Start
   platform?: NodeJS.Platform
 }
@@ -42,7 +44,7 @@ export const probeCodex = async (deps: CodexProbeDeps, stopped: AbortSignal): Pr
 
 const probe = async (
   launch: LaunchOutcome,
-  { daemon, start, platform = process.platform }: CodexProbeDeps,
+  { daemon, stepMs = STEP_MS, start, platform = process.platform }: CodexProbeDeps,
   stopped: AbortSignal,
 ): Promise<ProviderState> => {
   const missing = (note: string): ProviderState => ({ id: 'codex', state: 'missing', version: null, note })
@@ -55,13 +57,12 @@ const probe = async (
     { cwd: tmpdir(), env },
     start,
   )
-  const ask: Ask = (method, params) =>
-    bounded(codex.request(method, params), { signal: stopped, ms: PROBE_STEP_MS })
+  const ask: Ask = (method, params) => bounded(codex.request(method, params), { signal: stopped, ms: stepMs })
   try {
     const hello = ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null })
     const { userAgent } = fields(
       await hello.catch(async (failure) => {
-        const signal = AbortSignal.any([stopped, AbortSignal.timeout(PROBE_STEP_MS)])
+        const signal = AbortSignal.any([stopped, AbortSignal.timeout(stepMs)])
         const version = await versionOfEnded(failure, launch, { env, signal, cwd: tmpdir() })
         if (version === null || !versionGate(`codex/${version}`)) throw failure
         return { userAgent: `codex/${version}` }
