@@ -35,7 +35,7 @@ const setUp = async (script: Script) => {
     home,
     cwd,
     model,
-    jobs: new ClaudeJobs(claudeProgram),
+    jobs: new ClaudeJobs(claudeProgram, undefined, 60_000),
     place: { cwd, accountDir: join(home, '.claude') },
   }
 }
@@ -149,7 +149,7 @@ test('every file that the meeting copilot wants to see goes through its gate', a
 })
 
 testWith('/proc')('the next engine ends a run that a killed one has left', async () => {
-  const { home, cwd, model } = await setUp(() => ({ pause: 120_000 }))
+  const { home, cwd } = await setUp(() => ({ pause: 120_000 }))
   const killed = openEngine(join(home, 'data'), {
     claudePath: claudeProgram(),
     userConfigDir: join(home, '.claude'),
@@ -158,12 +158,12 @@ testWith('/proc')('the next engine ends a run that a killed one has left', async
   const { project } = await killed.call('project.add', { dir: cwd })
   const { key } = (await killed.call('session.create', { projectId: project.id })).session
   await killed.call('session.send', { key, text: 'fix the bug' })
-  await vi.waitFor(() => expect(model.requests).not.toEqual([]), 30_000)
   const notes = join(home, 'data', 'agents')
-  const [judge] = readdirSync(notes).map(Number)
+  // Found at once, since the engine ends the judge after 5 seconds.
+  const judge = await vi.waitUntil(() => readdirSync(notes).map(Number)[0])
   expect(readFileSync(`/proc/${judge}/cmdline`, 'latin1')).toContain('--no-session-persistence')
   await new ProgramNotes(notes).endLeft()
-  expect(await startedAt(judge as number)).toBeNull()
+  expect(await startedAt(judge)).toBeNull()
 })
 
 test('a mail’s words reach no tool and no file, even when the model obeys them', async () => {

@@ -16,6 +16,8 @@ export class ClaudeJobs {
   constructor(
     private readonly claudePath: () => string,
     private readonly notes?: ProgramNotes,
+    /** Replaces the time limit of every question. */
+    private readonly limitMs?: number,
   ) {}
 
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
@@ -34,7 +36,8 @@ export class ClaudeJobs {
   }
 
   private async run<Answer>(ask: (program: OneShotProgram) => Promise<Answer>): Promise<Answer> {
-    const answer = ask({ claudePath: this.claudePath(), notes: this.notes, signal: this.stopping.signal })
+    const { notes, limitMs } = this
+    const answer = ask({ claudePath: this.claudePath(), notes, limitMs, signal: this.stopping.signal })
     this.running.add(answer)
     try {
       return await answer
