@@ -74,9 +74,11 @@ test('the person signs in to a server that asks for it, and the assistant reache
   const { call, reached } = await run({ openUrl: (page) => fetch(page) })
   await call('project.setConnectors', { id: 'zun', claudeAi: true })
   await call('mcp.add', { url, transport: 'http', name: 'notes', scope: 'user' })
-  expect(await reached()).toContainEqual({ name: 'notes', status: 'needs-auth', tools: [] })
+  await reached()
+  const servers = async () => (await call('zun.connections', {})).servers
+  // The program does not wait for the server before it answers.
+  await expect.poll(servers).toContainEqual({ name: 'notes', status: 'needs-auth', tools: [] })
 
   await call('mcp.login', { name: 'notes' })
-  const { servers } = await call('zun.connections', {})
-  expect(servers).toContainEqual({ name: 'notes', status: 'connected', tools: ['show_ui'] })
+  expect(await servers()).toContainEqual({ name: 'notes', status: 'connected', tools: ['show_ui'] })
 })
