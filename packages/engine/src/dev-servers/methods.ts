@@ -17,7 +17,8 @@ const answers = (port: number, host: string): Promise<boolean> =>
       socket.destroy()
       resolve(accepted)
     }
-    socket.setTimeout(ANSWER_MS, () => finish(false))
+    // After a stall the limit fires first, although the connection may be there already.
+    socket.setTimeout(ANSWER_MS, () => setImmediate(finish, false))
     socket.once('connect', () => finish(true)).once('error', () => finish(false))
   })
 
