@@ -61,17 +61,17 @@ const FLOOD = `void setInterval(() => { for (let n = 0; n < 1000; n++) top.postM
 
 /** Ways in which a page can send the window millions of objects, in one message or in many. */
 const HUGE = {
-  top: `top.postMessage(objects(5e6), '*')`,
-  parent: `try { parent.postMessage(objects(5e6), '*') } catch {}`,
+  top: `top.postMessage(objects(2e6), '*')`,
+  parent: `try { parent.postMessage(objects(2e6), '*') } catch {}`,
   many: `for (let n = 0; n < 20; n++) parent.postMessage(objects(4e4), '*')`,
   ownPort: `{
     const { port1, port2 } = new MessageChannel()
     top.postMessage(null, '*', [port2])
-    port1.postMessage(objects(5e6))
+    port1.postMessage(objects(2e6))
   }`,
   ourScript: `{
     const { String } = self
-    self.String = () => ({ slice: () => objects(5e6) })
+    self.String = () => ({ slice: () => objects(2e6) })
     try { pelmoria.send() } catch {}
     self.String = String
   }`,

@@ -9,7 +9,7 @@ import { expect, onTestFinished } from 'vitest'
 import { openWithAgent, startWithAgent } from './support/agent-application'
 import { KEYBOARD_NEEDS, startKoreanKeyboard } from './support/korean-keyboard'
 import { sheetCell } from './support/sheet-page'
-import { APPLICATION_NEEDS } from './support/started-application'
+import { APPLICATION_NEEDS, type StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...KEYBOARD_NEEDS, '/bin/bash')
@@ -136,10 +136,18 @@ test('the message box can be used while the application loads', async () => {
   await first.numberFrom(`document.querySelector('[data-composer] textarea') && 1`)
   await first.end('SIGTERM')
 
+  const inFocus = `document.hasFocus() && document.querySelector('#composer:focus') && 1`
+  /** The first keys get lost if the input method is not connected to the new window yet. */
+  const keysArrive = async (application: StartedApplication) => {
+    await application.numberFrom(`(addEventListener('keydown', () => (pressed = 2), true), (pressed = 1))`)
+    do screen.press('Shift_L')
+    while ((await application.numberFrom('pressed')) === 1)
+  }
+
   // What is being written goes on in the chat.
   const second = await start()
-  const inFocus = `document.hasFocus() && document.querySelector('#composer:focus') && 1`
   await second.numberFrom(inFocus)
+  await keysArrive(second)
   screen.press(...'gksrmf'.repeat(5))
   const box = (await second.page()).locator('[data-composer]').getByRole('textbox', { name: '메시지 입력' })
   await expect.poll(() => box.inputValue()).toBe('한글'.repeat(5))
@@ -149,6 +157,7 @@ test('the message box can be used while the application loads', async () => {
   const third = await start()
   await third.numberFrom(inFocus)
   process.kill(Number(third.pid), 'SIGSTOP')
+  await keysArrive(third)
   screen.press('Return')
   process.kill(Number(third.pid), 'SIGCONT')
   const page = await third.page()
