@@ -104,14 +104,17 @@ const stopOf = (subscription: IDisposable) => () => subscription.dispose()
 const sendSyllables = (term: Terminal, element: HTMLElement) => {
   /** The composed syllable, until the library has sent it. */
   let unsent = ''
+  let expiry: ReturnType<typeof setTimeout> | undefined
   /** On Linux the browser inserts the syllable after "compositionend", as ordinary text. */
   let isDue = false
   const capture = { capture: true }
   element.addEventListener('compositionend', ({ data }) => {
-    unsent = data
+    unsent += data
     isDue = data === ''
+    clearTimeout(expiry)
+    expiry = setTimeout(() => (unsent = '')) // runs after the library's own timer
   })
-  // On a busy computer the focus can move right after this, before any timer.
+  // On a busy computer the focus can leave between the two timers.
   term.onData((data) => {
     if (data.includes(unsent)) unsent = ''
   })
@@ -120,7 +123,7 @@ const sendSyllables = (term: Terminal, element: HTMLElement) => {
     if (!isDue || inputType !== 'insertText' || !data) return
     isDue = false
     event.stopPropagation()
-    // The library may still read its text area, or have done so already.
+    // Otherwise the library's timer could send the syllable as well.
     if (term.textarea) term.textarea.value = term.textarea.value.slice(0, -data.length)
     term.input(data)
   }

@@ -31,14 +31,14 @@ export function settle(frameEvent, settleMs, restlessMs) {
   return new Promise((resolve) => {
     let timer
     let frame
-    // The last frame may still be due on a busy PC. It comes before this one, and may change the slide.
-    const lastLook = () => {
+    // On a busy PC a frame that the slide has requested may still be due. It runs before ours, and may change the slide.
+    const awaitFrame = () => {
       frame = requestAnimationFrame(resolve)
     }
     const wait = () => {
       clearTimeout(timer)
       cancelAnimationFrame(frame)
-      timer = setTimeout(lastLook, settleMs)
+      timer = setTimeout(awaitFrame, settleMs)
     }
     wait()
     const changes = { subtree: true, childList: true, characterData: true, attributes: true }
