@@ -364,7 +364,9 @@ test('whatever meets in time, the screen ends with what the file holds, and no e
     await desk.saved()
     await film.list()
     await expect.poll(() => desk.state.local).toBeUndefined()
-    expect(desk.shown && serializeTimeline(desk.shown)).toBe(film.text())
+    // An edit that was made before the newest ones may still be on its way to the file.
+    const isInFile = () => desk.shown && serializeTimeline(desk.shown) === film.text()
+    await expect.poll(isInFile).toBe(true)
     const places = [JSON.parse(film.text()), ...desk.state.undo].map((one) => clipById(one, 'c0')?.clip.at)
     if (made !== undefined) expect(places).toContain(made)
   }
