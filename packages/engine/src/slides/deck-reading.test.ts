@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { utimesSync } from 'node:fs'
+import { renameSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { DESIGN_SYSTEM_DIR, SLIDES_DIR } from '@pelmoria/contract'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test } from 'vitest'
@@ -54,6 +55,16 @@ test('a deck is its pages in natural order, at the size of the deck, with theme,
   expect((await call('slides.decks')).decks).toMatchObject([{ slides: 5, firstName: '01.html' }])
   await expect(call('slides.read', { deck: 'other' })).rejects.toThrow(DECK_COPY.noDeck)
   expect(await call('slides.layouts', { deck: 'other' })).toEqual({ layouts: [] })
+})
+
+test('an outline has every slide once, also when somebody renames slides while it is read', async () => {
+  const { call, dir } = openDeck({ '01.html': 'A', '02.html': 'B', '03.html': 'C' })
+  await call('slides.outline') // The first call also loads the code.
+  const outline = call('slides.outline')
+  await nextTurn()
+  renameSync(join(dir, '03.html'), join(dir, '09.html'))
+  renameSync(join(dir, '02.html'), join(dir, '03.html'))
+  expect((await outline).slides.map(({ name }) => name)).toEqual(['01.html', '03.html', '09.html'])
 })
 
 test('decks are listed newest first, and the newest 24 previews have their pictures', async () => {

@@ -1,5 +1,6 @@
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import {
   ASSETS_DIR,
   DECK_FILE,
@@ -99,24 +100,35 @@ export const readDeck = async (cwd: string, deck: string): Promise<DeckRead> => 
   return { ...place.meta, frames, theme: place.theme, layouts: deckLayouts(place) }
 }
 
-/** Changes with every picture of the deck. Needed since a slide contains only the picture's name. */
-const pictureStates = ({ cwd, dir }: DeckPlace): unknown[] =>
-  pictureFiles(cwd, dir).map((name) => {
-    const { size, mtimeMs } = entryStatus(path.join(dir, name)) ?? {}
-    return [name, size, mtimeMs]
+/** Changes when one of the files is changed, renamed or replaced. */
+const fileStates = (dir: string, names: readonly string[]): unknown[] =>
+  names.map((name) => {
+    const { ino, size, mtimeMs } = entryStatus(path.join(dir, name)) ?? {}
+    return [name, ino, size, mtimeMs]
   })
 
-export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
-  const place = liveDeck(cwd, deck)
-  const slides = await mapSlides(place, slideFiles(place.dir), (name, { raw, mtime }): OutlineSlide => {
+/** Reads again if somebody changed slides meanwhile: one that was being renamed would be missing, or listed twice. */
+const outlineSlides = async (place: DeckPlace, readsLeft = 5): Promise<OutlineSlide[]> => {
+  const { dir } = place
+  const names = slideFiles(dir)
+  const states = fileStates(dir, names)
+  const slides = await mapSlides(place, names, (name, { raw, mtime }): OutlineSlide => {
     const { hidden, transition } = frameSize(raw, true)
     return { name, updatedAt: mtime, hidden, transition, comments: commentCount(raw) }
   })
+  const isSteady = isDeepStrictEqual(fileStates(dir, slideFiles(dir)), states)
+  return isSteady || readsLeft === 1 ? slides : outlineSlides(place, readsLeft - 1)
+}
+
+export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
+  const place = liveDeck(cwd, deck)
+  const slides = await outlineSlides(place)
   for (const slide of slides) {
     if (slides.some(({ name, updatedAt }) => updatedAt === slide.updatedAt && name !== slide.name))
       slide.file = entryStatus(path.join(place.dir, slide.name))?.ino
   }
-  const pictures = pictureStates(place)
+  // A slide contains only the names of its pictures, so a changed picture changes the key too.
+  const pictures = fileStates(place.dir, pictureFiles(cwd, place.dir))
   const styles = JSON.stringify([place.theme, place.tokens, ...(pictures.length > 0 ? [pictures] : [])])
   return {
     ...place.meta,
