@@ -50,7 +50,14 @@ export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BY
 }
 
 /**
- * Replaces the file atomically. Returns false, without writing, when its time is no longer `base` (undefined: no file).
+ * Replaces the file atomically. Returns null, without writing, when its time is no longer `base` (undefined: no file).
  */
-export const writeFrameFile = (dir: string, name: string, text: string, base: number | undefined): boolean =>
-  replaceVersion(path.join(dir, name), text, base)
+export const writeFrameFile = (
+  dir: string,
+  name: string,
+  text: string,
+  base: number | undefined,
+): FrameFile | null => {
+  const mtime = replaceVersion(path.join(dir, name), text, base)
+  return mtime === undefined ? null : { raw: text, mtime, lossy: false }
+}

@@ -53,9 +53,10 @@ const writeEdits = (
   if (text === file.raw) return { frame: place.frame(name, file) }
   if (Buffer.byteLength(text) > MAX_FRAME_BYTES) throw new Error(EDIT_COPY.editTooBig)
   // The agent is another process, and may have written while the page was parsed.
-  if (!writeFrameFile(dir, name, text, base)) return { frame: frameNamed(place, name), conflict: true }
+  const written = writeFrameFile(dir, name, text, base)
+  if (!written) return { frame: frameNamed(place, name), conflict: true }
   history.push(path.join(dir, name), file.raw, text)
-  return { frame: frameNamed(place, name) }
+  return { frame: place.frame(name, written) }
 }
 
 /** Returns the text that replaces the file's current one, or null. */
@@ -72,13 +73,14 @@ export const stepFrame = (
   const fullPath = path.join(place.dir, name)
   const text = step(fullPath, file.raw)
   if (text === null) return { frame: place.frame(name, file), done: false }
-  let done = false
+  let written: FrameFile | null = null
   try {
-    done = writeFrameFile(place.dir, name, text, file.mtime)
+    written = writeFrameFile(place.dir, name, text, file.mtime)
   } finally {
-    if (!done) revert(fullPath, text)
+    if (!written) revert(fullPath, text)
   }
-  return { frame: frameNamed(place, name), done }
+  // Not read again: by now, the agent may have given the file another name.
+  return { frame: written ? place.frame(name, written) : frameNamed(place, name), done: written !== null }
 }
 
 export const editFrame = (

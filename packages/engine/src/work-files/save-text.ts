@@ -4,6 +4,7 @@ import {
   closeSync,
   existsSync,
   fchmodSync,
+  fstatSync,
   fsyncSync,
   futimesSync,
   lstatSync,
@@ -22,11 +23,16 @@ import { SAVE_COPY, type SaveCopy } from './texts'
 const statusOf = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false })
 const versionOf = (status: Stats | undefined): number | undefined => status && Math.floor(status.mtimeMs)
 
-/** Replaces the file atomically. Returns false when it no longer has the version `expected`. */
-export const replaceVersion = (file: string, text: string, expected: number | undefined): boolean => {
+/** Replaces the file atomically. Returns its new version, or undefined when it no longer has the version `expected`. */
+export const replaceVersion = (
+  file: string,
+  text: string,
+  expected: number | undefined,
+): number | undefined => {
   // The temporary name does not contain the file's own, or it could become too long for the file system.
   const fresh = path.join(path.dirname(file), `.${randomBytes(8).toString('hex')}.tmp`)
   const handle = openSync(fresh, 'wx')
+  let version: number | undefined
   try {
     try {
       const old = statusOf(file)
@@ -37,10 +43,12 @@ export const replaceVersion = (file: string, text: string, expected: number | un
       const seconds = (Math.max((expected ?? 0) + 1, Date.now() - FILE_TICK_MS) + 0.5) / 1000
       futimesSync(handle, seconds, seconds)
       fsyncSync(handle)
+      version = versionOf(fstatSync(handle))
     } finally {
       closeSync(handle)
     }
-    return renameWithRetrySync(fresh, file, () => versionOf(statusOf(file)) === expected)
+    const isReplaced = renameWithRetrySync(fresh, file, () => versionOf(statusOf(file)) === expected)
+    return isReplaced ? version : undefined
   } finally {
     rmSync(fresh, { force: true })
   }
