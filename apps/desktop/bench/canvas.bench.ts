@@ -21,8 +21,8 @@ const SETTLED_MS = 10_000
 /** Designs out of view are unloaded by then. */
 const RESTING_MS = 45_000
 
-/** Returns an empty text if the process has just ended. */
-const readIfThere = (file: string): string => {
+/** Reads a file below `/proc`. Returns an empty text if its process has just ended. */
+const readProcFile = (file: string): string => {
   try {
     return readFileSync(file, 'latin1')
   } catch {
@@ -55,10 +55,10 @@ const openCanvas = async (browserFlags?: string) => {
   const memory = () =>
     readdirSync('/proc')
       .filter((id) => {
-        const command = readIfThere(`/proc/${id}/cmdline`)
+        const command = readProcFile(`/proc/${id}/cmdline`)
         return command.includes('--type=renderer') && command.includes(folder)
       })
-      .map((id) => Number(/^Pss:\s*(\d+)/m.exec(readIfThere(`/proc/${id}/smaps_rollup`))?.[1] ?? 0))
+      .map((id) => Number(/^Pss:\s*(\d+)/m.exec(readProcFile(`/proc/${id}/smaps_rollup`))?.[1] ?? 0))
       .reduce((sum, kilobytes) => sum + kilobytes, 0)
   const page = await application.page()
   page.setDefaultTimeout(60_000)

@@ -21,7 +21,7 @@ const node = (id: string, kind: FlowNode['kind'], params: object = {}): FlowNode
 })
 const edge = (from: string, to: string, port: string, type: ValueType = 'video') => ({ from, to, port, type })
 
-/** A second of a long recording, and a clip with a voice laid under it. */
+/** Joins two seconds of a longer recording and a clip with a voice under it. */
 const GRAPH: FlowGraph = {
   title: '새벽 빵집',
   nodes: [

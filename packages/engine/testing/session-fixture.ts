@@ -80,7 +80,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
   }
 }
 
-/** Sends the event with which a real agent confirms that it reads the last message. */
+/** Sends the events of a real agent that begins to read the last message. */
 export const takeUp = (agent: ScriptedAgent, providerSessionId = 'agent-session'): void => {
   const latest = agent.sent.at(-1)
   agent.push({ kind: 'running' })

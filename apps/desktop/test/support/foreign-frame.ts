@@ -10,7 +10,10 @@ const frameIn = async (box: Locator): Promise<Frame> => {
   const holder = await box.elementHandle()
   const isInBox = async (frame: Frame) => {
     const element = await frame.frameElement()
-    return element.evaluate((frame, box) => (frame.getRootNode() as { host?: unknown }).host === box, holder)
+    return element.evaluate(
+      (node, holder) => (node.getRootNode() as { host?: unknown }).host === holder,
+      holder,
+    )
   }
   const frames = box.page().mainFrame().childFrames()
   const checks = frames.map((frame) => isInBox(frame).catch(() => false)) // The frame may have just been removed.

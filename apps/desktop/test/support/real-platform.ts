@@ -8,7 +8,7 @@ import { DebuggedBrowser, type WindowMode } from './debugged-browser'
 
 interface Options {
   env?: NodeJS.ProcessEnv
-  /** Whether the browser supports isolated apps. */
+  /** "plain" turns off the browser's isolated apps, so windows are ordinary app windows. */
   mode?: WindowMode
   /** The folder of an earlier start, to use again. */
   reuse?: string

@@ -15,7 +15,10 @@ export const safeFileName = (name: string): string => {
   return storableName(plain, BYTES_MAX, LETTERS_MAX)
 }
 
-/** Removes forbidden characters, shortens the name and avoids the device names of Windows. The extension stays. */
+/**
+ * Shortens a name, keeps its extension, and avoids the device names of Windows. Callers remove forbidden characters
+ * first.
+ */
 export const storableName = (
   name: string,
   maxBytes: number,

@@ -27,7 +27,7 @@ export const callOrigin = (
   return { from, network: from === NETWORK }
 }
 
-/** Like `callOrigin`, but includes all background work. */
+/** The strictest origin of the call itself and of all running sub-agents and workflows. */
 export const callerOrigin = (conversation: Origins, agentId?: string): TurnOrigin =>
   stricter(callOrigin(conversation, agentId).from, liveBackgroundOrigin(conversation))
 

@@ -1,7 +1,6 @@
 import type { FailedInstalls } from './failed-installs'
 import type { Programs } from './programs'
 
-/** What the upkeep of each tool works with. */
 export interface UpkeepDeps {
   programs: Programs
   failures: FailedInstalls

@@ -106,7 +106,7 @@ const twoPcs = async (person: string) => {
   return { sender, receiver, ...(await sender.coordinate([there.daemon.endpoint])) }
 }
 
-/** A computer of kim, beside those of a teammate and of kim that exist only in the directory. */
+/** Starts one computer of kim. Two others, lee/pos and kim/home, are only listed in the directory. */
 const onePc = async () => {
   const peers = [
     { person: 'lee', machine: 'pos' },

@@ -239,7 +239,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     restoreHeld(this)
   }
 
-  storeOwnWork(): void {
+  storeWorkForRestart(): void {
     storeOwnWork(this)
   }
 

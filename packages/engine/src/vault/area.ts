@@ -46,7 +46,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
   const opened = () => scanners.endBackOff()
   const agents = vaultForAgents({ ...core, store, scanners, approvals, valuesChanged })
 
-  // The first tool call is already searched for stored secrets, so open the vault now. Without a stored vault, do not
+  // Open the vault now, since even the first tool call is searched for stored secrets. Without a stored vault, do not
   // touch the keychain.
   const unlocked = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
 

@@ -215,7 +215,8 @@ export class Dial {
   #onRelayHello(record: Fields): void {
     const hello = RelayPhoneHello.safeParse(record).data
     if (record.type === 'relay-moved') {
-      // Follow a redirect only to the configured origin, which may now lead to another server.
+      // Never connect to another origin because the relay says so. If it names our own, reconnect at once, since that
+      // address may now lead to another server.
       const isSameRelay = RelayMoved.safeParse(record).data?.cellUrl === this.options.origin
       this.#end(WEB_CLOSE_REASON.relayMoved, isSameRelay ? 'moved' : ABNORMAL)
     } else if (hello?.ok) {

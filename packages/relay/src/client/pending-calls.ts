@@ -3,7 +3,10 @@ import { CALL_TEXT } from './texts'
 
 /** Time limit for sending a large request over a slow connection. */
 const SENDING_MS = 3 * 60_000
-/** How much longer to wait for the reply to a change. By then a dead connection is detected, and the change repeated. */
+/**
+ * How much longer to wait for the reply to a call that changes something. By then a dead connection is detected, and
+ * the call repeated.
+ */
 const OVERDUE_MS = 15_000
 
 /** How to repeat a request after its connection was lost. */
@@ -35,8 +38,8 @@ export class PendingCalls {
     /** While true, no call times out. */
     private readonly isReceiving: () => boolean,
     /**
-     * The reply to a change is overdue. If the connection turns out to be dead, the change is repeated over the next
-     * one.
+     * Called when a call that changes something has no reply in time. Must check the connection. If that is dead, the
+     * call is repeated over the next one.
      */
     private readonly onOverdue: () => void,
   ) {}

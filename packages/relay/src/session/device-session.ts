@@ -93,11 +93,11 @@ export const createDeviceSession = ({
       const method = typeof request.method === 'string' ? request.method : ''
       const params = deviceParams(method, request.params)
       if (!params) return sendRecord({ id, error: PC_ONLY_ERROR, code: 'pc_only' })
-      const { once, done } = request
-      if (Array.isArray(done)) answers.finish(done)
+      const { once: onceId, done: confirmedIds } = request
+      if (Array.isArray(confirmedIds)) answers.finish(confirmedIds)
       const answer = async () => smallResult(method, await call(method, params), historyMaxBytes)
       try {
-        const result = await (typeof once === 'string' ? answers.once(once, answer) : answer())
+        const result = await (typeof onceId === 'string' ? answers.once(onceId, answer) : answer())
         if (open) return sendRecord({ id, result })
       } catch (error) {
         return sendRecord({ id, error: error instanceof Error ? error.message : String(error) })

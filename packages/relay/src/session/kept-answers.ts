@@ -1,5 +1,5 @@
-/** More requests than a device ever has pending. */
-const MOST = 1000
+/** Limit for stored replies, and for confirmed ids. A device never has this many requests pending. */
+const MAX_STORED = 1000
 
 /**
  * Stores replies that a device has not confirmed yet. After a lost connection the device repeats its request and gets
@@ -32,5 +32,5 @@ export class KeptAnswers {
 }
 
 const dropOldest = (kept: Map<unknown, unknown> | Set<unknown>): void => {
-  if (kept.size > MOST) kept.delete(kept.keys().next().value)
+  if (kept.size > MAX_STORED) kept.delete(kept.keys().next().value)
 }

@@ -53,6 +53,6 @@ export interface DemoPart {
   /** Starts programs that run beside the application; returns a function that stops them. */
   beside?(folders: DemoFolders): () => Promise<void>
   scenes?: Scene[]
-  /** Things to try in the window, without a sentence for the agent. */
+  /** More things to try, besides the sentences of the scenes. The demo prints them when it starts. */
   hints?: string[]
 }

@@ -39,7 +39,7 @@ export class PhoneError extends Error {
 
 /** One authenticated connection to a PC. It does not reconnect. */
 export class PhoneLink {
-  /** The engine's events and all replies, in order of arrival. */
+  /** In order of arrival, as are the replies. */
   readonly events: Message[] = []
   readonly replies: Message[] = []
   private readonly answers = new EventEmitter()

@@ -86,15 +86,15 @@ export const info = (element: Marked, at: number): SelectionItem => {
   const { fontWeight, fontStyle, textAlign, lineHeight, letterSpacing, color } = computed
   const fontSize = Number.parseFloat(computed.fontSize)
   const translate = translateOf(element)
-  const beyond = (drawn: number, set: string) => Math.max(0, drawn - Number.parseFloat(set) || 0)
+  const excess = (drawn: number, set: string) => Math.max(0, drawn - Number.parseFloat(set) || 0)
   const inline = STYLE_KEYS.map((key) => [key, element.style.getPropertyValue(key)])
   return {
     at,
     ...box,
     tx: translate.x,
     ty: translate.y,
-    dw: beyond(box.w, computed.width),
-    dh: beyond(box.h, computed.height),
+    dw: excess(box.w, computed.width),
+    dh: excess(box.h, computed.height),
     tag: tagOf(element),
     text: onlyText(element),
     img: element instanceof HTMLImageElement,

@@ -70,8 +70,8 @@ const autoHeightMeasure = (): (() => number) => {
 }
 
 /**
- * Makes content appear that is only shown after scrolling, since nothing scrolls in a frame that shows everything. Such
- * content appears when it is some way inside the window. So scripts see a window that ends far below the page.
+ * Triggers scripts that reveal content on scroll. The frame shows the whole page and never scrolls. So for one
+ * artificial scroll event, scripts see a window that ends far below the page.
  */
 const simulateScroll = () => {
   const before = scriptsView

@@ -32,7 +32,7 @@ export class TextEditor {
   start(element: HTMLElement): void {
     const before = element.textContent ?? ''
     const collapses = /^(normal|nowrap)$/.test(getComputedStyle(element).whiteSpace)
-    // In an editable element the browser shows every space and newline, even those that only format the source.
+    // The mode "plaintext-only" shows every space and newline, even those that only format the source.
     const shown = collapses ? before.replace(/[ \t\n\f\r]+/g, ' ') : before
     if (shown !== before) element.textContent = shown
     this.open = { element, before, shown, collapses }

@@ -28,7 +28,7 @@ export class Camera extends PageStore<View> {
     this.now = now
   }
 
-  touch = (): void => {
+  stopAutoFit = (): void => {
     this.touched = true
   }
 
@@ -42,7 +42,7 @@ export class Camera extends PageStore<View> {
   }
 
   panBy(dx: number, dy: number): void {
-    this.touch()
+    this.stopAutoFit()
     this.set({ x: this.state.x + dx, y: this.state.y + dy })
   }
 
@@ -55,12 +55,12 @@ export class Camera extends PageStore<View> {
   /** Keeps the canvas point under `around` in place; by default that is the viewport's centre. */
   zoomBy(factor: number, around?: Point): void {
     const { width, height } = this.size()
-    this.touch()
+    this.stopAutoFit()
     this.set(zoomAround(this.state, factor, around ?? { x: width / 2, y: height / 2 }, [MIN_Z, MAX_Z]))
   }
 
   fit(rects: readonly Rect[]): void {
-    this.touch()
+    this.stopAutoFit()
     this.show(rects)
   }
 

@@ -86,7 +86,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
   }, [viewport, camera])
 
   const press = ({ target }: PointerEvent) => {
-    camera.touch()
+    camera.stopAutoFit()
     canvas.press((target as Element).closest<HTMLElement>('.react-flow__node')?.dataset.id ?? '')
     if ((target as Element).matches('.react-flow__pane, [data-section-background]')) canvas.select(undefined)
   }

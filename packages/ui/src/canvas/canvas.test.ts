@@ -202,7 +202,7 @@ test('what was drawn in a narrow place fills the room that is gained, until the 
   const wide = zoomIn(700)
   expect(wide).toBeGreaterThan(narrow)
   expect(zoomIn(300)).toBe(wide) // as while a keyboard lies over the screen
-  camera.touch()
+  camera.stopAutoFit()
   expect(zoomIn(900)).toBe(wide)
 })
 

@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { usePassing } from '../kit'
+import { useTemporary } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
 import { useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
@@ -48,7 +48,7 @@ export type Canvas = ReturnType<typeof useCanvas>
  * is mounted.
  */
 export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
-  const [toastText, showToast] = usePassing<string>(TOAST_MS)
+  const [toastText, showToast] = useTemporary<string>(TOAST_MS)
   const toast = useSay(showToast)
   const whiteboards = useBoards(client, sessionKey, onOpenDoc)
   const { note, setNote } = whiteboards
@@ -143,7 +143,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     moveSection(id, dx, dy, done) {
       const section = scene?.topSections.find(({ key }) => key === id)
       const position = section && { x: section.x + dx, y: section.y + dy }
-      camera.touch()
+      camera.stopAutoFit()
       setMoving(position && !done ? { id, position } : undefined)
       if (position && done && (dx !== 0 || dy !== 0)) places.place(id, position)
     },
@@ -189,7 +189,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
       setWorking(undefined)
       setPending(undefined)
       setInteracting(false)
-      if (next !== 'view') camera.touch()
+      if (next !== 'view') camera.stopAutoFit()
     },
     /** Undo and redo, also while a button above the canvas has the focus. */
     keyDown(event: KeyboardEvent) {
@@ -205,7 +205,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     press: setPressed,
     interacting,
     toggleInteracting() {
-      camera.touch()
+      camera.stopAutoFit()
       setInteracting(!interacting)
     },
     pending,

@@ -1,6 +1,6 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { type Tone, UNDO_MS, usePassing } from '../kit'
+import { type Tone, UNDO_MS, useTemporary } from '../kit'
 import { crashCopies, draftKeyOf, keptWork, lastWork, useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
@@ -63,7 +63,10 @@ const withCurrentText = (edit: DocEdit, { reader, base = edit.base }: Running, s
 /** How much typing may be lost in a crash. */
 const COPY_EVERY_MS = 30_000
 
-/** Edits whose view is unmounted while their text is still being read, by conversation. */
+/**
+ * By conversation: an unfinished edit whose view was unmounted, while it is still being stored. The next view waits for
+ * it.
+ */
 const parking = new Map<string, Promise<void>>()
 
 /** One edit of a document from start to save, and the note about its result. */
@@ -73,7 +76,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState<'saving' | 'switching'>()
   /** The edit that the person has just cancelled and can restore. */
-  const [dropped, setDropped] = usePassing<DocEdit>(UNDO_MS)
+  const [dropped, setDropped] = useTemporary<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
   /** Whether an unfinished edit is still being read, which takes seconds for a long document. Undefined until known. */
   const [returning, setReturning] = useState<boolean>()

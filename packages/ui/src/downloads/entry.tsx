@@ -1,6 +1,6 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect } from 'react'
-import { Button, Notice, usePassing } from '../kit'
+import { Button, Notice, useTemporary } from '../kit'
 
 const SHOWN_MS = 6000
 
@@ -13,7 +13,7 @@ type Props = { shell: Pick<DesktopShell, 'downloads' | 'showInFolder'> }
 
 /** Briefly shows which file was saved, in whichever window the person is. */
 export const SavedFileLayer = ({ shell }: Props) => {
-  const [path, show] = usePassing<string>(SHOWN_MS)
+  const [path, show] = useTemporary<string>(SHOWN_MS)
   useEffect(() => shell.downloads.onSaved(show), [shell, show])
   return (
     <div role="status" className="pointer-events-none fixed inset-x-3 top-3 z-50 flex justify-center">

@@ -42,7 +42,7 @@ const MESSAGES_PER_MS = 0.3
 const PAUSE_MS = 500
 const PAUSES_AT_ONCE = 2
 const PAUSES_PER_MS = 1 / 60_000
-/** How long after the pause its message may come. */
+/** A page is suspected of having caused a pause if its message arrives within this time after it. */
 const RIGHT_AFTER_MS = 20
 
 const PING_MS = 4000

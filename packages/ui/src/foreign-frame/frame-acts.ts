@@ -34,7 +34,7 @@ export class FrameActs {
     if (type === 'keydown' && !NOT_TYPING.test(String(key))) this.#typing = true
 
     const presses = type === 'keydown' && (key === 'Enter' || (key === ' ' && !this.#typing))
-    // The release of a long press belongs to the same act.
+    // A press may last longer than its act is valid, so the release renews it.
     const releases =
       (type === 'mouseup' || (type === 'keyup' && key === ' ' && !this.#typing)) && this.#pressed
     if (type === 'mousedown' || (presses && this.#entered) || releases) this.#actAt = now

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 
 /** A state that becomes undefined `ms` milliseconds after it was last set. */
-export const usePassing = <Value>(ms: number): [Value | undefined, (value: Value | undefined) => void] => {
+export const useTemporary = <Value>(ms: number): [Value | undefined, (value: Value | undefined) => void] => {
   const [held, setHeld] = useState<{ value: Value }>()
   useEffect(() => {
     if (!held) return

@@ -12,7 +12,7 @@ import {
   ScrollArea,
   UNDO_MS,
   UndoBar,
-  usePassing,
+  useTemporary,
 } from '../kit'
 import { draftKeyOf } from '../unsaved'
 import { DraftActions } from './draft-actions'
@@ -70,7 +70,7 @@ export const ThreadView = ({
     setEditing(DraftEdit.of(thread, draft))
   }
   const [gone, setGone] = useState<string[]>([])
-  const [dropped, setDropped] = usePassing<DraftEdit>(UNDO_MS)
+  const [dropped, setDropped] = useTemporary<DraftEdit>(UNDO_MS)
   const { answer, problem, reload } = useAnswer(
     client,
     'mailbox.thread',

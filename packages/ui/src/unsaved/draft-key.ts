@@ -7,7 +7,7 @@ let count = 0
 /** Sets a key prefix for another PC that is the same in every run, also after a new pairing. */
 export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
 
-/** Whether the key is the same in every run. Messages to sub-agents and side questions are dropped with the page. */
+/** Whether work under this key is stored on disk. Messages to sub-agents and side questions end with the page. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):(?!subagent:|side:)/.test(key)
 
 /** Whether the key is of a conversation on this PC. */

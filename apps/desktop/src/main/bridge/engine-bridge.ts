@@ -20,10 +20,10 @@ export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): vo
   const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
     if (!trusted(sender)) return { error: 'unauthorized' }
     const { method, params } = readCall(request)
-    const succeeded = keeper.called(sender, method, params)
+    const recordSuccess = keeper.called(sender, method, params)
     try {
       const result = await call(method, params)
-      succeeded()
+      recordSuccess()
       return { result }
     } catch (error) {
       return { error: error instanceof Error ? error.message : String(error) }

@@ -26,7 +26,8 @@ export const registerPanelIpc = ({ ipc, panels, win, windows }: PanelChannels): 
         from: windows,
         run: (sender, tool, sessionKey, title) => {
           const ref = readPanelRef(tool, sessionKey)
-          // The only window that a panel may open is the audience's view, since the slide editor presents from there.
+          // Only the main window may open panels. One exception: the slide editor opens the audience's view from its
+          // own panel.
           return ref && (ref.tool === 'slides' || fromTopFrameOf(sender, win()))
             ? panels.show(ref, title)
             : null

@@ -26,8 +26,9 @@ export const splitHandoffs = <Session extends ListedSession>(
   const headOf = (session: Session) => chains.get(session)?.at(-1) ?? session
   const isTop = (session: Session) => {
     const head = headOf(session)
-    const isInCircle = headOf(head) !== head
-    return head === session || isInCircle
+    // If even the last conversation has a next one, the chain runs in a circle.
+    const endsInCircle = nextOf(head, known) !== undefined
+    return head === session || endsInCircle
   }
   const distance = (session: Session) => chains.get(session)?.length ?? 0
 

@@ -1,7 +1,7 @@
 import { addToGroup } from '../../common'
 import { type ListedSession, threadLive, threadStateNow } from './listed-session'
 
-const needsLook = (session: ListedSession): boolean =>
+const isActiveOrNeedsPerson = (session: ListedSession): boolean =>
   threadLive(session) || threadStateNow(session) === 'failed' || (session.asking ?? 0) > 0
 
 /** Groups threads below their coordinators, oldest first. All others stay at the top in their order. */
@@ -34,5 +34,5 @@ export const shownThreads = <Session extends ListedSession>(
   currentKey?: string,
 ): readonly Session[] => {
   const isOpen = [coordinator, ...threads.map(({ key }) => key)].some((key) => key === currentKey)
-  return isOpen ? threads : threads.filter(needsLook)
+  return isOpen ? threads : threads.filter(isActiveOrNeedsPerson)
 }

@@ -21,9 +21,9 @@ export const providerMethods = ({
   vaultChanged,
   startCodexLogin,
 }: ProviderMethodDeps): Handlers<ProviderMethods> => {
-  const lookAgain = async () => {
+  const recheckProviders = async () => {
     status.forget()
-    await status.all(true)
+    await status.all()
   }
 
   const turnOnGemini = async (pasted?: string) => {
@@ -34,7 +34,7 @@ export const providerMethods = ({
       return { ok: false, message: PROVIDER_COPY.geminiNeedKey(geminiKeyPage), needKey: true } as const
     }
     if (why !== null) return { ok: false, message: why }
-    await lookAgain()
+    await recheckProviders()
     return { ok: true, message: [PROVIDER_COPY.geminiKeyOn, note].filter(Boolean).join('\n') }
   }
 
@@ -52,7 +52,7 @@ export const providerMethods = ({
       if (geminiKey.envKey()) return { ok: false, message: PROVIDER_COPY.geminiKeyFromEnv }
       if (!turnOffGeminiKey(geminiKey.vault)) return { ok: false, message: PROVIDER_COPY.geminiVaultClosed }
       vaultChanged()
-      await lookAgain()
+      await recheckProviders()
       return { ok: true, message: PROVIDER_COPY.geminiKeyOff }
     },
   }

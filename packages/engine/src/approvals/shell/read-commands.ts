@@ -104,10 +104,10 @@ class LineReader {
   }
 
   private readCommands(closer: '' | ')' | '`'): void {
-    let after: string = closer && '('
+    let operatorBefore: string = closer && '('
     let groups = 0
     for (;;) {
-      const command = this.readCommand(after, closer)
+      const command = this.readCommand(operatorBefore, closer)
       this.commands.push(command)
       const operator = this.consume(OPERATOR)
       if (operator === undefined) this.at++
@@ -118,7 +118,7 @@ class LineReader {
       }
       if (operator === '\n') this.readDocuments()
       // A pipe continues after a line break and into a group.
-      if (command.words.length > 0 || !isPipe(after)) after = operator
+      if (command.words.length > 0 || !isPipe(operatorBefore)) operatorBefore = operator
     }
   }
 

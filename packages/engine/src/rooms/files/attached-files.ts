@@ -110,7 +110,7 @@ const wrongContent = (
   return mtimeMs < since - CLOCK_SLACK_MS ? 'old' : null
 }
 
-/** The text of a card with the files that a room's AI wants to attach, or why a file may not be attached. */
+/** The card text for the files that a room's AI wants to attach. A refused file is listed with the reason. */
 export const roomAttachCard = (input: unknown, rules: AttachRules): string => {
   const files = fileList(fields(input).files)?.map((file) => checkAttachFile(file, rules))
   if (!files) return '파일: 1..10개의 경로 목록이 아니라 올리지 않아요'

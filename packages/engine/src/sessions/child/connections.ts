@@ -62,6 +62,7 @@ export const liveConnections = async (session: SessionState): Promise<Connection
   return session.connections
 }
 
+/** Waits a few seconds at most, and ignores a failure. */
 export const reconnectMcp = async ({ child, deps }: SessionState, server: string): Promise<void> => {
   await answerInTime(deps.clock, child?.reconnectMcp?.(server))
 }

@@ -10,7 +10,10 @@ const WRITING = ['Write', 'Edit', 'MultiEdit']
 /** Whether the agent may use a tool while it writes a handoff note: the file that the call writes, or the refusal. */
 type HandoffVerdict = { ok: true; file?: string } | { ok: false; why: string }
 
-/** Nobody watches the note turn, so the agent may only read, update two kinds of documents and record one lesson. */
+/**
+ * Nobody watches the agent while it writes the handoff note. So it may only read, write the status and decision
+ * documents, and record lessons, one per command.
+ */
 export const handoffVerdict = (
   tool: string,
   input: unknown,

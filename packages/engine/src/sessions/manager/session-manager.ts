@@ -256,7 +256,7 @@ export class SessionManager {
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
-    for (const session of this.sessions) session.storeOwnWork()
+    for (const session of this.sessions) session.storeWorkForRestart()
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
     // Removals must finish, or the conversations would come back at the next start. Removing a project starts the next
     // removal while this waits.

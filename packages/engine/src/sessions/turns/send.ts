@@ -14,8 +14,8 @@ import { steerInto } from './to-child'
 import { begin } from './turns'
 
 /**
- * Stores a message and gives it to the agent: at once, in the running turn, or when its turn comes. Returns the
- * message's id.
+ * Stores a message and returns its id. The agent gets the message in a new turn, in the running turn, or later from the
+ * queue.
  */
 export const send = (session: SessionState, text: string, options: SendOptions = {}): string => {
   const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options

@@ -68,7 +68,7 @@ const forward = (from: Peer, to: Peer) => {
 /** Connects a host's data link to the announced device, after checking its ticket. */
 export const serveDataLink = (data: Peer, hosts: Map<string, Host>, connId: string): void => {
   const host = [...hosts.values()].find(({ connections }) => connections.has(connId))
-  // Also if the link closes before it has joined.
+  // Close the device's connection with the data link, even if that was never attached.
   data.onClose(() => host?.connections.get(connId)?.device.close(CLOSE.normal))
   data.onText = (text) => {
     const { type, v, connTicket, generation } = fieldsOf(text)

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, useTemporary } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
 import type { BoardControls } from './use-board-controls'
@@ -94,7 +94,7 @@ export const BoardTools = ({
 
 /** Shown over the canvas while notes are selected, and for a moment after notes were removed. */
 export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking) => {
-  const [removed, setRemoved] = usePassing<{ file: string; notes: (readonly [number, BoardNote])[] }>(UNDO_MS)
+  const [removed, setRemoved] = useTemporary<{ file: string; notes: (readonly [number, BoardNote])[] }>(UNDO_MS)
   if (!boards.selection)
     return (
       removed && (

@@ -144,7 +144,10 @@ export const blocks = async (text: string, pieceLength?: number): Promise<DocBlo
   return found.flat()
 }
 
-/** Equal for two blocks whose Markdown means the same. A long table is compared a few rows at a time. */
+/**
+ * The block's normalized Markdown, equal for blocks that mean the same. A long table is normalized a few rows at a
+ * time, so that the page stays responsive.
+ */
 export const keyOf = async ({ raw, type }: DocBlock): Promise<string> => {
   const table = type === 'table' && raw.length > PIECE_LENGTH ? longTableIn(raw) : undefined
   if (!table) return normal(raw)

@@ -2,7 +2,7 @@ import { ListChecksIcon, lazyComponent } from '../../kit'
 import type { RailTab } from '../rail-tab'
 import { RAIL_LABEL } from '../texts'
 import { useFirstTodos } from './use-first-todos'
-import { useWorkflows } from './use-workflows'
+import { useOpenTabForWorkflows } from './use-workflows'
 
 export const todosTab: RailTab = {
   id: 'todos',
@@ -10,7 +10,7 @@ export const todosTab: RailTab = {
   icon: ListChecksIcon,
   useStatus({ client, chat }, open) {
     useFirstTodos(client, chat.state, open)
-    useWorkflows(chat, open)
+    useOpenTabForWorkflows(chat, open)
     const running = chat.view?.workflows.some(({ status }) => status === 'running')
     return { offered: true, mark: running ? 'busy' : undefined }
   },

@@ -3,7 +3,7 @@ import { type ChatContext, onOpenWorkflows } from '../../chat'
 import type { OpenTab } from '../rail-tab'
 
 /** Opens the tab when a workflow card of the chat is pressed, and when a new workflow starts. */
-export const useWorkflows = ({ state: { key }, view }: ChatContext, open: OpenTab): void => {
+export const useOpenTabForWorkflows = ({ state: { key }, view }: ChatContext, open: OpenTab): void => {
   const show = useEffectEvent(open)
   useEffect(
     () =>

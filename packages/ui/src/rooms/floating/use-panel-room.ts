@@ -36,7 +36,7 @@ export const usePanelRoom = (
   const listed = useRef<string>(undefined)
   useEffect(() => {
     if (isListed) listed.current = roomId
-    // If the person left this room in full screen, show the room list.
+    // The room has gone from the list, for example because the person left it in the full-screen view.
     else if (!open && roomId && roomId === listed.current) setShown((now) => ({ ...now, room: null }))
   }, [roomId, isListed, open])
 

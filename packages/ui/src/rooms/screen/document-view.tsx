@@ -13,7 +13,7 @@ import {
   ScrollArea,
   UNDO_MS,
   UndoBar,
-  usePassing,
+  useTemporary,
 } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
@@ -59,7 +59,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     documentEdit(me, id).set(undefined)
     setEdit(undefined)
   }
-  const [dropped, setDropped] = usePassing<DocumentEdit>(UNDO_MS)
+  const [dropped, setDropped] = useTemporary<DocumentEdit>(UNDO_MS)
   const cancelEdit = () => {
     setDropped(documentEdit(me, id).get())
     discardEdit()

@@ -47,20 +47,20 @@ const useIsSearched = (): boolean => {
     const comeBack = ({ timeStamp }: Event) => {
       focusedAt = timeStamp
     }
-    const leave = () => setIsSearched(hasBegun)
+    const resumeSearch = () => setIsSearched(hasBegun)
     addEventListener('keydown', press, true)
     addEventListener('compositionstart', compose, true)
     addEventListener('pointerdown', click, true)
     addEventListener('focus', comeBack)
-    addEventListener('blur', leave)
-    document.documentElement.addEventListener('mouseleave', leave) // the bar's buttons take no focus
+    addEventListener('blur', resumeSearch)
+    document.documentElement.addEventListener('mouseleave', resumeSearch) // the bar's buttons take no focus
     return () => {
       removeEventListener('keydown', press, true)
       removeEventListener('compositionstart', compose, true)
       removeEventListener('pointerdown', click, true)
       removeEventListener('focus', comeBack)
-      removeEventListener('blur', leave)
-      document.documentElement.removeEventListener('mouseleave', leave)
+      removeEventListener('blur', resumeSearch)
+      document.documentElement.removeEventListener('mouseleave', resumeSearch)
     }
   }, [])
   return isSearched

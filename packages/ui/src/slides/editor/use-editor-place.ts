@@ -23,12 +23,13 @@ export const useEditorPlace = (sessionKey: string, place: Place | undefined): vo
   const slide = shown?.name ?? null
   const html = shown?.html ?? ''
   const ats = place?.selection?.slide === slide ? place.selection.ats : undefined
+  const isLoading = !html && Boolean(ats?.length)
 
   useEffect(() => {
     if (deck === undefined) pickStore.setContext(sessionKey, null)
-    // Keep the last reported place while the selection's page is being read again.
-    else if (html || !ats?.length)
+    // While the page of the selected elements is being read again, keep the last reported place.
+    else if (!isLoading)
       pickStore.setContext(sessionKey, { deck, slide, elements: editorElements(html, ats ?? []) })
-  }, [sessionKey, deck, slide, html, ats])
+  }, [sessionKey, deck, slide, html, ats, isLoading])
   useEffect(() => () => pickStore.setContext(sessionKey, null), [sessionKey])
 }

@@ -1,6 +1,6 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
-import { Button, Segments, tooltip, UNDO_MS, usePassing } from '../../kit'
+import { Button, Segments, tooltip, UNDO_MS, useTemporary } from '../../kit'
 import { ExportMenu } from '../cards/export-menu'
 import { COMMENT_COPY } from '../comments'
 import { type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
@@ -32,8 +32,10 @@ export const DeckEditor = (props: Props) => {
   const { select, stopFollowing, say, onExport, onNewDeck, onClose } = props
   const [mode, setMode] = useState<EditorMode>('view')
   const [selection, setSelection] = useState<EditorSelection>()
-  /** The trash name of the deck's only slide, whose removal closes the editor and its own offer. */
-  const [lastSlide, offerLastSlide] = usePassing<string>(UNDO_MS)
+  /**
+   * After the deck's only slide was deleted: its name in the trash, for as long as the empty deck offers to restore it.
+   */
+  const [lastSlide, offerLastSlide] = useTemporary<string>(UNDO_MS)
   const writes = useSlideWrites({ ...props, mode })
   const changeMode = (next: EditorMode) => {
     stopFollowing()

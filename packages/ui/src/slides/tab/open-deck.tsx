@@ -1,6 +1,6 @@
 import { type DesignFrame, shownSlides } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, LoadingState, PlayIcon, UNDO_MS, usePassing } from '../../kit'
+import { Button, LoadingState, PlayIcon, UNDO_MS, useTemporary } from '../../kit'
 import { EmptyDeck } from '../editor'
 import { SlidePresent } from '../present'
 import { type RemoteDeck, useHold, useRemoteDeck } from '../store'
@@ -20,7 +20,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [selected, select] = useState<string>()
   /** The trash name of the deck's only slide, whose removal closes the viewer and its own offer. */
-  const [lastSlide, offerLastSlide] = usePassing<string>(UNDO_MS)
+  const [lastSlide, offerLastSlide] = useTemporary<string>(UNDO_MS)
 
   const deviceWrites = useSlideWrites({
     ...props,

@@ -1,6 +1,6 @@
 import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { EmptyState, LoadingState, usePassing } from '../../kit'
+import { EmptyState, LoadingState, useTemporary } from '../../kit'
 import { draftKeyOf, type UnsavedEdit, useSay } from '../../unsaved'
 import { errText } from '../err-text'
 import { NewDeckDialog } from '../new-deck/new-deck-dialog'
@@ -47,7 +47,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const [dialogOpen, setDialogOpen] = useState(false)
   const [busy, setBusy] = useState(false)
   const [exporting, setExporting] = useState(false)
-  const [toast, showToast] = usePassing<string>(TOAST_MS)
+  const [toast, showToast] = useTemporary<string>(TOAST_MS)
   const say = useSay(showToast)
 
   const openDeck = (deck: string, follow = false) => {

@@ -1,13 +1,13 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
-import { UNDO_MS, usePassing } from '../../kit'
+import { UNDO_MS, useTemporary } from '../../kit'
 import type { RemovedDeck } from './deck-actions'
 
 export type ListMemory = ReturnType<typeof useListMemory>
 
 /** State of the deck list that must survive while a deck is open in its place. */
 export const useListMemory = (client: EngineClient, sessionKey: string, remote: boolean) => {
-  const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_MS)
+  const [removed, setRemoved] = useTemporary<RemovedDeck>(UNDO_MS)
   const [importing, setImporting] = useState(false)
   // The design tokens may have changed while the tab was closed. A remote screen gets no event for that, and keeps its
   // pictures.

@@ -1,6 +1,6 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, useTemporary } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
@@ -22,7 +22,7 @@ interface Props {
 export const LinesView = ({ client, state, onState, onYear }: Props) => {
   const { year, incomes, payments } = state
   const { error, change } = useLedgerChange(onState)
-  const [removed, setRemoved] = usePassing<Removed>(UNDO_MS)
+  const [removed, setRemoved] = useTemporary<Removed>(UNDO_MS)
   const remove = (method: 'tax.removeIncome' | 'tax.removePayment', id: string, undo?: Removed) => () =>
     change(
       id,

@@ -105,7 +105,7 @@ export class AiTab {
     return this.runWithTimeLimit(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
 
-  /** Runs a test for filled secrets in the page. A failed test counts as true. */
+  /** Whether the page holds a filled secret, by this test. If the test cannot run, assume that it does. */
   async vaultTest(code: string): Promise<boolean> {
     return this.mayHoldSecret && (await this.run(code).catch(() => true)) !== false
   }

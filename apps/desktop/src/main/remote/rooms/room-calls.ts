@@ -11,10 +11,10 @@ export const parseClientConfig = (answer: unknown): ClientConfig => {
   const store = fields(firebase)
   const [apiKey, projectId] = [text(store.apiKey), text(store.projectId)]
   const { databaseURL } = store
-  const namesStore = apiKey && projectId && (databaseURL === null || typeof databaseURL === 'string')
+  const hasStoreConfig = apiKey && projectId && (databaseURL === null || typeof databaseURL === 'string')
   const directText = fields(rooms).directText === true
   return {
-    firebase: namesStore ? { apiKey, projectId, databaseURL: databaseURL || null } : null,
+    firebase: hasStoreConfig ? { apiKey, projectId, databaseURL: databaseURL || null } : null,
     rooms: { directText, files: directText && fields(rooms).files === true },
   }
 }

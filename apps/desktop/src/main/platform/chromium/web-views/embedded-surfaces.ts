@@ -98,7 +98,7 @@ export class EmbeddedSurfaces {
     const pressed = this.lastKey.then(async () => {
       let arrived = false
       try {
-        if (!(await this.isQuiet()) || !(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
+        if (!(await this.waitUntilQuiet()) || !(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
         await press()
       } finally {
         arrived = await this.call('takeFocusBack')
@@ -110,7 +110,7 @@ export class EmbeddedSurfaces {
   }
 
   /** Waits until the person has stopped typing in the focused view. Our page gets no events for those keys. */
-  private async isQuiet(): Promise<boolean> {
+  private async waitUntilQuiet(): Promise<boolean> {
     for (const end = Date.now() + QUIET_WITHIN_MS; Date.now() < end; await pause(100)) {
       const view = this.views.get((await this.call('focused')) ?? '')
       // A page that hangs handles no keys, so nobody is typing there.
