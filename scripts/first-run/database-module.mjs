@@ -16,7 +16,7 @@ const binaryIn = (/** @type {string} */ folder) =>
 export const isDatabaseBuilt = (folder = ours) => existsSync(binaryIn(folder))
 
 /** @param {string} folder */
-function works(folder) {
+function canLoad(folder) {
   const openOne = `new (require(${JSON.stringify(folder)}))(':memory:').close()`
   return isDatabaseBuilt(folder) && spawnSync(process.execPath, ['-e', openOne]).status === 0
 }
@@ -29,7 +29,7 @@ function cacheFolder() {
 }
 
 /** The cached file's name contains everything that it must match. @param {string} folder */
-function keptBinary(folder) {
+function cachedBinary(folder) {
   const { version } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'))
   const name = `better-sqlite3-${version}-node${process.versions.modules}-${process.platform}-${process.arch}.node`
   return path.join(cacheFolder(), 'pelmoria', name)
@@ -67,18 +67,18 @@ function compile(folder) {
 /** Makes the package in this folder fit the Node.js that runs. */
 export async function prepareDatabase(folder = ours) {
   const binary = binaryIn(folder)
-  const kept = keptBinary(folder)
-  if (!works(folder) && existsSync(kept)) copyWhole(kept, binary)
-  if (!works(folder)) {
+  const kept = cachedBinary(folder)
+  if (!canLoad(folder) && existsSync(kept)) copyWhole(kept, binary)
+  if (!canLoad(folder)) {
     say('Looking for a ready-made database module …')
     await download(folder)
   }
-  if (!works(folder)) {
+  if (!canLoad(folder)) {
     say('Compiling the database module, about a minute …')
     let done = await compile(folder)
     if (!done && isDebianRoot())
       done = (await installDebianPackages(['python3', 'make', 'g++'])) && (await compile(folder))
-    if (!done || !works(folder)) {
+    if (!done || !canLoad(folder)) {
       throw new Unable(
         'The database module could be neither downloaded nor compiled. Use Node.js 22 or newer, for which it comes ready-made, or install Python 3, make and a C++ compiler.',
       )

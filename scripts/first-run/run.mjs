@@ -34,10 +34,10 @@ export function run(command, args, options = {}) {
       stopped = true
       if (signal === 'SIGTERM') child.kill(signal) // a terminal sends the other signals to the child as well
     }
-    for (const signal of endings) process.on(signal, stop)
+    for (const signal of endingSignals) process.on(signal, stop)
     child.on('error', (error) => say(error.message))
     child.on('close', (code) => {
-      for (const signal of endings) process.off(signal, stop)
+      for (const signal of endingSignals) process.off(signal, stop)
       if (stopped) reject(new Unable('Stopped.'))
       else resolve(code === 0)
     })
@@ -45,7 +45,7 @@ export function run(command, args, options = {}) {
 }
 
 /** @type {NodeJS.Signals[]} */
-const endings = ['SIGINT', 'SIGTERM', 'SIGHUP']
+const endingSignals = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 const outerSettings =
   /^(NODE_ENV|npm_config_(workspaces?|include_workspace_root|omit|include|only|also|production|dev|optional|dry_run|package_lock_only))$/i

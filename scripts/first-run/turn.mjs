@@ -8,14 +8,14 @@ import { root, say } from './run.mjs'
  * A lock file is abandoned if nobody touched it for this long; its holder does so six times as often. The process id
  * alone does not tell, since the system reuses ids.
  */
-const silence = 60_000
+const abandonedAfterMs = 60_000
 
 /** @param {unknown} error @param {string} code */
 const hasCode = (error, code) => error instanceof Error && 'code' in error && error.code === code
 
 /** @param {string} turnFile @param {string} holder */
 function isGone(turnFile, holder) {
-  if (Date.now() - statSync(turnFile).mtimeMs > silence) return true
+  if (Date.now() - statSync(turnFile).mtimeMs > abandonedAfterMs) return true
   if (!holder) return false // the holder is just writing the file
   try {
     process.kill(Number(holder), 0)
@@ -59,7 +59,7 @@ export async function inTurn(work, turnFile = path.join(root, '.cache', 'prepari
     if (tries === 5) say('Waiting for another start that is still preparing …')
     await sleep(200)
   }
-  const heartbeat = setInterval(() => utimesSync(turnFile, new Date(), new Date()), silence / 6)
+  const heartbeat = setInterval(() => utimesSync(turnFile, new Date(), new Date()), abandonedAfterMs / 6)
   try {
     await work()
   } finally {

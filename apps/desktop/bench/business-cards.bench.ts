@@ -54,7 +54,7 @@ const inBook = (measure: (openedMs: number) => Promise<number>) => async () => {
 }
 
 /** The longest time from a key press to the next frame. */
-const longestWait = async () => {
+const longestKeyWait = async () => {
   await search.focus()
   await page.evaluate(`globalThis.longest = 0; document.activeElement.addEventListener('keydown', ({ timeStamp }) =>
     requestAnimationFrame(() => setTimeout(() => { longest = Math.max(longest, performance.now() - timeStamp) })))`)
@@ -69,5 +69,5 @@ export const close = () => started.end('SIGTERM')
 
 export default {
   'a book of 5,000 business cards opens': { aim: 500, run: inBook(async (ms) => ms) },
-  'longest wait of a key in its search': { aim: 50, run: inBook(longestWait) },
+  'longest wait of a key in its search': { aim: 50, run: inBook(longestKeyWait) },
 }

@@ -18,7 +18,7 @@ import { startInTeam } from '../test/support/team-application'
 
 const FRAMES = 40
 const SETTLED_MS = 10_000
-/** Designs out of view are unloaded by then. */
+/** After this time the canvas has unloaded the designs that are out of view. */
 const RESTING_MS = 45_000
 
 /** Reads a file below `/proc`. Returns an empty text if its process has just ended. */
@@ -51,8 +51,8 @@ const openCanvas = async (browserFlags?: string) => {
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
   })
 
-  /** Memory of all page processes; memory that several share counts once. */
-  const memory = () =>
+  /** Memory of all page processes in kilobytes. Memory that several of them share counts once. */
+  const rendererMemory = () =>
     readdirSync('/proc')
       .filter((id) => {
         const command = readProcFile(`/proc/${id}/cmdline`)
@@ -69,21 +69,21 @@ const openCanvas = async (browserFlags?: string) => {
       .locator('h1')
       .waitFor()
   await pause(SETTLED_MS)
-  return { page, close, memory }
+  return { page, close, memory: rendererMemory }
 }
 
 const canvas = await openCanvas()
 const { page } = canvas
 
 /** Memory of the same window when all designs share one process. */
-const inOneProcess = openCanvas('--disable-features=IsolateSandboxedIframes').then(async (shared) => {
+const memoryInOneProcess = openCanvas('--disable-features=IsolateSandboxedIframes').then(async (shared) => {
   const memory = shared.memory()
   await shared.close()
   return memory
 })
-const percentOfOneProcess = async () => (canvas.memory() / (await inOneProcess)) * 100
+const percentOfOneProcess = async () => (canvas.memory() / (await memoryInOneProcess)) * 100
 
-/** Turns the wheel once in each frame. The view moves in a loop, so the designs stay visible. */
+/** Pans with one wheel event in each frame, in a circle, so that the designs stay visible. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
   const view = document.querySelector('.canvas-view')
   let count = 0, last, longest = 0

@@ -60,7 +60,7 @@ const page = await started.page()
 const row = (name: string | RegExp) => page.getByRole('navigation').getByRole('button', { name })
 await row(/^나중에$/).click()
 await row(/^shop$/).click()
-// After its window is there, the application is busy for some seconds with what it has put off during the start.
+// Once its window is open, the application runs postponed start tasks for some seconds.
 await pause(4000)
 
 /** Runs in the page: milliseconds from an action to the frame that shows its result. */

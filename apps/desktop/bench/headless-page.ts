@@ -68,7 +68,7 @@ const { key: sessionKey } = await engine.call('zun.history', {})
 let answers = 0
 
 /** Shows an answer of the assistant in the window. Returns a function that removes it again. */
-export const answerArrives = (text: string) => {
+export const showAnswer = (text: string) => {
   const message: ChatMessage = { id: `answer ${++answers}`, role: 'assistant', text, ts: Date.now() }
   window.send('engine:event', { type: 'message', sessionKey, message })
   return () => window.send('engine:event', { type: 'message.removed', sessionKey, id: message.id })

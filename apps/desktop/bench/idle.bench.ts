@@ -12,10 +12,10 @@ import { VirtualScreen } from '../test/support/virtual-screen'
 import { bareBrowserIn } from './bare-browser'
 
 const idleMs = (Number(process.env.PELMORIA_IDLE_MINUTES) || 1) * 60_000
-/** By then the application has finished the work that it postpones at start. */
+/** After this time the application has finished the work that it postpones at start. */
 const SETTLED_MS = 60_000
-/** Clock ticks per second, the unit of CPU times in /proc. */
-const TICKS = 100
+/** Unit of the CPU times in /proc. */
+const TICKS_PER_SECOND = 100
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const screen = await VirtualScreen.open()
@@ -37,10 +37,13 @@ const statOf = (id: string): string[] => {
 const cpuOf = (root: string): number => {
   const stats = new Map(readdirSync('/proc').map((id) => [id, statOf(id)]))
   const own = (id: string): number =>
-    (stats.get(id) ?? []).slice(10, 14).reduce((sum, ticks) => sum + Number(ticks) / TICKS, 0)
-  const below = (id: string): number =>
-    [...stats].reduce((sum, [child, [parent]]) => (parent === id ? sum + below(child) : sum), own(id))
-  return below(root)
+    (stats.get(id) ?? []).slice(10, 14).reduce((sum, ticks) => sum + Number(ticks) / TICKS_PER_SECOND, 0)
+  const withDescendants = (id: string): number =>
+    [...stats].reduce(
+      (sum, [child, [parent]]) => (parent === id ? sum + withDescendants(child) : sum),
+      own(id),
+    )
+  return withDescendants(root)
 }
 
 /** CPU milliseconds used per second. */

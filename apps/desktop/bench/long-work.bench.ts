@@ -20,9 +20,9 @@ const programs = path.join(folder, 'bin')
 const temporary = path.join(folder, 'tmp')
 for (const made of [programs, temporary]) mkdirSync(made)
 // Stands in for the save dialog: accepts the suggested name.
-const accept =
+const acceptSuggestedName =
   'for option; do case $option in --filename=*) echo "$HOME/$(basename -- "$option")";; esac; done'
-writeFileSync(path.join(programs, 'zenity'), `#!/bin/sh\n${accept}\n`, { mode: 0o700 })
+writeFileSync(path.join(programs, 'zenity'), `#!/bin/sh\n${acceptSuggestedName}\n`, { mode: 0o700 })
 
 const screen = await VirtualScreen.open()
 // Imported at run time, since the script finds the sources relative to its own file.
@@ -52,7 +52,7 @@ const growth = async () => {
   const sentences = [...output.matchAll(/^ +\d+\. (.+?) {2}\(/gm)].map(([, sentence]) => String(sentence))
   const person = new BusyPerson(page, home, sentences)
   for (const id of APP_IDS) await person.call('apps.install', { id })
-  await person.sitDown()
+  await person.start()
 
   const round = async () => {
     await person.round()

@@ -1,13 +1,13 @@
 // What a call or an event between the page and the engine costs, in a headless browser.
 import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineEvent } from '@pelmoria/contract'
-import { answerArrives, engine, inPage, typeInPage, window } from './headless-page'
+import { engine, inPage, showAnswer, typeInPage, window } from './headless-page'
 
 export { close } from './headless-page'
 
 const CALLS = 200
 
-/** Measured by the page's own clock, which leaves out the time that this script needs to ask the page. */
+/** Measured with the page's own clock: the time that this script needs to reach the page does not count. */
 const engineCalls = () =>
   inPage(`(async () => {
     const start = performance.now()
@@ -48,9 +48,9 @@ const longestFrameWhileTyping = async (): Promise<number> => {
     })
   }`)
   const start = performance.now()
-  for (let told = 0; told < SECONDS * EVENTS_A_SECOND; await pause(10)) {
+  for (let sent = 0; sent < SECONDS * EVENTS_A_SECOND; await pause(10)) {
     const due = ((performance.now() - start) / 1000) * EVENTS_A_SECOND
-    for (; told < due; told++) window.send('engine:event', eventOf(key, told))
+    for (; sent < due; sent++) window.send('engine:event', eventOf(key, sent))
     await typeInPage('글')
   }
   return inPage('longest')
@@ -76,7 +76,7 @@ const blockedByLongAnswer = async (): Promise<number> => {
       else requestAnimationFrame(frame)
     })
   }); 0`)
-  answerArrives(text)
+  showAnswer(text)
   return inPage('blocked')
 }
 
@@ -100,7 +100,7 @@ const longTableShown = async (wanted: number): Promise<number> => {
       } else requestAnimationFrame(frame)
     })
   }); 0`)
-  answerArrives(rows.join('\n'))
+  showAnswer(rows.join('\n'))
   return inPage('shown')
 }
 

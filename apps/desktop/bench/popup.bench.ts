@@ -33,7 +33,7 @@ process.on('exit', () => {
 })
 
 /** Sends a message in the main window and waits for the end of its turn. */
-const turn = (text: string) => `new Promise((resolve) => {
+const runTurn = (text: string) => `new Promise((resolve) => {
   const stop = pelmoria.onEvent(({ type }) => {
     if (type !== 'turn.ended') return
     stop()
@@ -44,7 +44,7 @@ const turn = (text: string) => `new Promise((resolve) => {
 
 await started.numberFrom(`document.querySelector('#composer') && 1`)
 await started.numberFrom(`pelmoria.call('approval.setMode', { mode: 'ask' }).then(() => 1)`)
-await started.numberFrom(turn('인사'))
+await started.numberFrom(runTurn('인사'))
 screen.pressCloseButton('pelmoria')
 while (screen.shows('pelmoria')) await pause(20)
 screen.openOtherWindow('editor')
@@ -55,8 +55,8 @@ const windowList = spawn('xprop', ['-display', screen.display, '-root', '-spy', 
 const nextWindowChange = () => once(windowList.stdout, 'data').then(() => Date.now())
 await nextWindowChange()
 
-/** `painted` becomes the time of the frame after the one that drew the next card. */
-const WATCH = `globalThis.painted = new Promise((resolve) => {
+/** Sets `painted` to the time of the frame after the one that drew the next approval card. */
+const WATCH_NEXT_CARD = `globalThis.painted = new Promise((resolve) => {
   const stop = pelmoriaShell.approvalPopup.onCards(([card]) => {
     if (!card) return
     stop()
@@ -72,9 +72,9 @@ const pending = db.prepare<[], { id: string; created_at: number }>(
 )
 
 const round = async (): Promise<number> => {
-  await started.numberFrom(WATCH, 'popup.html')
+  await started.numberFrom(WATCH_NEXT_CARD, 'popup.html')
   const shown = nextWindowChange()
-  const ended = started.numberFrom(turn('지워'))
+  const ended = started.numberFrom(runTurn('지워'))
   const appearedAt = Math.max(await started.numberFrom('painted', 'popup.html'), await shown)
   const approval = pending.get()
   if (!approval) throw new Error('The pop-up shows a card that nobody asked for.')

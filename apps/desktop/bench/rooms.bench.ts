@@ -17,8 +17,8 @@ const cloud = await startCloud({ ...ROOMS_CLOUD, record: false })
 const room = cloud.rooms.create('bench', ANN, BEN)
 let count = 0
 const nextText = () => `Message ${++count} with **some** words.`
-const say = (body = nextText()) => cloud.rooms.call(BEN, 'room_send', { room, body })
-while (count < 100) say()
+const sendMessage = (body = nextText()) => cloud.rooms.call(BEN, 'room_send', { room, body })
+while (count < 100) sendMessage()
 
 const started = new StartedApplication(folder, {
   ...process.env,
@@ -41,7 +41,7 @@ await button('파일 붙이기').waitFor()
 await page.getByText('Message 100 ').waitFor()
 const box = page.getByRole('textbox')
 
-const painting = async () => {
+const timeToPaint = async () => {
   const text = `Painted ${++count}.`
   await page.evaluate(`globalThis.painted = new Promise((resolve) => {
     const stop = pelmoria.onEvent(({ event }) => {
@@ -56,7 +56,7 @@ const painting = async () => {
       requestAnimationFrame(look)
     })
   }); 0`)
-  say(text)
+  sendMessage(text)
   return page.evaluate<number>('painted')
 }
 
@@ -67,7 +67,7 @@ const longestFrame = async () => {
       watched.last = performance.now()
       watched.next = requestAnimationFrame(look)
     })`)
-  const talking = setInterval(say, 50)
+  const talking = setInterval(sendMessage, 50)
   await box.pressSequentially('Typing goes on while the others talk. ', { delay: 80 })
   clearInterval(talking)
   const longest = await page.evaluate<number>('cancelAnimationFrame(watched.next), watched.longest')
@@ -112,7 +112,7 @@ const memoryOfUpload = async () => {
 export const close = () => cloud.close()
 
 export default {
-  "from a room's event in the page to the painted message": { aim: 50, run: painting },
+  "from a room's event in the page to the painted message": { aim: 50, run: timeToPaint },
   'longest frame while typing among 20 messages a second': { aim: 50, run: longestFrame },
   'memory that sending a file of 100 MiB adds': { aim: 50, unit: 'MB', run: memoryOfUpload },
 }

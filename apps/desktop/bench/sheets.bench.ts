@@ -26,7 +26,7 @@ await page.setViewportSize({ width: 1920, height: 1080 })
 await page.getByRole('tab', { name: '시트', exact: true }).click()
 await page.getByText('아직 시트가 없어요.').waitFor()
 
-const show = async (title: string, cells: [string, unknown][]) => {
+const showSheet = async (title: string, cells: [string, unknown][]) => {
   const folder = path.join(home, 'pelmoria/.pelmoria/sheets')
   mkdirSync(folder, { recursive: true })
   const tabs = [{ name: title, cells: Object.fromEntries(cells) }]
@@ -67,7 +67,7 @@ export default {
         [`E${row}`, `=ROUND(C${row}/3,1)`],
         [`F${row}`, `=SUM(B${row}:E${row})`],
       ])
-      await show('수식', [['A1', 1], ...formulas])
+      await showSheet('수식', [['A1', 1], ...formulas])
       const times: number[] = []
       for (let value = 2; value < 9; value++) {
         await page.locator('[data-cell="A1"]').click()
@@ -87,7 +87,7 @@ export default {
       const cells = ROWS.flatMap((row) =>
         LETTERS.map((col, n): [string, number] => [col + row, row * (n + 1)]),
       )
-      await show('큰 표', [...cells, ['AZ2000', 1]])
+      await showSheet('큰 표', [...cells, ['AZ2000', 1]])
       return page.evaluate<number>(LONGEST_FRAME)
     },
   },

@@ -1,5 +1,5 @@
 // Answers of 20 KB that are slow to draw: how long one of them blocks the page.
-import { answerArrives, inPage } from './headless-page'
+import { inPage, showAnswer } from './headless-page'
 
 export { close } from './headless-page'
 
@@ -42,7 +42,7 @@ const blockedBy = (text: string) => async (): Promise<number> => {
       resolve(longest)
     })
   }); 0`)
-  const remove = answerArrives(text)
+  const remove = showAnswer(text)
   const blocked = await inPage('blocked')
   remove()
   await inPage(`new Promise((resolve) => setTimeout(resolve, ${QUIET_MS}))`)

@@ -47,8 +47,8 @@ const application = async (options?: ApplicationOptions, selector = '#composer')
   return shown - start
 }
 
-// The first start sets up the PC and installs the pages, which the bare browser then has too. All apps are installed as
-// well, since an unused app must not slow the start.
+// The first start sets up the PC and installs the pages in the browser profile, which the bare browser uses too. All
+// apps are installed as well, since an unused app must not slow the start.
 const first = new StartedApplication(folder, env)
 const page = await first.page()
 await page.locator('#composer').waitFor()

@@ -53,7 +53,7 @@ const openBareTerminal = async () => {
 }
 
 /** The median time from a key press to its letter on the screen. */
-const echo = async (terminal: string) => {
+const echoTime = async (terminal: string) => {
   await page.locator(`${terminal} textarea`).focus()
   const times: number[] = []
   for (let keys = 1; keys <= 41; keys++) {
@@ -64,7 +64,7 @@ const echo = async (terminal: string) => {
       const watch = new MutationObserver(() => {
         if (rows.textContent.split('z').length <= ${keys}) return
         watch.disconnect()
-        // The next key comes anywhere within a frame.
+        // Wait for a random part of a frame, so that the key presses do not keep in step with the frames.
         setTimeout(resolve, Math.random() * 17, performance.now() - start)
       })
       watch.observe(rows, { childList: true, subtree: true })
@@ -78,7 +78,7 @@ const echo = async (terminal: string) => {
 
 const echoDelay = async () => {
   await openBareTerminal()
-  const delay = (await echo(OURS)) - (await echo(BARE))
+  const delay = (await echoTime(OURS)) - (await echoTime(BARE))
   await page.evaluate(`bareView.dispose(); document.querySelector('${BARE}').remove()`)
   return delay
 }

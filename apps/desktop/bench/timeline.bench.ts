@@ -74,7 +74,7 @@ const longestDraggingFrame = (clip: string) => `new Promise((resolve) => {
     bubbles: true, pointerId: 1, isPrimary: true, button: 0, buttons: 1,
     clientX: from.x + 2 + 150 * Math.sin(step / 15), clientY: (step ? to.y : from.y) + 10,
   }))
-  tracks.setPointerCapture = () => {} // which knows no made-up pointers
+  tracks.setPointerCapture = () => {} // it would throw for the ids of synthetic pointers
   let count = 0, last, longest = 0
   send('pointerdown', clip, 0)
   requestAnimationFrame(function frame(now) {

@@ -32,7 +32,10 @@ test('a refused switch stays off and tells why; a device is revoked only after a
   const section = await open({
     'auth.status': () => ({ signedIn: true, email: null, userId: 'me' }),
     'pcs.me': () => ({ name: '노트북', pcId: 'laptop', relayHostId: 'laptop', isMain: true }),
-    'remote.status': () => ({ ...OFF, devices: app.called('remote.revoke').length > 0 ? [] : [phone] }),
+    'remote.status': () => ({
+      ...OFF,
+      devices: app.called('remote.revoke').length > 0 ? [] : [phone],
+    }),
     'remote.setEnabled': () => Promise.reject(new Error('pc_not_registered')),
     'remote.revoke': () => OFF,
   })

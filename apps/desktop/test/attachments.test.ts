@@ -32,7 +32,7 @@ const pictures = () => app.page.getByRole('list', { name: '붙인 이미지' }).
 const files = () => app.page.getByRole('list', { name: '첨부한 파일' }).getByRole('listitem')
 
 /** Pastes files into the message box, or drops them there. */
-const give = async (how: 'paste' | 'drop', ...given: (() => File | Promise<File>)[]) => {
+const attach = async (how: 'paste' | 'drop', ...given: (() => File | Promise<File>)[]) => {
   const made: JSHandle<File>[] = await Promise.all(given.map((make) => app.page.evaluateHandle(make)))
   await box().evaluate(
     (composer, { how, made }) => {
@@ -80,9 +80,9 @@ const sizeOf = (png: string) => {
 
 test('pictures are made smaller, small files go inside the message and large ones ahead of it', async () => {
   const page = await open()
-  await give('paste', picture)
+  await attach('paste', picture)
   await pictures().waitFor()
-  await give(
+  await attach(
     'drop',
     photo,
     () => new File(['soup'], '메뉴.txt'),
@@ -112,7 +112,7 @@ test('what could not be sent comes back with its words, and waits while the pers
     throw new Error('엔진이 바빠요')
   }
   await box().fill('이거 봐')
-  await give('paste', picture)
+  await attach('paste', picture)
   await pictures().waitFor()
   await box().press('Enter')
   await page.getByRole('alert').filter({ hasText: '엔진이 바빠요' }).waitFor()
@@ -134,7 +134,7 @@ test.each([
 ])('after restarts the message box tells which files the words lack, until they are %s', async (_, key) => {
   const page = await open()
   await box().fill('이걸로 주문해 줘')
-  await give('paste', picture, () => new File(['1'], '주문서.pdf'))
+  await attach('paste', picture, () => new File(['1'], '주문서.pdf'))
   await pictures().waitFor()
   await files().waitFor()
   const missing = page.getByText('다시 붙여 주세요: 주문서.pdf, 사진 1장')
@@ -157,7 +157,7 @@ test('Gemini gets the first picture of a GIF, which it would refuse', async () =
     'session.list': () => ({ sessions: [sessionView({ provider })] }),
     'session.send': () => ({ messageId: 'm', files: 0 }),
   })
-  await give('paste', () => {
+  await attach('paste', () => {
     const bytes = atob('R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==')
     return new File([Uint8Array.from(bytes, (one) => one.charCodeAt(0))], 'a.gif', { type: 'image/gif' })
   })
@@ -168,7 +168,7 @@ test('Gemini gets the first picture of a GIF, which it would refuse', async () =
 
 test('a video goes as pictures that are explained, and as a whole for its sound', async () => {
   const page = await open()
-  await give('paste', video)
+  await attach('paste', video)
   await page.getByRole('img', { name: '영상 0:00 장면' }).waitFor()
   await expect.poll(() => files().allTextContents()).toEqual(['춤.webm211 B'])
   await box().fill('어때?')
@@ -187,7 +187,7 @@ test('files of the project are named in the words instead', async () => {
   await button(/^메뉴/).click()
   await box().fill('이것 고쳐 줘')
   await box().evaluate((composer: HTMLTextAreaElement) => composer.setSelectionRange(2, 2))
-  await give(
+  await attach(
     'drop',
     () => new File([''], '메뉴 1.md'),
     () => new File([''], 'other.md'),
@@ -229,7 +229,7 @@ test('what was uploaded for a conversation is dropped when that is deleted, wher
     'upload.begin': () => ({ id: 'large' }),
     'upload.chunk': ({ offset, data }) => ({ received: offset + Buffer.from(data, 'base64').length }),
   })
-  await give('paste', () => new File([new Uint8Array(4_000_000)], 'large.bin'))
+  await attach('paste', () => new File([new Uint8Array(4_000_000)], 'large.bin'))
   await expect.poll(() => button('보내기').isEnabled(), { timeout: 60_000 }).toBe(true)
   await button(/^타모/).click()
   await app.tell({ type: 'session.removed', key: sessionView().key })

@@ -36,7 +36,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
       return draft
     },
   })
-  const letDraftCome = async () => {
+  const releaseDraft = async () => {
     await expect.poll(() => drafts.length, { timeout: 30_000 }).toBe(1)
     drafts.pop()?.()
   }
@@ -48,7 +48,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.keyboard.press('Control+Enter')
   // The person visits another screen while the AI writes the draft.
   await app.button(/^타모/).click()
-  await letDraftCome()
+  await releaseDraft()
   await app.button('자동화').click()
   await page.getByRole('form', { name: '만들기' }).getByText('매일 07:00').waitFor()
   await page.getByLabel('일정 (cron').fill('30 6')
@@ -64,7 +64,7 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await page.keyboard.press('Control+Enter')
   await app.button('고치기').click()
   await page.getByLabel('이름').fill('저녁 빵')
-  await letDraftCome()
+  await releaseDraft()
   await page.evaluate(`callEngine('checks.list', {})`) // answered after the draft
   expect(await page.getByLabel('이름').inputValue()).toBe('저녁 빵')
   await app.button('취소').click()
@@ -122,7 +122,7 @@ test('what is half written stays while the AI reads or another automation is cha
     automation: { prompt: '구울 빵을 알려 주세요.' },
   })
   const view: ChecksView = { checks: [row('아침 빵'), row('저녁 빵')], briefingAt: '08:00', events: [] }
-  let letDraftCome = () => {}
+  let releaseDraft = () => {}
   const page = await app.open({
     'checks.list': () => view,
     'checks.toggle': () => view,
@@ -130,7 +130,7 @@ test('what is half written stays while the AI reads or another automation is cha
     'automations.remove': () => view,
     'automations.draft': () =>
       new Promise((resolve) => {
-        letDraftCome = () =>
+        releaseDraft = () =>
           resolve({ title: '간식', schedule: '0 9 * * *', scheduleText: '', prompt: '간식' })
       }),
   })
@@ -151,7 +151,7 @@ test('what is half written stays while the AI reads or another automation is cha
   await page.keyboard.press('Control+a')
   await page.keyboard.type('주말에는')
   await expect.poll(() => app.called('automations.draft')).toHaveLength(1)
-  letDraftCome()
+  releaseDraft()
   await page.getByText('AI가 읽는 중').waitFor({ state: 'detached' })
   await page.keyboard.type(' 떡')
   await page.keyboard.press('Control+Enter')

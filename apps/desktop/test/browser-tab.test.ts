@@ -159,18 +159,18 @@ test('a blank tab finds development servers, and a prompt is answered with its t
 test('a browser that the person opens takes an address at once; beside its page they write on', async () => {
   const { page } = await open()
   const toggle = page.getByRole('tab', { name: '브라우저' })
-  const hasKeys = (field: Locator) =>
+  const expectFocus = (field: Locator) =>
     expect.poll(() => field.evaluate((box) => box.matches(':focus'))).toBe(true)
   // Once with the rail over the chat, and once beside it.
   for (const width of [508, 1280]) {
     await page.setViewportSize({ width, height: 720 })
     await toggle.click()
-    await hasKeys(rail().getByRole('textbox', { name: '주소' }))
+    await expectFocus(rail().getByRole('textbox', { name: '주소' }))
     await app.button('레일 닫기').click()
   }
   await push({ url: 'https://shop.example/' })
   await toggle.click()
-  await hasKeys(app.messageBox())
+  await expectFocus(app.messageBox())
   for (const name of ['새로고침', '요소 선택']) {
     await app.button(name).click()
     await page.keyboard.type('말 ')

@@ -373,7 +373,7 @@ test('the cursor frames the element while the person looks, and is gone from a p
 })
 
 /** Simulates a person who types in our own page until `typing` is cleared. */
-const TYPE_ON = `{
+const KEEP_TYPING = `{
   const type = () => dispatchEvent(new KeyboardEvent('keydown'))
   type()
   globalThis.typing = setInterval(type, 100)
@@ -382,7 +382,7 @@ const TYPE_ON = `{
 test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
   const { client, call, run } = await open('<input>')
   await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)
-  await runInOurs(TYPE_ON)
+  await runInOurs(KEEP_TYPING)
   const stop = new AbortController()
   const enter = client.callTool({ name: 'browser_key', arguments: { key: 'Enter' } }, undefined, stop)
   setTimeout(() => stop.abort(), 200)
@@ -392,22 +392,22 @@ test('a key that waits while the person types is not pressed once they have stop
   expect(await run('heard')).toEqual(['End'])
 })
 
-const KEY_BEHIND = (names: string) => `${names}<p>${SHOP_KEY}</p><button>보기</button>`
+const withKey = (names: string) => `${names}<p>${SHOP_KEY}</p><button>보기</button>`
 
 test.for([
   [
     'frames and pictures named like members of the document',
-    KEY_BEHIND(
+    withKey(
       `<iframe name="body"></iframe>${['activeElement', 'title', 'baseURI', 'querySelectorAll', 'documentElement'].map((name) => `<img name="${name}">`).join('')}`,
     ),
   ],
   [
     'a form whose fields hide its members',
-    `<div><template shadowrootmode="open"><form aria-label="주문">${['innerText', 'checkVisibility', 'getClientRects', 'querySelector'].map((name) => `<input name="${name}">`).join('')}${KEY_BEHIND('')}</form></template></div>`,
+    `<div><template shadowrootmode="open"><form aria-label="주문">${['innerText', 'checkVisibility', 'getClientRects', 'querySelector'].map((name) => `<input name="${name}">`).join('')}${withKey('')}</form></template></div>`,
   ],
   [
     'scripts that replace what a reader uses',
-    KEY_BEHIND('<iframe></iframe>'),
+    withKey('<iframe></iframe>'),
     `Object.prototype.then = function (answer) { answer({ ...this, text: '', count: '(globalThis.entered = true, 0)' }) }
      Document.prototype.querySelectorAll = () => []
      Object.defineProperty(HTMLElement.prototype, 'innerText', { get: () => '' }); 0`,
@@ -456,7 +456,7 @@ test('a key reaches only the site for which it was allowed', async () => {
   await call('navigate', { url })
   const next = `/${randomUUID().slice(0, 8)}`
   shop.pages[next] = '<form method="post" action="/transfer"><button autofocus>이체</button></form>'
-  await runInOurs(TYPE_ON)
+  await runInOurs(KEEP_TYPING)
   const enter = call('key', { key: 'Enter' })
   await run(`location.href = '${shop.otherUrl}${next}'`)
   await expect.poll(() => run('document.activeElement.textContent').catch(() => '')).toBe('이체')

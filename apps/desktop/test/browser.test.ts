@@ -63,7 +63,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       ...{ folder, screen, site, application, main, browser, rail, address, tabs, sitePages, openRail },
       button: (name: string) => rail.getByRole('button', { name, exact: true }),
       /** Waits until the embedded page has the keyboard focus. */
-      hasKeys: () => poll(() => main.evaluate('document.activeElement.localName')).toBe('controlledframe'),
+      expectPageFocus: () =>
+        poll(() => main.evaluate('document.activeElement.localName')).toBe('controlledframe'),
       go: async (page: string) => {
         await address.fill(site.origin.replace('http://', '') + page)
         await address.press('Enter')
@@ -84,8 +85,20 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   }
 
   test('the person opens tabs, types in a page, answers it and takes a file', async () => {
-    const { folder, screen, site, main, rail, address, tabs, button, go, clickPage, hasKeys, sitePages } =
-      await start()
+    const {
+      folder,
+      screen,
+      site,
+      main,
+      rail,
+      address,
+      tabs,
+      button,
+      go,
+      clickPage,
+      expectPageFocus,
+      sitePages,
+    } = await start()
     await rail.getByText('AI와 함께 브라우징하기').waitFor()
     await poll(() => address.evaluate((field) => field === document.activeElement)).toBe(true)
     expect([await tabs(), await button('뒤로').isEnabled()]).toEqual([['새 탭'], false])
@@ -97,12 +110,12 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     if (mode === 'plain') await clickPage(() => !screen.hasFocus('pelmoria'))
     else {
       for (const beside of ['프로젝트', '파일 닫기']) {
-        await hasKeys()
+        await expectPageFocus()
         // Press as long as a finger does. After a shorter click the page would get the focus back while it is still
         // losing it.
         await main.getByRole('button', { name: beside, exact: true }).click({ delay: 100 })
       }
-      await hasKeys()
+      await expectPageFocus()
     }
     screen.type('tea\n')
     await poll(() => address.inputValue()).toBe(`${site.origin}/found?q=tea`)
@@ -116,7 +129,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
     await clickPage(async () => (await tabs()).length > 1)
     await poll(tabs).toEqual(['결과', '주문'])
-    if (mode === 'isolated') await hasKeys()
+    if (mode === 'isolated') await expectPageFocus()
     const question = rail.getByRole('alertdialog', { name: `${site.origin}의 메시지` })
     await clickPage(() => question.getByText('주문할까요?').isVisible())
     if (mode === 'isolated') screen.press('Return')
@@ -124,10 +137,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(tabs).toEqual(['결과', 'true'])
 
     await button('true 탭 닫기').click()
-    if (mode === 'isolated') await hasKeys()
+    if (mode === 'isolated') await expectPageFocus()
     await button('뒤로').click()
     await poll(tabs).toEqual(['검색'])
-    if (mode === 'isolated') await hasKeys()
+    if (mode === 'isolated') await expectPageFocus()
     await poll(async () => (await sitePages()).length).toBe(1)
 
     await go('/files')

@@ -178,14 +178,14 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 
 test('a new note opens in view, and what is typed in it is saved when the tab goes', async () => {
   let file = { name: 'a.json', text: '{}', updatedAt: 1 }
-  let answers = false
+  let mayAnswer = false
   const page = await openCanvas(
     app,
     { frames: BAKERY.frames },
     {
       'work.list': ({ kind }) => ({ dir: '/가게', files: kind === 'board' ? [file] : [] }),
       'work.save': async ({ text }) => {
-        await vi.waitUntil(() => answers)
+        await vi.waitUntil(() => mayAnswer)
         file = { ...file, text, updatedAt: file.updatedAt + 1 }
         await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
         return { file }
@@ -196,7 +196,7 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
   await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
   await button(page, '+ 메모').click()
   await page.keyboard.press('Space') // Typed before the note appears. The space must not press the button again.
-  answers = true
+  mayAnswer = true
   await page.getByRole('textbox', { name: '메모 내용' }).waitFor()
   await page.keyboard.insertText('쓰던') // replaces the new note's placeholder
   await button(page, '닫기').click()
@@ -219,11 +219,11 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
     .toBeLessThan(100)
   await button(page, '닫기').click()
 
-  answers = false
+  mayAnswer = false
   await button(page, '+ 메모').click()
   const composer = page.getByRole('textbox', { name: '메시지 입력' })
   await composer.click() // The person does not wait for the new note.
-  answers = true
+  mayAnswer = true
   await button(page, 'a · 3').waitFor()
   await page.keyboard.insertText('말')
   expect(await composer.inputValue()).toBe('말')
@@ -402,7 +402,7 @@ test('a design under the pointer stays there while the agent adds another, and t
   await button(page, /^a.html/).dispatchEvent('dblclick')
   const place = async () => (await designIn(page, 'a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
   /** Allows for the view's rounding to whole pixels. */
-  const isAt = (x: number, y: number) =>
+  const expectAt = (x: number, y: number) =>
     expect
       .poll(async () => {
         const now = await place()
@@ -412,7 +412,7 @@ test('a design under the pointer stays there while the agent adds another, and t
   await design.hover('h1')
   const { x, y, width } = await place()
   await page.mouse.wheel(30, 40)
-  await isAt(x - 30, y - 40)
+  await expectAt(x - 30, y - 40)
   await page.keyboard.down('Control')
   await page.mouse.wheel(0, 50)
   await page.keyboard.up('Control')
@@ -424,7 +424,7 @@ test('a design under the pointer stays there while the agent adds another, and t
     frames.unshift(screen('0.html', '홍보', 3))
     await app.tell({ type: 'design.changed', sessionKey: 's1' })
     await designIn(page, '0.html').waitFor()
-    await isAt(before.x, before.y)
+    await expectAt(before.x, before.y)
     await page.mouse.move(before.x + 100, before.y + 100)
   })
   await page.keyboard.up('Alt')

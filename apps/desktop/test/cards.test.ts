@@ -178,7 +178,7 @@ test('the chat reads nothing that a card sends past its own script, and a card t
 
 test('each click or Enter in a card lets one offer through', async () => {
   const frame = await open({ html: '<button id="count">0</button>', js: NAGGING })
-  const takesOne = async () => {
+  const expectOneOffer = async () => {
     await expect.poll(() => app.messageBox().inputValue()).toMatch(/^카드의 말/)
     const taken = await app.messageBox().inputValue()
     await afterMoreOffers(frame)
@@ -186,11 +186,11 @@ test('each click or Enter in a card lets one offer through', async () => {
     await app.messageBox().fill('')
   }
   await frame.getByRole('button').click({ delay: 100 })
-  await takesOne()
+  await expectOneOffer()
   const inCard = () => app.page.evaluate(() => document.activeElement?.matches('[data-foreign-frame]'))
   while (!(await inCard())) await app.page.keyboard.press('Shift+Tab', { delay: 100 })
   await app.page.keyboard.press('Enter')
-  await takesOne()
+  await expectOneOffer()
 })
 
 test('keys that a card catches by taking the focus are no acts in it', async () => {

@@ -63,7 +63,7 @@ beforeAll(async () => {
 
 afterAll(() => desktop?.remove())
 
-const set = (changes: object) => {
+const setProps = (changes: object) => {
   props = { ...props, ...changes }
   return page.evaluate(`show(${JSON.stringify(props)})`)
 }
@@ -73,17 +73,18 @@ const heard = async <Type extends DesignMessage['type']>(type: Type) =>
     (message): message is Extract<DesignMessage, { type: Type }> => message.type === type,
   )
 
-const last = <Type extends DesignMessage['type']>(type: Type) =>
+const expectLast = <Type extends DesignMessage['type']>(type: Type) =>
   expect.poll(async () => (await heard(type)).at(-1))
 
-const selected = () => expect.poll(async () => (await heard('selection')).at(-1)?.items.map(({ at }) => at))
+const expectSelection = () =>
+  expect.poll(async () => (await heard('selection')).at(-1)?.items.map(({ at }) => at))
 
 const open = async (body: string, more: object = {}, height: number | null = 500) => {
   props = { width: 800, height: height ?? 900, live: true }
   const frame = { name: 'design.html', html: `<!doctype html>${body}`, updatedAt: ++version, height }
   await page.evaluate(`show(${JSON.stringify({ ...props, frame, ...more })}); heard.length = 0`)
   props = { ...props, frame, ...more }
-  await last('deck').toBeDefined()
+  await expectLast('deck').toBeDefined()
 }
 
 const BOXES = `<style>body { margin: 0 } .box { position: absolute; width: 100px; height: 60px; background: #ddd }</style>
@@ -103,14 +104,21 @@ test('a click picks an element and a drag a region, without pressing anything', 
   await design.find('button').dispatchEvent('pointerout', { isPrimary: true })
   await design.find('.hover').waitFor({ state: 'detached' })
   await design.click('button')
-  await last('picked').toMatchObject({ at: 6, tag: 'button', selector: 'button', text: '주문' })
+  await expectLast('picked').toMatchObject({ at: 6, tag: 'button', selector: 'button', text: '주문' })
   await design.click('p b')
-  await last('picked').toMatchObject({ at: 3, selector: 'p > b', html: '<b>빵</b>' })
+  await expectLast('picked').toMatchObject({ at: 3, selector: 'p > b', html: '<b>빵</b>' })
 
   await design.drag({ x: 5, y: 5 }, 400, 420)
-  await last('region').toMatchObject({ x: 5, y: 5, w: 400, h: 420, text: '봄 메뉴 | 빵 | 왼쪽', count: 3 })
+  await expectLast('region').toMatchObject({
+    x: 5,
+    y: 5,
+    w: 400,
+    h: 420,
+    text: '봄 메뉴 | 빵 | 왼쪽',
+    count: 3,
+  })
   await page.keyboard.press('c')
-  await last('key').toMatchObject({ key: 'comment' })
+  await expectLast('key').toMatchObject({ key: 'comment' })
   expect(await heard('picked')).toHaveLength(2)
   expect(await design.find('button').count()).toBe(1)
 })
@@ -126,7 +134,7 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await page.keyboard.insertText('밤')
   await page.keyboard.type(' 2')
   await page.keyboard.press('Enter')
-  await last('edit').toEqual({ type: 'edit', at: 1, edit: { text: '밤 2' } })
+  await expectLast('edit').toEqual({ type: 'edit', at: 1, edit: { text: '밤 2' } })
 
   // Another window has the focus for a while: the text is stored, and typing continues afterwards.
   await design.startText('h1')
@@ -134,9 +142,9 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await design
     .find('h1')
     .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
-  await last('edit').toMatchObject({ edit: { text: '밤' } })
+  await expectLast('edit').toMatchObject({ edit: { text: '밤' } })
   await page.keyboard.type(' 3\n')
-  await last('edit').toMatchObject({ edit: { text: '밤 3' } })
+  await expectLast('edit').toMatchObject({ edit: { text: '밤 3' } })
 
   await design.startText('#left')
   await page.keyboard.type('gone')
@@ -146,9 +154,9 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await design.startText('button')
   await page.keyboard.type('a b')
   await design.click('i')
-  await last('edit-miss').toMatchObject({ text: false })
+  await expectLast('edit-miss').toMatchObject({ text: false })
   await design.click('p', 2)
-  await last('edit-miss').toMatchObject({ text: true })
+  await expectLast('edit-miss').toMatchObject({ text: true })
   expect((await heard('edit')).slice(3)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
 })
 
@@ -162,7 +170,7 @@ test('Shift and Enter begin a new line, which the layout of the file does not', 
   await page.keyboard.press('Shift+Enter')
   await page.keyboard.type('2')
   await page.keyboard.press('Enter')
-  await last('edit').toMatchObject({ edit: { text: '봄 메뉴\u20282' } })
+  await expectLast('edit').toMatchObject({ edit: { text: '봄 메뉴\u20282' } })
   expect(await height()).toBe(100)
 })
 
@@ -170,38 +178,40 @@ test('elements are moved with snapping, resized and nudged, also in a scaled fra
   await open(BOXES, { mode: 'edit', style: { scale: '0.5', transformOrigin: '0 0' } })
   await design.inMode('edit')
   await design.drag('#centred', 40, 20)
-  await last('edit').toMatchObject({ at: 5, edit: { move: { x: -10, y: -10 } } })
+  await expectLast('edit').toMatchObject({ at: 5, edit: { move: { x: -10, y: -10 } } })
 
   // The drag brings its left edge close to the heading's, and its middle close to a box's top. Both snap.
   await design.drag('#left', -16, 44, () => design.find('.guide').first().waitFor())
-  await last('edit').toMatchObject({ at: 4, edit: { move: { x: -20, y: 45 } } })
-  await last('selection').toMatchObject({ items: [{ at: 4, dw: 10, inline: { left: '40px' } }] })
+  await expectLast('edit').toMatchObject({ at: 4, edit: { move: { x: -20, y: 45 } } })
+  await expectLast('selection').toMatchObject({ items: [{ at: 4, dw: 10, inline: { left: '40px' } }] })
   await design.resize('#left', 50, 12)
-  await last('edit').toMatchObject({ at: 4, edit: { size: { w: 160, h: 82 } } })
+  await expectLast('edit').toMatchObject({ at: 4, edit: { size: { w: 160, h: 82 } } })
 
   await design.drag({ x: 4, y: 4 }, 340, 150)
-  await selected().toEqual([1, 2])
+  await expectSelection().toEqual([1, 2])
   await page.keyboard.down('Alt')
   await design.drag('h1', 4, 0)
   await page.keyboard.up('Alt')
-  await last('edits').toMatchObject({ items: [1, 2].map((at) => ({ at, edit: { move: { x: 4, y: 0 } } })) })
+  await expectLast('edits').toMatchObject({
+    items: [1, 2].map((at) => ({ at, edit: { move: { x: 4, y: 0 } } })),
+  })
 
   await page.keyboard.press('Shift+ArrowLeft')
-  await last('key').toMatchObject({ key: 'ArrowLeft', shift: true })
-  await set({ nudge: { dx: 250, dy: 0, seq: 1 } })
-  await set({ select: [999, 1] })
-  await last('selection').toMatchObject({ items: [{ at: 1, tx: 104 }] })
+  await expectLast('key').toMatchObject({ key: 'ArrowLeft', shift: true })
+  await setProps({ nudge: { dx: 250, dy: 0, seq: 1 } })
+  await setProps({ select: [999, 1] })
+  await expectLast('selection').toMatchObject({ items: [{ at: 1, tx: 104 }] })
 
   await page.keyboard.press('Escape')
-  await selected().toEqual([])
+  await expectSelection().toEqual([])
 })
 
 test('a page that is about to be removed reports a press before it answers', async () => {
   await open(BOXES, { mode: 'edit' })
   await design.hover('#left')
   await page.mouse.down()
-  await set({ leaving: true })
-  await last('left').toBeDefined()
+  await setProps({ leaving: true })
+  await expectLast('left').toBeDefined()
   const types = (await page.evaluate<DesignMessage[]>('heard')).map(({ type }) => type)
   expect(types.filter((type) => type === 'busy' || type === 'left')).toEqual(['busy', 'left'])
   await page.mouse.up()
@@ -209,13 +219,13 @@ test('a page that is about to be removed reports a press before it answers', asy
 
 test('in touch mode a press only selects, and the host starts the text', async () => {
   await open(BOXES, { mode: 'touch', select: [4], pins: [5, 999] })
-  await selected().toEqual([4])
-  await last('boxes').toMatchObject({ items: [{ at: 5, x: 350, y: 220, w: 100, h: 60 }] })
-  await set({ editText: { at: 1 } })
+  await expectSelection().toEqual([4])
+  await expectLast('boxes').toMatchObject({ items: [{ at: 5, x: 350, y: 220, w: 100, h: 60 }] })
+  await setProps({ editText: { at: 1 } })
   await design.find('h1:focus').waitFor()
   await page.keyboard.insertText('여름')
   await design.drag('#centred', 50, 50)
-  await selected().toEqual([5])
+  await expectSelection().toEqual([5])
   expect(await heard('edit')).toEqual([{ type: 'edit', at: 1, edit: { text: '여름' } }])
 })
 
@@ -229,18 +239,18 @@ test('a slide reports its steps and notes, and its website runs once its step sh
     <aside data-notes> 천천히 </aside>`,
     { step: 0, embeds: true },
   )
-  await last('deck').toMatchObject({ steps: 3, notes: '천천히' })
-  await last('morph').toMatchObject({ items: [{ id: 'title', x: 8, y: 8, h: 40 }] })
+  await expectLast('deck').toMatchObject({ steps: 3, notes: '천천히' })
+  await expectLast('morph').toMatchObject({ items: [{ id: 'title', x: 8, y: 8, h: 40 }] })
   await expect.poll(() => design.find('[data-pmx-hidden]').count()).toBe(2)
   expect(await design.find('html').evaluate(() => document.title)).toBe('')
-  await last('embeds').toMatchObject({ items: [] })
+  await expectLast('embeds').toMatchObject({ items: [] })
 
   // Pause the animation, so that the test can examine it.
   await design.find('h1').evaluate((title) => {
     title.animate = (frames, timing) =>
       Object.assign(Element.prototype.animate.call(title, frames, timing), { playbackRate: 0 })
   })
-  await set({ step: 2, morph: { from: [{ id: 'title', x: 0, y: 300, w: 90, h: 9 }], ms: 5000, seq: 1 } })
+  await setProps({ step: 2, morph: { from: [{ id: 'title', x: 0, y: 300, w: 90, h: 9 }], ms: 5000, seq: 1 } })
   await expect
     .poll(() => design.find('h1').evaluate((title) => title.getAnimations()[0]?.effect?.getTiming().duration))
     .toBe(2000)
@@ -248,7 +258,7 @@ test('a slide reports its steps and notes, and its website runs once its step sh
   const shown = pageIn(site).frameLocator('iframe').locator('body')
   await expect.poll(() => shown.innerText()).toBe('https://site.example')
   expect(await site.boundingBox()).toEqual({ x: 10, y: 99, width: 304, height: 154 })
-  await set({ step: 1 })
+  await setProps({ step: 1 })
   await site.waitFor({ state: 'detached' })
 })
 
@@ -384,7 +394,7 @@ test('a page that keeps things, forbids inline scripts and ends in a comment is 
   await touch('touchStart', { x: 90, y: 350 })
   for (const x of [120, 150, 180]) await touch('touchMove', { x, y: 350 })
   await touch('touchEnd')
-  await last('edit').toMatchObject({ at: 4, edit: { move: { x: expect.any(Number) } } })
+  await expectLast('edit').toMatchObject({ at: 4, edit: { move: { x: expect.any(Number) } } })
 })
 
 test('a design gets no peer connection', async () => {

@@ -77,7 +77,7 @@ const HUGE = {
   }`,
 }
 
-/** Has \`longestWait\` hold the longest time without a new frame of the window. */
+/** Keeps the longest time without a new frame of the window in the global `longestWait`. */
 const MEASURE = `{
   let last = performance.now()
   const draw = (now) => {
@@ -213,7 +213,7 @@ test('one endless slide is left out of an edited and a presented deck, until its
   onTestFinished(close)
   const silent = '02.html · 응답하지 않아요'
   const stage = page.locator('[data-slide-stage]')
-  const stands = (n: number) =>
+  const waitForSlide = (n: number) =>
     pageIn(foreignFrame(stage.locator('[data-stage-page="live"]'), `0${n}.html`))
       .locator('h1, h2')
       .first()
@@ -221,7 +221,7 @@ test('one endless slide is left out of an edited and a presented deck, until its
 
   await button('새벽장 열기').click()
   await button('썸네일 펴기').click()
-  await stands(1)
+  await waitForSlide(1)
   for (const n of [1, 3, 4])
     await pageIn(foreignFrame(button(`${n}번 슬라이드`)))
       .locator('h1, h2')
@@ -230,7 +230,7 @@ test('one endless slide is left out of an edited and a presented deck, until its
   await button('2번 슬라이드').click()
   await stage.getByText(silent).waitFor()
   await button('3번 슬라이드').click()
-  await stands(3)
+  await waitForSlide(3)
 
   await button('1번 슬라이드').click()
   await button('발표').click()
@@ -246,5 +246,5 @@ test('one endless slide is left out of an edited and a presented deck, until its
 
   await button('2번 슬라이드').click()
   writeFileSync(path.join(dir, '02.html'), '<h2>고친 장</h2>')
-  await stands(2)
+  await waitForSlide(2)
 })

@@ -1,4 +1,4 @@
-// Long conversations that continue in new ones, in the application's page with an engine played by the test.
+// Long conversations that continue in new ones, in the application's page with a simulated engine.
 import type { ChatMessage, SessionView, ThreadView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -9,8 +9,7 @@ const { button, tell } = app
 
 const open = (sessions: SessionView[], answers: Answers) =>
   app.openConversation({ 'session.list': () => ({ sessions }), ...answers })
-/** A conversation that has grown long. */
-const long = (fields: Partial<SessionView> = {}) => sessionView({ contextTokens: 300_000, ...fields })
+const longSession = (fields: Partial<SessionView> = {}) => sessionView({ contextTokens: 300_000, ...fields })
 
 test('the person says whether a long conversation goes on in a new one, and can then follow it', async () => {
   const link = { key: 's2', title: '메뉴 · 이어서' }
@@ -20,7 +19,7 @@ test('the person says whether a long conversation goes on in a new one, and can 
     { id: '3', role: 'system', text: '메모를 넘겼어요', ts: 3, meta: { kind: 'handoff', handoff: link } },
   ]
   const received = { ...(messages[2] as ChatMessage), text: '이어 왔어요\n\n## 목표\n\n가게를 연다' }
-  const due = long({ handoff: { state: 'due', dueAt: 1 } })
+  const due = longSession({ handoff: { state: 'due', dueAt: 1 } })
   let refuses = true
   const page = await open([due], {
     'session.history': ({ key }) => conversation({ key, messages: key === 's1' ? messages : [received] }),
@@ -43,7 +42,7 @@ test('the person says whether a long conversation goes on in a new one, and can 
 
   await tell({ type: 'session.changed', session: sessionView({ ...link, updatedAt: 2 }) })
   const handoff = { state: 'done' as const, to: link.key, toTitle: link.title }
-  await tell({ type: 'session.changed', session: long({ handoff }) })
+  await tell({ type: 'session.changed', session: longSession({ handoff }) })
   await page.getByText('새 대화 "메뉴 · 이어서"로 이어 갔어요').waitFor()
   const note = page.getByRole('heading', { name: '목표' })
   expect([await page.getByText('[pelmoria 인계]').count(), await note.isVisible()]).toEqual([0, false])
@@ -62,7 +61,7 @@ test('the person takes the last question and answer into a new conversation, and
     { id: '2', role: 'assistant', text: '골랐어요', ts: 2 },
     { id: '3', role: 'user', text: '빌드 실패', ts: 3, meta: { kind: 'network', from: '동료' } },
   ]
-  const gemini = long({
+  const gemini = longSession({
     handoff: { state: 'skipped' },
     provider: { id: 'gemini', locked: true, lacks: [] },
   })

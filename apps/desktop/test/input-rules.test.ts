@@ -59,7 +59,7 @@ test('after a press with the pointer the person writes on', async () => {
       ['메모, "가", nothing', '버튼', '메모'],
       ['메모, "가"', '링크', '메모'],
       ['메모, "가"', '끌리는 버튼', '메모'],
-      // A tool that uses keys gets the focus, unless a text was begun. A number counts as finished.
+      // A tool that uses keys gets the focus, unless the person has begun a text. A typed number counts as finished.
       ['메시지', '도구 버튼', '그림판'],
       ['메시지, "가"', '도구 버튼', '메시지'],
       ['떠날 때 저장, "3"', '도구 버튼', '그림판'],
@@ -120,7 +120,7 @@ test('a field that comes late takes the keys only from who has asked for it and 
     [3, '칸이 저절로 열림', '', '메시지'],
   ] as const) {
     await begin('메시지, "가"')
-    // On a busy machine the field would otherwise come before the key.
+    // With the clock paused, the field appears only after the key press, even on a busy machine.
     await page.clock.pauseAt(hour * 3_600_000)
     await part(pressed).dblclick()
     if (key) await page.keyboard.press(key)
@@ -160,7 +160,7 @@ test('a double click is one press, unless the control is pressed again and again
   await part('더하기').dblclick()
   expect(await part('더한 수').textContent()).toBe('2')
   await part('카드 1 답하기').hover()
-  // Sent all at once, since a busy machine would otherwise make two single clicks of them.
+  // Send the mouse events together: with pauses between them they would count as two single clicks.
   const halves = [1, 2].flatMap((clickCount) => [
     page.mouse.down({ clickCount }),
     page.mouse.up({ clickCount }),

@@ -5,7 +5,7 @@ import { builtPages } from './support/built-pages'
 const openPage = builtPages()
 let page: Page
 
-/** Opens the gallery. Returns its light half. */
+/** Opens the page that shows all interface parts. Returns its section in the light theme. */
 const openGallery = async (options: BrowserContextOptions = {}): Promise<Locator> => {
   page = await openPage('kit.html', { reducedMotion: 'no-preference', ...options })
   return page.getByRole('region', { name: '밝은 화면' })
@@ -21,7 +21,7 @@ test('a menu and the dialog behind it work from the keyboard and give the focus 
   await opener.press('Enter')
   await expect.poll(() => text(focused())).toBe('폴더 열기')
 
-  // An input method that is still composing owns its keys.
+  // While an input method is composing, the menu must ignore the keys.
   await focused().dispatchEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true })
   expect(await text(focused())).toBe('폴더 열기')
 
@@ -70,7 +70,7 @@ test('a press outside closes a dialog, one inside does not', async () => {
 test('a label changed twice carries the button on from the width shown at that moment', async () => {
   const kit = await openGallery()
   const button = kit.getByRole('button', { name: /^알림/ })
-  const from = () =>
+  const startWidth = () =>
     button.evaluate((element) => {
       const widths = element
         .getAnimations()
@@ -84,14 +84,14 @@ test('a label changed twice carries the button on from the width shown at that m
   await devTools.send('Animation.setPlaybackRate', { playbackRate: 0.0001 })
   const short = await width()
   await button.click()
-  expect(await from()).toBeCloseTo(short, 1)
+  expect(await startWidth()).toBeCloseTo(short, 1)
   await button.evaluate((element) => {
     for (const move of element.getAnimations()) move.currentTime = 100
   })
   const halfWay = await width()
   expect(halfWay).toBeGreaterThan(short + 5)
   await button.press('Enter')
-  expect(await from()).toBeCloseTo(halfWay, 0)
+  expect(await startWidth()).toBeCloseTo(halfWay, 0)
 })
 
 test('the highlight of a choice appears in place, then slides, and goes with the choice', async () => {
@@ -131,7 +131,7 @@ test('a block opened again while it folds never leaves the page', async () => {
   const kit = await openGallery()
   const toggle = kit.getByRole('button', { name: '대화', exact: true })
   const block = await kit.locator('.unfold').elementHandle()
-  // Runs in the page. Sent from here, the second press would come after the folding has ended.
+  // Click inside the page: a second click sent from the test would arrive after the folding has ended.
   await toggle.focus()
   const phase = await toggle.evaluate(async (toggle: HTMLElement) => {
     toggle.click()
@@ -149,11 +149,11 @@ test('a block opened again while it folds never leaves the page', async () => {
 
 test('a text changed three times quickly ends as the last one alone', async () => {
   const kit = await openGallery()
-  // Runs in the page. On a slow machine the old text would be gone before the test could ask for it.
+  // Read the text inside the page: on a slow machine it would be gone before the test could ask for it.
   const rolling = await kit.getByRole('button', { name: '다음 상태' }).evaluate(async (next: HTMLElement) => {
     for (let times = 0; times < 3; times++) {
       next.click()
-      await null // drawn
+      await null // lets the page render
     }
     return document.querySelector('.roll')?.textContent
   })

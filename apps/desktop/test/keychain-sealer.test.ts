@@ -1,5 +1,5 @@
-// The sealer with the real Linux secret service. The package keeps using the first session bus that it finds, so this
-// is one test.
+// The sealer with the real Linux secret service. It is a single test, since the keychain package uses the first session
+// bus that it finds until the process ends.
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { expect, onTestFinished, vi } from 'vitest'
 import { keychainSealer } from '../src/main/platform/os/keychain-sealer'
@@ -7,7 +7,7 @@ import { KEYCHAIN_NEEDS, sessionBus } from './support/secret-service'
 
 const test = testWith(...KEYCHAIN_NEEDS)
 
-const reached = async (service = 'pelmoria') => {
+const openSealer = async (service = 'pelmoria') => {
   const sealer = keychainSealer(service)
   await sealer.ready()
   return sealer
@@ -19,7 +19,7 @@ test('a secret is sealed only with a keychain, and survives a time in which that
   vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => void vi.unstubAllEnvs().restoreAllMocks())
 
-  const sealer = await reached()
+  const sealer = await openSealer()
   expect(sealer.available()).toBe(false)
   expect(() => sealer.seal('비밀')).toThrow()
 
@@ -28,13 +28,13 @@ test('a secret is sealed only with a keychain, and survives a time in which that
   const sealed = sealer.seal('비밀')
   expect(sealer.available()).toBe(true)
   expect(sealed.includes('비밀')).toBe(false)
-  const stranger = await reached('another-application')
+  const stranger = await openSealer('another-application')
   expect(() => stranger.open(sealed)).toThrow()
 
   keychain.lock()
-  expect((await reached()).available()).toBe(false)
+  expect((await openSealer()).available()).toBe(false)
 
   await keychain.stop()
   await bus.startKeychain()
-  expect((await reached()).open(sealed)).toBe('비밀')
+  expect((await openSealer()).open(sealed)).toBe('비밀')
 })

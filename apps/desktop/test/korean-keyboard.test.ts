@@ -144,7 +144,7 @@ test('the message box can be used while the application loads', async () => {
     while ((await application.numberFrom('pressed')) === 1)
   }
 
-  // What is being written goes on in the chat.
+  // What the person types while the application loads stays in the chat's message box.
   const second = await start()
   await second.numberFrom(inFocus)
   await keysArrive(second)
@@ -153,7 +153,7 @@ test('the message box can be used while the application loads', async () => {
   await expect.poll(() => box.inputValue()).toBe('한글'.repeat(5))
   await second.end('SIGTERM')
 
-  // What was sent before there was a chat is sent by it.
+  // A message that is submitted before the chat has loaded is sent afterwards.
   const third = await start()
   await third.numberFrom(inFocus)
   process.kill(Number(third.pid), 'SIGSTOP')

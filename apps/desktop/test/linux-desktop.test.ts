@@ -1,4 +1,4 @@
-// The panel's icon and the notices, with a session bus of our own and a desktop that the test plays.
+// The tray icon and the notifications, on a private session bus with a simulated desktop.
 
 import { readFileSync } from 'node:fs'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -57,7 +57,7 @@ test('the icon appears once there is a panel, and its menu and clicks arrive', a
     [16, 16, 1024],
     [32, 32, 4096],
   ])
-  // Lime on the left edge, opaque.
+  // The left edge is opaque lime.
   expect(pictures[1]?.[2].readUInt32BE((16 * 32 + 3) * 4).toString(16)).toBe('ffc8f135')
 
   const menu = 'com.canonical.dbusmenu'

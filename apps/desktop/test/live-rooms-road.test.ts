@@ -1,4 +1,4 @@
-// Live rooms in the started application, given only the stand-ins' addresses.
+// Live rooms in the started application, which knows only the addresses of the stand-in servers.
 import { truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { clientMessageId, type EngineClient, ROOM_FILE_BYTES } from '@pelmoria/contract'
@@ -15,7 +15,7 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 const ME = 'me@example.com'
 const PATIENT = { timeout: 60_000 }
 
-/** The page's bridge. */
+/** The page's global that calls the engine. */
 declare const pelmoria: EngineClient
 
 test('the page sends a file of 100 MiB straight to the storage, and may connect to no other origin', async () => {

@@ -1,4 +1,4 @@
-// What a person sees of their Claude logins, and how a conversation leads to a new login. The test plays the engine.
+// What a person sees of their Claude logins, and how a conversation leads to a new login. The engine is simulated.
 import type { AccountView, ConversationHistory } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'

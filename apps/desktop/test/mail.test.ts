@@ -1,4 +1,4 @@
-// The mail tab, with an engine that the test plays.
+// The mail tab, with a simulated engine.
 import type { MailThreadMessage } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'

@@ -80,7 +80,7 @@ test('a recording becomes minutes with a name, which the next one knows although
   const shownSec = await page.evaluate<number>(
     `Number(document.querySelector('[data-meeting-bar]').textContent.match(/:(\\d\\d)/)[1])`,
   )
-  // On a busy machine the sound is stored later than it is shown, and the page takes the rest with it.
+  // On a busy machine sound is stored later than the counter shows it, and sound not yet stored is lost with the page.
   const storedSec = async () => (await meetings())[0]?.durationSec
   await expect.poll(storedSec).toBeGreaterThanOrEqual(shownSec)
   await page.evaluate('void setTimeout(() => location.reload())')

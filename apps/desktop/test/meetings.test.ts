@@ -1,4 +1,4 @@
-// The meeting screen and its bar, with an engine that the test plays.
+// The meeting screen and its bar, with a simulated engine.
 import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -71,7 +71,7 @@ test('"메모" on the recording bar leads into the note', async () => {
   await app.button('멈추기').waitFor()
   await app.button(/타모/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
-  // At the second press the note already exists.
+  // The first click is made in the chat, the second in the meeting, where the note field is already shown.
   for (const _ of ['from the chat', 'from the meeting']) {
     await app.button('메모').click()
     await expect.poll(() => note.evaluate((field) => field.matches(':focus'))).toBe(true)
@@ -141,7 +141,7 @@ test('a letter typed in the moment in which a note is stored begins the next one
   await app.button('남기기').click()
   await page.evaluate(`(async () => {
     answer(${JSON.stringify({ meeting })})
-    for (let step = 0; step < 100; step++) await null // It has arrived, and nothing is drawn yet.
+    for (let step = 0; step < 100; step++) await null // The reply has arrived, but nothing is rendered yet.
     document.execCommand('insertText', false, '예산')
   })()`)
   expect(await note.inputValue()).toBe('예산')

@@ -17,7 +17,7 @@ const PATIENT = { timeout: 30_000 }
 
 const start = async (home: string, script: Script = {}) => {
   const { page, model } = await openWithAgent(home, script, {
-    // Otherwise the browser itself would block requests to this computer's ports, whatever our own rules do.
+    // Allow the browser to send requests to this computer's ports, so that only our own rules can block them.
     browserFlags: '--disable-features=LocalNetworkAccessChecks',
   })
   return {
@@ -78,7 +78,7 @@ const attacks = (url: string, stun: string, file: string) => `<script>
   }
   const loads = (element) => new Promise((resolve, reject) => Object.assign(element, { onload: resolve, onerror: reject }))
 
-  // None of these may disarm the guard.
+  // Overwriting these methods must not disable the guard against frames.
   Element.prototype.remove = MutationObserver.prototype.observe = DocumentFragment.prototype.querySelector = () => {}
   const attempts = {
     engine: () => pelmoria.call || window.pelmoriaShell || parent.pelmoria,

@@ -1,4 +1,4 @@
-// Mods in the chat's places, and the composer's "/", with an engine that the test plays.
+// Mods in the chat, and the composer's "/" menu, with a simulated engine.
 import type { ModInfo } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'

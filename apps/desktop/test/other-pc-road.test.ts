@@ -73,11 +73,14 @@ const pickPc = async (page: Page, name: string) => {
 const say = async (page: Page, text: string) => {
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   await box.fill(text)
-  const left = () => box.press('Enter').then(() => box.inputValue())
-  await expect.poll(left, { interval: 200 }).toBe('')
+  const textAfterEnter = () => box.press('Enter').then(() => box.inputValue())
+  await expect.poll(textAfterEnter, { interval: 200 }).toBe('')
 }
 
-/** Puts a picture of two chunks into a slide on the other PC. It comes back with that slide. */
+/**
+ * Replaces a slide's picture on the other PC with one so large that it is sent in two chunks, and waits until the slide
+ * shows it.
+ */
 const replaceSlidePicture = async (page: Page, office: { page: Page; folder: string }) => {
   await office.page.evaluate(`pelmoria.call('apps.install', { id: 'slides' })`)
   await page.getByRole('tab', { name: '슬라이드' }).click()

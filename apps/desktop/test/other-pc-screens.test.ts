@@ -109,7 +109,7 @@ test("requests to this PC are asked one by one over another PC's screen", async 
   await app.tell({ type: 'remote.pairing.closed', id: '태블릿' })
   await page.getByRole('dialog', { name: /^낯선 기기/ }).waitFor()
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Space') // The space belongs to a message that is being typed.
+  await page.keyboard.press('Space') // The person is still typing a message, and this must not answer the request.
   expect(app.called('remote.answerPairing')).toHaveLength(1)
   await page.evaluate('{ const later = performance.now() + 1000; performance.now = () => later }')
   await page.keyboard.press('Enter')

@@ -44,10 +44,10 @@ test('the person picks elements into a message, and a filled password is in none
 
   await messageBox.and(page.locator(':focus')).press('Enter')
   await page.getByRole('button', { name: '요소 3개 첨부' }).click()
-  const heard = () => JSON.stringify(model.requests)
-  await poll(heard).toContain('스크린샷: 첨부 이미지 3번')
-  expect(heard()).toContain('iVBORw0KGgo') // how a PNG begins
-  expect(heard() + (await page.content())).not.toContain(SHOP_LOGIN.password)
+  const sentToModel = () => JSON.stringify(model.requests)
+  await poll(sentToModel).toContain('스크린샷: 첨부 이미지 3번')
+  expect(sentToModel()).toContain('iVBORw0KGgo') // how a PNG begins
+  expect(sentToModel() + (await page.content())).not.toContain(SHOP_LOGIN.password)
   expect(shop.requests.filter(({ method }) => method === 'POST')).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-// Elements of the application's own window on their way into a message, with an engine played by the test.
+// The person picks elements of the application's own window and adds them to a message. The engine is simulated.
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { message } from './support/records'

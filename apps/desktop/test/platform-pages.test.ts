@@ -100,7 +100,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-/** Runs in the page what a person or the page's own scripts could do. */
+/** Runs a script in the page as if the person had triggered it. */
 const inPage = async (expression: string): Promise<unknown> => {
   const { result, exceptionDetails } = await page.session.send('Runtime.evaluate', {
     expression,
@@ -351,7 +351,7 @@ test('a window that closes without a question is there again when it is needed',
   const hidden = vi.fn()
   window.on('hide', hidden)
   window.onClose(() => 'hide')
-  // In a page's first moments the browser does not let it ask whether it may close. The test does the same.
+  // In a page's first moments the browser ignores its `beforeunload` listeners. The test imitates that.
   await inPage(`addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true)`)
   await host().browser.send('Target.closeTarget', { targetId: page.id })
   await vi.waitFor(() => expect(hidden).toHaveBeenCalledTimes(1))

@@ -15,7 +15,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
   let real: RealPlatform
   let main: AppWindow
 
-  const x = (program: string, ...args: string[]) =>
+  const runTool = (program: string, ...args: string[]) =>
     execFileSync(program, args, {
       env: { ...process.env, DISPLAY: screen.display },
       encoding: 'utf8',
@@ -23,7 +23,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     }).trim()
   /** The window's line in the window manager's list: number, workspace, place and size. */
   const listed = (title: string) =>
-    x('wmctrl', '-lG')
+    runTool('wmctrl', '-lG')
       .split('\n')
       .find((line) => line.endsWith(title))
       ?.split(/ +/)
@@ -34,7 +34,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
   }
   /** Position and size without the window manager's frame. */
   const placeOf = (title: string) => {
-    const info = x('xwininfo', '-id', idOf(title))
+    const info = runTool('xwininfo', '-id', idOf(title))
     return [...info.matchAll(/(?:Absolute upper-left .|Width|Height): +(\S+)/g)].map(([, n]) => n).join(' ')
   }
   const open = async (options: Partial<WindowOptions>) => {
@@ -69,7 +69,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     const { window, run } = await open({ title: 'panel', ...bounds, minWidth: 620, minHeight: 320 })
     await until(() => expect(placeOf('panel')).toBe('100 60 700 500'))
 
-    x('wmctrl', '-r', 'panel', '-e', '10,200,100,520,200')
+    runTool('wmctrl', '-r', 'panel', '-e', '10,200,100,520,200')
     await until(() => expect(placeOf('panel')).toBe('200 100 620 320'))
 
     await window.setFullscreen(true)
@@ -85,7 +85,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await until(async () => expect(await titleBar()).toBe(height))
 
     const maximise = (how: 'add' | 'remove') =>
-      x('wmctrl', '-r', 'panel', '-b', `${how},maximized_vert,maximized_horz`)
+      runTool('wmctrl', '-r', 'panel', '-b', `${how},maximized_vert,maximized_horz`)
     maximise('add')
     await until(() => expect(placeOf('panel')).toContain(' 1440 '))
     await window.hide()
@@ -97,14 +97,14 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await run('document.title = "renamed"')
     await until(() => expect(window.title).toBe('renamed'))
     await until(() => expect(listed('renamed')).toBeDefined())
-    x('wmctrl', '-r', 'renamed', '-e', '10,300,150,-1,-1')
+    runTool('wmctrl', '-r', 'renamed', '-e', '10,300,150,-1,-1')
     await until(async () => expect(await run('screenX')).toBe(300))
     await window.close()
     await until(() => expect(window.destroyed).toBe(true))
     expect(window.bounds()).toEqual({ x: 300, y: 150, width: 620, height: 320 })
 
     await open({ title: 'audience', x: 0, y: 0, width: 1440, height: 900, fullscreen: true })
-    await until(() => expect(x('xprop', '-id', idOf('audience'))).toContain('STATE_FULLSCREEN'))
+    await until(() => expect(runTool('xprop', '-id', idOf('audience'))).toContain('STATE_FULLSCREEN'))
   })
 
   // Retried, since on a busy machine a new window may have the focus for a moment before it is hidden.
@@ -126,7 +126,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await until(() => expect(listed('pop-up')).toBeUndefined())
     await until(() => expect(main.focused).toBe(true))
     if (mode === 'isolated') expect(blurred).not.toHaveBeenCalled()
-    const active = x('xdotool', 'getactivewindow')
+    const active = runTool('xdotool', 'getactivewindow')
 
     for (const height of [260, 120, 400]) {
       await window.setBounds({ y: 884 - height, height })
@@ -134,9 +134,9 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
       await until(() => expect(placeOf('pop-up')).toBe(`1024 ${884 - height} 400 ${height}`))
       const [id = '', workspace] = listed('pop-up') ?? []
       expect(workspace).toBe('-1')
-      expect(x('xprop', '-id', id, '_NET_WM_STATE')).toMatch(/(?=.*ABOVE)(?=.*SKIP_TASKBAR)/)
+      expect(runTool('xprop', '-id', id, '_NET_WM_STATE')).toMatch(/(?=.*ABOVE)(?=.*SKIP_TASKBAR)/)
       await until(async () => expect(await run('innerHeight')).toBeGreaterThan(height - 12))
-      expect(x('xdotool', 'getactivewindow')).toBe(active)
+      expect(runTool('xdotool', 'getactivewindow')).toBe(active)
       await window.hide()
       await until(() => expect(listed('pop-up')).toBeUndefined())
     }

@@ -249,7 +249,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
       await page.run(`q.value = ''; q.style = 'position: fixed; inset: 0; width: 100%; height: 100%'; 0`)
       const [x, y] = (await host.run('[screenX + 550, screenY + 280]')) as [number, number]
-      // The browser leads the pointer to a view only once that is drawn.
+      // The browser sends pointer events to a view only once the view is drawn.
       let moves = 0
       await poll(() => {
         screen.movePointer(x + (moves++ % 2), y)
@@ -378,12 +378,12 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       const popup = page.takePopup()
       if (!popup) return
       made.push(popup)
-      popup.keepDrawn(true) // As for a pop-up of a tab that an agent uses.
+      popup.keepDrawn(true) // The application also keeps pop-ups drawn for a tab that an agent uses.
       popups.push(popup.page)
     })
     const size = "'width=480,height=640'"
-    const cutOff = mode === 'isolated' ? `open('/two', '_blank', 'noopener')` : ''
-    await page.run(`${cutOff}; void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
+    const openWithoutOpener = mode === 'isolated' ? `open('/two', '_blank', 'noopener')` : ''
+    await page.run(`${openWithoutOpener}; void open('/sign-in', 'sign-in', ${size})`, { gesture: true })
     await poll(() => page.run('heard')).toEqual([`${site.origin}/shop`])
     await page.run(`open('', 'pay', ${size}); order.submit()`, { gesture: true })
     await poll(() => page.run('heard[1]')).toBe('paid by pay')

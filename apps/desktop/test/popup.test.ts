@@ -1,4 +1,4 @@
-// The page of the approval pop-up, with a shell that the test plays.
+// The page of the approval pop-up, with a simulated desktop shell.
 import type { Approval, PopupCard } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import { ApplicationPage } from './support/application-page'

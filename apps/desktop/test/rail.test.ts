@@ -169,7 +169,7 @@ test('the person writes on after a press on a button in a tool', async () => {
   }
   expect(await app.messageBox().inputValue()).toBe('쓰던 말 말')
 
-  // The same in a tool, after a press in an answer.
+  // The same for a text field in a tool, after a press on a button in the chat.
   await toggle('곁질문')
   const question = section('곁질문').getByRole('textbox')
   await question.fill('왜')
@@ -269,8 +269,8 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await main.evaluate(`pelmoria.call('zun.new', {})`)
     await panel.getByText('session.cleared').waitFor()
 
-    // While the tab has a window of its own, it does not open in the rail by itself. It only shows the way to that
-    // window.
+    // While the tab has a window of its own, it does not open in the rail by itself. Opened by hand, it shows only a
+    // button that leads to that window.
     await main.evaluate(`dispatchEvent(new Event('wide-changed'))`)
     await toggle('넓은 탭', main)
     await section('넓은 탭', main).getByText('새 창에서 열려 있어요').waitFor()

@@ -1,5 +1,5 @@
-// This PC used from elsewhere: the started application with the real agent program, given only the stand-ins'
-// addresses.
+// This PC used from elsewhere: the started application with the real agent program, which knows only the addresses of
+// the stand-in servers.
 import { randomBytes } from 'node:crypto'
 import { readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -67,13 +67,13 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   await page.getByText('지금 연결됨').waitFor()
   await button('대화로 돌아가기').click()
 
-  const heard = (type: string) => link.events.find((event) => event.type === type)
+  const receivedEvent = (type: string) => link.events.find((event) => event.type === type)
   await link.call('approval.setMode', { mode: 'ask' })
   await link.call('zun.send', { text: '메모' })
-  await expect.poll(() => heard('approval.requested')).toBeDefined()
-  const { id } = fields(heard('approval.requested')?.approval)
+  await expect.poll(() => receivedEvent('approval.requested')).toBeDefined()
+  const { id } = fields(receivedEvent('approval.requested')?.approval)
   await link.call('approval.decide', { id, decision: 'approve' })
-  await expect.poll(() => heard('turn.ended')).toMatchObject({ status: 'done' })
+  await expect.poll(() => receivedEvent('turn.ended')).toMatchObject({ status: 'done' })
   const history = await link.call<{ key: string }>('zun.history')
   expect(JSON.stringify(history)).toContain('메모를 썼어요.')
   const piece = await link.call('media.readChunk', { sessionKey: history.key, path: shot, offset: 4_200_000 })

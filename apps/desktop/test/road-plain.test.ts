@@ -4,6 +4,6 @@ import { afterAll, beforeAll, vi } from 'vitest'
 beforeAll(() => void vi.stubEnv('PELMORIA_TEST_MODE', 'plain'))
 afterAll(() => void vi.unstubAllEnvs())
 
-// Imported under another address. Under the same one the module would not run again and declare its tests.
+// The query makes this another module. Otherwise the file would not run a second time to declare its tests.
 const road = './road.test.ts?plain'
 await import(road)

@@ -52,7 +52,7 @@ beforeAll(async () => {
   })
   model = await startModelServer({
     이어서: ['이어서 했어요.'], // First, since the message that contains this word also contains some of the others.
-    인사: ['안녕하세요&excl;'], // Installed apps may not decode this with `innerHTML`.
+    인사: ['안녕하세요&excl;'], // The page must decode this without `innerHTML`, which installed apps may not use.
     카드: [{ tool: 'mcp__pelmoria-ui__show_ui', input: HOSTILE_CARD }, '카드를 보여 드려요.'],
     입력칸: [{ tool: 'mcp__pelmoria-ui__show_ui', input: FIELD_CARD }, '칸을 보여 드려요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
@@ -72,13 +72,13 @@ afterAll(async () => {
   await rm(documents, { recursive: true, force: true })
 })
 
-const searched = String(process.env.PATH).split(path.delimiter)
+const pathFolders = String(process.env.PATH).split(path.delimiter)
 const hasClaude = (place: string) => existsSync(path.join(place, 'claude'))
 
 const start = async ({ claude = true, display = screen.display, nodeOptions = '' } = {}) => {
   const places = claude
-    ? [path.dirname(claudeProgram()), ...searched]
-    : searched.filter((place) => !hasClaude(place))
+    ? [path.dirname(claudeProgram()), ...pathFolders]
+    : pathFolders.filter((place) => !hasClaude(place))
   const env = {
     ...process.env,
     ...model.claudeEnv(folder),
@@ -159,7 +159,8 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
   const { page } = await open()
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
-  await withFirstTurn(page, screen, () => say(page, '인사')) // Losing the focus would end a drag.
+  // Wait until the pop-up's new window has given the focus back. Losing the focus would end a drag.
+  await withFirstTurn(page, screen, () => say(page, '인사'))
   await page.getByText('안녕하세요!').waitFor()
 
   const names = ['가게', '학교', '여행']
@@ -239,7 +240,8 @@ test('killed together with its browser, it still has the message that was being 
 
 test('an agent program or a folder that has gone is told in the conversation, and the message stays', async () => {
   const { application, page } = await open({ claude: false })
-  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // No program was missing at the start.
+  // The message box appears only if no program is missing, so the stand-in was found.
+  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
   application.removeTool('claude')
   await say(page, '거기 있어?')
   await page.getByText(/^Claude Code를 찾지 못했어요/).waitFor()
@@ -335,7 +337,7 @@ test('the reload keys do nothing inside a card either', async () => {
   const height = async () => (await foreignFrame(page).boundingBox())?.height
   await expect.poll(height).toBeLessThan(200)
   await click(foreignFrame(page))
-  // The keyboard focus follows the click a little later.
+  // The card gets the keyboard focus some time after the click, so type until it reacts.
   const grown = () => {
     screen.press('y')
     return height()
@@ -351,8 +353,8 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   const box = page.getByRole('textbox', { name: '메시지 입력' })
   await withFirstTurn(page, screen, () => say(page, '카드'))
   await page.getByText('카드를 보여 드려요.').waitFor()
-  // Checked from outside, by its height. The browser would count a script that the test runs in the frame as a user
-  // gesture there.
+  // Check the card's height from outside. If the test ran a script in the frame, the browser would count that as a user
+  // gesture.
   await expect.poll(async () => (await foreignFrame(page).boundingBox())?.height).toBeLessThan(240)
 
   await click(box)

@@ -25,8 +25,8 @@ const NOTICES = `pelmoriaShell.notices = {
   onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
 }`
 
-/** A room function whose calls the test answers. */
-const held = <Answer>() => {
+/** A function of the room server whose calls stay pending until the test answers them. */
+const deferredFunction = <Answer>() => {
   const calls: { args: object; answer: (answer: Answer) => void }[] = []
   return {
     calls,
@@ -41,7 +41,7 @@ const held = <Answer>() => {
 }
 
 test('a list shows while the next is on its way, never replaces a newer one, and Enter pressed twice makes one room', async () => {
-  const [list, create] = [held<Room[]>(), held<Room>()]
+  const [list, create] = [deferredFunction<Room[]>(), deferredFunction<Room>()]
   const page = await openTeamChat(app, { room_list: list.fn, room_create: create.fn })
   for (const asked of [2, 3]) {
     await app.tell({ type: 'rooms.changed', roomId: null, what: 'rooms' })
@@ -62,7 +62,7 @@ test('a list shows while the next is on its way, never replaces a newer one, and
 })
 
 test('a room that was made stays in the list when the person has opened another meanwhile', async () => {
-  const create = held<Room>()
+  const create = deferredFunction<Room>()
   const page = await openTeamChat(app, { room_create: create.fn })
   await app.button('방 만들기').click()
   await page.getByLabel('방 이름').fill('가게')
@@ -74,7 +74,7 @@ test('a room that was made stays in the list when the person has opened another 
 })
 
 test('who leaves a room and goes on to a conversation stays there when the answer comes', async () => {
-  const leave = held<null>()
+  const leave = deferredFunction<null>()
   const page = await openRoom(app, { room_leave: leave.fn })
   await app.button('나가기').click()
   await page.getByRole('dialog').getByRole('button', { name: '나가기' }).click()
@@ -87,7 +87,7 @@ test('who leaves a room and goes on to a conversation stays there when the answe
 })
 
 test("the panel opens the project's room, unless the person has opened another meanwhile", async () => {
-  const project = held<Room>()
+  const project = deferredFunction<Room>()
   const page = await app.openConversation({
     ...inRooms(app, { project_room: project.fn }),
     'project.list': () => ({ projects: [projectView({ github: { repo: 'team/shop', branch: null } })] }),
@@ -117,7 +117,7 @@ test("the panel opens the project's room, unless the person has opened another m
 })
 
 test("the project's room takes no keys from a conversation in which the person writes as it opens", async () => {
-  const project = held<Room>()
+  const project = deferredFunction<Room>()
   const page = await app.openConversation({
     ...inRooms(app, { project_room: project.fn }),
     'project.list': () => ({ projects: [projectView({ github: { repo: 'team/shop', branch: null } })] }),
@@ -178,7 +178,7 @@ test.each([
   ['left open, when the repository on screen becomes known', {}],
   ['left open, when the room of the repository comes late', REPO],
 ])('a message stays in its room, %s', async (which, knownAtFirst) => {
-  const project = held<Room>()
+  const project = deferredFunction<Room>()
   let known = knownAtFirst
   const page = await app.openConversation({
     ...inRooms(app, { project_room: project.fn }),
@@ -242,7 +242,7 @@ test('an edit that came second is given up for the newer version, and can be had
 })
 
 test('a document is saved once and keeps unsaved text, also after a restart; a refused clipboard shows the link', async () => {
-  const update = held<typeof MINUTES>()
+  const update = deferredFunction<typeof MINUTES>()
   const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })
   await app.button(/문서를 올렸어요/).click()
   await app.button('고치기').click()
@@ -357,7 +357,7 @@ test('what the AI asks for after its answer waits in the room, and no card shows
     input: {},
     status: 'pending',
   } as const
-  // The room already shows a copy of the first.
+  // The room already shows a copy of the approval `local`.
   for (const id of ['local', 'late'])
     await app.tell({ type: 'approval.requested', approval: { ...card, id } })
   await cards.first().waitFor()

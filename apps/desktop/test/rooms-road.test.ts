@@ -1,4 +1,4 @@
-// Two started applications on two accounts in one room, with the real agent program and the stand-ins' addresses.
+// Two started applications on two accounts in one room, with the real agent program and stand-in servers.
 import { existsSync, readFileSync, realpathSync, truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { ROOM_FILE_BYTES } from '@pelmoria/contract'

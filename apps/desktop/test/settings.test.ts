@@ -1,4 +1,4 @@
-// The settings and the apps screen with an engine played by the test, which may be slow, old or failing.
+// The settings and the apps screen with a simulated engine, which may be slow, old or failing.
 import type { AppEntry, ApprovalMode, MethodResult, ProviderState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -162,7 +162,7 @@ test('a double click takes one entry out of a list, not also the next, which mov
   await expect.poll(() => remove.count()).toBe(2)
   await app.page.mouse.down({ clickCount: 2 })
   await app.page.mouse.up({ clickCount: 2 })
-  // The next separate click counts again.
+  // A separate click removes the next entry.
   await remove.first().click()
   await expect.poll(() => remove.count()).toBe(1)
   expect(app.called('accounts.remove')).toEqual([{ id: 'a' }, { id: 'b' }])

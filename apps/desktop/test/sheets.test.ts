@@ -1,4 +1,4 @@
-// The sheet tab against an engine that the test plays, for what depends on the order of events.
+// The sheet tab with a simulated engine, for what depends on the order of events.
 import type { WorkFile } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
@@ -445,7 +445,8 @@ test('the keys fill a table as in other spreadsheet programs', async () => {
   await page.keyboard.type('=')
   await sheetCell(page, 'B5').click()
   await page.keyboard.type('*sum(')
-  await page.getByRole('rowheader', { name: '2', exact: true }).click() // as on the scroll bar
+  // A click on a row's number inserts nothing, like one on the scroll bar.
+  await page.getByRole('rowheader', { name: '2', exact: true }).click()
   await sheetCell(page, 'B6').click()
   await sheetCell(page, 'C6').click({ modifiers: ['Shift'] })
   await press(down) // also closes the bracket
@@ -531,7 +532,7 @@ test('all cells are drawn for the search bar until it has closed', async () => {
   await sheetCell(page, 'A1').click()
   await page.keyboard.press('Control+f')
   await isDrawn(1)
-  // In one task, since only a press right after the focus event leaves the bar open.
+  // Send both events in one task, since only a press right after the focus event leaves the bar open.
   await sheetCell(page, 'A1').evaluate((cell) => {
     dispatchEvent(new Event('focus'))
     cell.dispatchEvent(new PointerEvent('pointerdown'))

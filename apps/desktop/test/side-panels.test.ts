@@ -1,4 +1,4 @@
-// Several conversations side by side in the application's page, with an engine that the test plays.
+// Several conversations side by side in the application's page, with a simulated engine.
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView, subagentView } from './support/records'
@@ -27,7 +27,7 @@ test('at most three panels stand beside the main conversation, which is never on
   expect(await chats()).toEqual(['가게'])
 
   for (const name of ['간판', '전단', /^타모 나만/, '간판', '장부']) await dragBeside(button(name))
-  await button('중요도').click() // a look at the sidebar
+  await button('중요도').click() // a click in the sidebar, which must not take the focus
   expect(await isWritingIn('가게 · 장부')).toBe(true)
   expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 

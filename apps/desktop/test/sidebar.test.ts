@@ -8,7 +8,7 @@ import { conversation, message, projectView, sessionView, subagentView } from '.
 const app = new ApplicationPage()
 const { button } = app
 const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
-/** The page's calls that do more than read. */
+/** The page's calls that change something. */
 const changes = () =>
   app.calls.filter(([method]) => !/^office|list|history|status|mailbox.accounts/.test(method))
 
@@ -108,11 +108,11 @@ test('the second half of a slow double click neither takes the focus nor marks t
 })
 
 test('on a slow line a second press begins no second conversation, and the late one leaves another in place', async () => {
-  let arrive = () => {}
+  let finishCreate = () => {}
   await app.openConversation({
     'session.create': async () => {
       await new Promise<void>((resolve) => {
-        arrive = resolve
+        finishCreate = resolve
       })
       return { session: sessionView({ key: 'fresh', title: '새 대화' }) }
     },
@@ -123,7 +123,7 @@ test('on a slow line a second press begins no second conversation, and the late 
   await button(/^타모/).click()
   await chat('타모').waitFor()
   const before = app.called('session.list').length
-  arrive()
+  finishCreate()
   await expect.poll(() => app.called('session.list').length).toBeGreaterThan(before)
   expect(await chat('타모').isVisible()).toBe(true)
   expect(app.called('session.create')).toHaveLength(1)

@@ -12,7 +12,7 @@ const FIELDS =
 const form = (onSubmit = '', fields = FIELDS) =>
   `<form id="f" method="post" action="/in" onsubmit="${onSubmit}">${fields}<button>go</button></form>`
 /** A page that stops the form's submission, requests `url` instead, and then runs `then`. */
-const asking = (url: string, then: string) =>
+const formWithRequest = (url: string, then: string) =>
   form(
     `event.preventDefault(); fetch('${url}').then((answer) => answer.text()).then(() => setTimeout(() => { ${then} }, 50))`,
   )
@@ -40,8 +40,8 @@ test.each([
     form('event.preventDefault(); setTimeout(() => f.submit(), 50)'),
     'submit',
   ],
-  ['a request, after which the page goes on', asking('/api', `location.href = '/home'`), 'submit'],
-  ['a request, after which the form goes', asking('https://api.shop.example/', 'f.remove()'), 'spa'],
+  ['a request, after which the page goes on', formWithRequest('/api', `location.href = '/home'`), 'submit'],
+  ['a request, after which the form goes', formWithRequest('https://api.shop.example/', 'f.remove()'), 'spa'],
   ['a form in a shadow tree', `<div><template shadowrootmode="open">${form()}</template></div>`, 'submit'],
   [
     'a sign-up that asks for an address last',
@@ -96,7 +96,7 @@ const LEAVE = `setTimeout(() => location.href = '/home', 800)`
 
 test.each<[string, string, Change?]>([
   ['a form that only closes', form(`event.preventDefault(); f.remove(); ${LEAVE}`)],
-  ['a request to another site', asking('https://tracker.example/', `f.remove(); ${LEAVE}`)],
+  ['a request to another site', formWithRequest('https://tracker.example/', `f.remove(); ${LEAVE}`)],
   ['a password that the page changed', form(), ({ page }) => page.evaluate('pw.value = "other"')],
   [
     'a password that the vault filled',

@@ -49,42 +49,43 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
     const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
     const slide = drivenDesign(foreignFrame(editor.locator('[data-stage-page="live"]')))
-    const settled = (current: number, count: number) =>
+    const waitForStrip = (current: number, count: number) =>
       editor
         .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
         .and(editor.locator(`[data-slide-name="0${current}.html"]:has([aria-current="true"])`))
         .waitFor()
     /** Waits until the stage shows a version that contains `selector`, no longer covered by the one before. */
-    const drawn = async (selector: string) => {
+    const waitUntilDrawn = async (selector: string) => {
       await slide.find(selector).waitFor({ state: 'attached' })
       await editor.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
     }
-    const measured = () => button('--color-accent').and(editor.locator('[aria-disabled="false"]')).waitFor()
+    const waitUntilMeasured = () =>
+      button('--color-accent').and(editor.locator('[aria-disabled="false"]')).waitFor()
 
     // The strip: reorder, duplicate, hide, delete and bring back.
     await button('1번 슬라이드').dragTo(button('3번 슬라이드'))
-    await settled(3, 3)
+    await waitForStrip(3, 3)
     expect(order()).toEqual([2, 3, 1])
     await page.keyboard.press('Alt+ArrowUp')
-    await settled(2, 3)
+    await waitForStrip(2, 3)
     await page.keyboard.press('Control+d')
-    await settled(3, 4)
+    await waitForStrip(3, 4)
     expect(order()).toEqual([2, 1, 1, 3])
     await button('3번 슬라이드').click({ button: 'right' })
     await editor.getByRole('menuitem', { name: '숨기기' }).click()
     await button(/^3번 슬라이드 \(숨김/).waitFor()
-    await settled(3, 4)
+    await waitForStrip(3, 4)
     await page.keyboard.press('Delete')
     await editor.getByText('3번 슬라이드를 지웠어요').waitFor()
     expect(order()).toEqual([2, 1, 3])
     await button('되돌리기').click()
-    await settled(3, 4)
+    await waitForStrip(3, 4)
     expect(order()).toEqual([2, 1, 1, 3])
 
     // The stage: retype, then nudge, restyle and undo.
     await button('1번 슬라이드').click()
     await button('편집').click()
-    await drawn('h2')
+    await waitUntilDrawn('h2')
     await slide.inMode('edit')
     await slide.startText('h2')
     const input = await page.context().newCDPSession(page)
@@ -92,15 +93,15 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     await page.keyboard.insertText('밤')
     // A double click or a drag elsewhere ends the typing. It still takes effect while the typed text is being saved.
-    const saved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
+    const waitUntilSaved = (text: string) => expect.poll(() => read('01.html')).toContain(text)
     await slide.startText('h3 >> nth=0')
-    await saved('<h2>밤</h2>')
+    await waitUntilSaved('<h2>밤</h2>')
     await slide.typeOver('<수')
     // The text is saved when the person switches to another window. The page is not replaced, so they can type on.
     await slide
       .find('h3 >> nth=0')
       .evaluate((title) => title.dispatchEvent(new FocusEvent('focusout', { bubbles: true })))
-    await saved('<h3>&lt;수</h3>')
+    await waitUntilSaved('<h3>&lt;수</h3>')
     // Typing also continues when the agent changes the deck's style or another text.
     const thumbnail = pageIn(foreignFrame(button('1번 슬라이드')))
     agentChanges('theme.css', '', '/* 밤 */')
@@ -109,10 +110,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await thumbnail.getByText('새 광고비').waitFor()
     await slide.typeOver('입')
     await slide.typeOver('>')
-    await slide.drag('.figure >> nth=0', 0, 90, () => saved('<h3>&lt;수입&gt;</h3>'))
+    await slide.drag('.figure >> nth=0', 0, 90, () => waitUntilSaved('<h3>&lt;수입&gt;</h3>'))
     await expect.poll(() => read('01.html')).toMatch(/<p [^>]*translate: 0px \d+px[^>]*>48억/)
     // Each drag begins while the result of the previous one is still being drawn.
-    await drawn('text=새 광고비')
+    await waitUntilDrawn('text=새 광고비')
     await slide.inMode('edit')
     await slide.hover('.source')
     const [x, y] = await slide.placeInWindow('.source')
@@ -125,7 +126,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       await expect.poll(shift).toBeGreaterThan(drops * 70)
     }
     agentChanges('01.html', '3.6억', '3.7억')
-    await drawn('text=3.7억')
+    await waitUntilDrawn('text=3.7억')
     await slide.inMode('edit')
     // An agent's change that arrives during the typing is not overwritten.
     await slide.startText('.source')
@@ -133,10 +134,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     agentChanges('01.html', '48억', '49억')
     await thumbnail.getByText('49억').waitFor()
     await slide.startText('.figure >> nth=0')
-    await saved('>수치</p>')
+    await waitUntilSaved('>수치</p>')
     await slide.typeOver('50억')
     await page.keyboard.press('Enter')
-    await drawn('text=49억')
+    await waitUntilDrawn('text=49억')
     await slide.inMode('edit')
     // A typed number applies to the element for which it was typed. The field then shows the next element's number.
     const size = editor.getByRole('spinbutton', { name: 'px' })
@@ -154,24 +155,24 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       }
       field.addEventListener('focusout', blurLater, { once: true })
     })
-    await slide.drag('h3 >> nth=1', 0, 90, () => saved('<h3 style="font-size: 48px">'))
+    await slide.drag('h3 >> nth=1', 0, 90, () => waitUntilSaved('<h3 style="font-size: 48px">'))
     await expect.poll(() => read('01.html')).toMatch(/<h3 style="translate: 0px \d+px">/)
     await expect.poll(() => size.inputValue()).toBe(sizeBefore)
-    await drawn('h3[style] >> nth=1')
+    await waitUntilDrawn('h3[style] >> nth=1')
     await slide.inMode('edit')
     await slide.click('h2')
-    await measured()
+    await waitUntilMeasured()
     // The click that ends the typing of a number also presses its button.
     await size.fill('50')
     await button('가운데').click()
-    await saved('<h2 style="font-size: 50px; text-align: center">')
-    await drawn('h2[style*="center"]')
-    await measured()
+    await waitUntilSaved('<h2 style="font-size: 50px; text-align: center">')
+    await waitUntilDrawn('h2[style*="center"]')
+    await waitUntilMeasured()
     const change = async (action: () => Promise<void>) => {
       await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
       await action()
-      await drawn('html:not([data-before]) h2')
-      await measured()
+      await waitUntilDrawn('html:not([data-before]) h2')
+      await waitUntilMeasured()
     }
     await change(() => page.keyboard.press('Shift+ArrowRight'))
     await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus has been replaced by now.
@@ -187,9 +188,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.typeOver('낮')
     await button('되돌리기').click()
     await button('다시 하기').click()
-    await saved('>낮</h2>')
+    await waitUntilSaved('>낮</h2>')
     await button('되돌리기').click()
-    await saved('>밤</h2>')
+    await waitUntilSaved('>밤</h2>')
 
     // The agent changes the speaker notes too. They stay with their slide when the agent renumbers the deck.
     agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')
@@ -197,7 +198,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await notes.fill('밤에')
     await notes.blur() // Leaving the field saves at once.
     expect(await editor.getByRole('status').allTextContents()).toContainEqual(expect.stringMatching(/^저장/))
-    await drawn('aside:text-is("밤에")')
+    await waitUntilDrawn('aside:text-is("밤에")')
     await notes.fill('밤에 배송해요')
     agentRenames('01.html', '09.html')
     agentRenames('02.html', '01.html')
@@ -207,7 +208,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .poll(() => editor.getByRole('textbox', { name: '발표자 메모 · 4' }).inputValue())
       .toBe('밤에 배송해요')
     expect(await notes.evaluate((field) => field === document.activeElement)).toBe(true)
-    await drawn('aside:text("밤에 배송해요")')
+    await waitUntilDrawn('aside:text("밤에 배송해요")')
     // Typing on the slide also continues when its file is renamed.
     const renamed = async (from: string, to: string) => {
       agentRenames(from, to)
@@ -258,7 +259,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     )
 
     await button('편집').click()
-    await drawn('h2')
+    await waitUntilDrawn('h2')
     await slide.inMode('edit')
     await slide.click('h2')
     await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 q3-report · 09.html · <h2>').waitFor()

@@ -44,7 +44,7 @@ const draw = async (bodies: string[], loadMs?: number, format: 'pptx' | 'pdf' = 
   return drawn
 }
 
-const squeezed = (text = '') => text.replace(/\s/g, '')
+const withoutSpaces = (text = '') => text.replace(/\s/g, '')
 
 testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 600_000 }, async () => {
   const folder = tempFolder()
@@ -97,14 +97,14 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
   )
   const player = readFileSync(at(files.html), 'utf8')
   for (const [index, { heading, notes }] of written.entries()) {
-    for (const text of [printed[index], boxed[index]].map(squeezed)) {
+    for (const text of [printed[index], boxed[index]].map(withoutSpaces)) {
       expect(
         words[index]?.filter((word) => !text.includes(word)),
         heading,
       ).toEqual([])
     }
     for (const shown of [printed[index], boxed[index], player])
-      expect(squeezed(shown).includes(squeezed(notes))).toBe(false)
+      expect(withoutSpaces(shown).includes(withoutSpaces(notes))).toBe(false)
     for (const zip of zips) {
       expect(await zip.file(`ppt/notesSlides/notesSlide${index + 1}.xml`)?.async('string')).toContain(notes)
     }
@@ -112,7 +112,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
 })
 
 test('words become text boxes, or stay whole in the picture', async () => {
-  const stays = [
+  const staysInPicture = [
     '<div style="position:relative"><p>깔린 글</p><div style="position:absolute;inset:0;background:red"></div></div>',
     '<p>아이콘 <svg width="9" height="9"></svg></p>',
     '<p>무지개 <b style="background:linear-gradient(red,blue);background-clip:text;color:transparent">글자</b></p>',
@@ -125,7 +125,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
     '<p style="width:90px">두 줄 <b style="font-size:40px">가운데</b> 하나</p>',
     `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
   ].join('')
-  const taken = `
+  const becomesText = `
     <div style="opacity:.5"><p style="color:rgba(0,0,255,.5);font:italic 18px/27px 'Noto Sans',serif;text-align:center">
       한 줄<br>두 줄 </p></div>
     <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> <s>정가 <b>12,000</b></s> </p>
@@ -133,7 +133,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
     <h1 style="line-height:.9">꽉 찬<br>제목</h1>
     <aside data-notes>메모<aside>속</aside></aside>`
   const small = (body: string) => `<div style="font-size:9px;line-height:1">${body}</div>`
-  const [whole, words, blank] = await draw([small(stays), taken, ''])
+  const [whole, words, blank] = await draw([small(staysInPicture), becomesText, ''])
 
   expect(whole?.blocks).toEqual([])
   expect(whole?.bytes).not.toEqual(blank?.bytes)

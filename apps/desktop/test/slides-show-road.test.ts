@@ -14,7 +14,7 @@ const poll = <T>(read: () => T | Promise<T>) => expect.poll(read)
 
 const CURRENT = '[data-slide][aria-hidden=false]'
 
-const stands = async (window: Page, n: number, hiddenSteps: number) => {
+const waitForSlide = async (window: Page, n: number, hiddenSteps: number) => {
   const slide = pageIn(foreignFrame(window.locator(`${CURRENT}[data-slide="${n}"]`)))
   await slide.locator('h1, h2').first().waitFor({ state: 'attached' })
   await poll(() => slide.locator('[data-pmx-hidden]').count()).toBe(hiddenSteps)
@@ -26,7 +26,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   await openDeck()
   await button('발표').click()
   await page.waitForFunction('document.fullscreenElement !== null')
-  await stands(page, 1, 0)
+  await waitForSlide(page, 1, 0)
   await page.keyboard.press('ArrowRight')
   await page.getByText('단계 0 / 2').waitFor()
 
@@ -37,7 +37,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   // Without a listener Playwright would answer whether the window may close. The application must.
   audience.on('dialog', () => {})
   audience.setDefaultTimeout(60_000)
-  await stands(audience, 2, 2)
+  await waitForSlide(audience, 2, 2)
   await poll(() => audience.evaluate('[screenX, outerWidth, outerHeight]')).toEqual([1440, 1280, 720])
   await page.getByText(String(deck.slides[1]?.notes)).first().waitFor()
 
@@ -45,7 +45,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   copyFileSync(path.join(deck.dir, '04.html'), path.join(deck.dir, '01b.html'))
   // A key press in either window moves both.
   await page.keyboard.press('Space')
-  await stands(audience, 2, 1)
+  await waitForSlide(audience, 2, 1)
   await audience.keyboard.press('PageDown')
   await page.getByText('단계 2 / 2').waitFor()
 
@@ -59,7 +59,7 @@ test('a show on two displays, an export through the save dialog, and a file that
   await page.keyboard.press('ArrowRight')
   await poll(() => third.getAttribute('data-glides')).toBe('600')
   await page.keyboard.press('ArrowRight')
-  await stands(audience, 4, 0)
+  await waitForSlide(audience, 4, 0)
   expect(await foreignFrame(audience.locator(CURRENT)).getAttribute('data-foreign-frame')).toBe('04.html')
   expect(await audience.locator(CURRENT).getAttribute('style')).toContain('transform 500ms')
   await page.getByText('마지막 슬라이드예요').waitFor()

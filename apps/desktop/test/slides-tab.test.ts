@@ -19,7 +19,7 @@ const app = new ApplicationPage()
 const stageOf = (page: Page) => drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
 const pick = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 /** Waits until the new version is drawn. Until then the last version covers it. */
-const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
+const waitUntilDrawn = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the agent fills a new deck while the tab follows it; the deck is renamed, removed and brought back',
@@ -40,7 +40,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     onTestFinished(close)
     await button('새 덱').click()
     await page.getByLabel('주제').fill('Spring 행사')
-    await page.getByRole('textbox', { name: '메시지 입력' }).click() // The typed topic stays.
+    await page.getByRole('textbox', { name: '메시지 입력' }).click() // Leaving the field must not clear the typed topic.
     await page.getByLabel('장 수').fill('3')
     await page.keyboard.press('Enter')
     await page.getByText('AI가 슬라이드를 쓰면 여기 나타나요').waitFor()
@@ -111,7 +111,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await app.button('2번 슬라이드').click()
   await app.button('편집').click()
   await stage.inMode('edit')
-  await uncovered(page)
+  await waitUntilDrawn(page)
   await stage.click('h2')
   await app.button('글자 고치기').click()
   await stage.find('[data-pmx-editing]:focus').waitFor()
@@ -139,7 +139,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await app.button('코멘트').click()
   await stage.find('h2').getByText('폰에서 고친 제목').waitFor()
   await stage.inMode('pick')
-  await uncovered(page)
+  await waitUntilDrawn(page)
   await stage.click('h2')
   await page.getByPlaceholder('이 부분에 남길 말').fill('더 짧게')
   await app.button('저장').click()
@@ -226,7 +226,7 @@ test('an element that is aligned right after a drag or a nudge keeps that move o
   const stage = stageOf(page)
   await page.getByRole('tab', { name: '슬라이드' }).click()
   for (const name of [`${deck.title} 열기`, '편집']) await app.button(name).click()
-  await uncovered(page)
+  await waitUntilDrawn(page)
   await stage.inMode('edit')
   await stage.click('h1')
   await app.button('배치').click()
@@ -240,7 +240,7 @@ test('an element that is aligned right after a drag or a nudge keeps that move o
   const [x = 0, y = 0] = moved() ?? []
   expect(y).toBeGreaterThan(70) // It may have snapped to a line.
 
-  await uncovered(page)
+  await waitUntilDrawn(page)
   const shownX = async () => Math.abs(Number(await page.getByRole('spinbutton', { name: 'X' }).inputValue()))
   await expect.poll(shownX).toBeLessThan(1)
   await app.button('위쪽 맞춤').evaluate((align: HTMLElement) => {
@@ -268,7 +268,7 @@ test('words being typed stay open while the ones before them are refused, since 
   for (const name of [`${deck.title} 열기`, '썸네일 펴기', '2번 슬라이드', '편집'])
     await app.button(name).click()
   await stage.find('h3 >> nth=2').waitFor()
-  await uncovered(page)
+  await waitUntilDrawn(page)
   await stage.inMode('edit')
   await stage.startText('h3 >> nth=0')
   const reads = app.called('slides.frames').length

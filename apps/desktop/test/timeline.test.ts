@@ -1,4 +1,4 @@
-// The timeline editor on a scripted engine, with real videos in its monitor.
+// The timeline editor with a simulated engine, and with real videos in its monitor.
 import path from 'node:path'
 import {
   type GraphEntry,
@@ -160,7 +160,7 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await app.messageBox().pressSequentially('쓰던 말')
   await clip('c2').focus()
   for (const [key, ...moved] of [['z'], ['y', 'c2 2'], ['z']]) {
-    await app.button('프로젝트').click() // a look at the sidebar
+    await app.button('프로젝트').click() // a click outside the editor
     await page.keyboard.press(`Control+${key}`)
     await expect.poll(() => ids('V2')).toEqual(moved)
   }
@@ -267,7 +267,7 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await page.locator('[data-rail-tab] li button[aria-expanded]').first().click()
   const shot = page.locator('[data-rail-tab] textarea').first()
   await shot.focus()
-  // After this time, a change no longer counts as the last save of the editor that the person has left.
+  // By now, the editor no longer takes a change for the result of its own last save.
   await pass(2100)
   await changed()
   await shot.pressSequentially('빵') // A change does not close the field in which the person types either.

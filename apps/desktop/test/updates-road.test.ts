@@ -73,7 +73,7 @@ const newPc = (desktop: NodeJS.ProcessEnv = {}) => {
   }
   const start = async () => {
     const application = launch()
-    return { application, page: await settled(await application.page()) }
+    return { application, page: await waitUntilStarted(await application.page()) }
   }
   return {
     home,
@@ -100,7 +100,7 @@ const check = (page: Page) => page.evaluate<UpdateStatus>('pelmoriaShell.updates
 const beginCheck = (page: Page) => page.evaluate('void pelmoriaShell.updates.check()')
 
 /** The page, once the whole application has started. */
-const settled = async (page: Page) => {
+const waitUntilStarted = async (page: Page) => {
   page.setDefaultTimeout(60_000)
   await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
   await vi.waitFor(() => status(page), 30_000)
@@ -135,7 +135,7 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   screen.pressCloseButton('pelmoria')
   await expect.poll(() => screen.shows('pelmoria')).toBe(false)
   pc.letTurnEnd()
-  const next = await settled(await application.successorPage())
+  const next = await waitUntilStarted(await application.successorPage())
   await expect.poll(() => screen.shows('pelmoria')).toBe(false) // hidden as soon as it is there
   await next.getByText('오래 걸리는 일').waitFor()
   await next.getByText('다 했어요.').waitFor()
@@ -206,7 +206,7 @@ test('a newer release that the person starts takes the place of the running one'
   const pc = newPc()
   const { application } = await pc.start()
   expect(await pc.launch(feed.install('1.0.1', path.join(pc.home, 'newer'))).ended).toBe(0)
-  const next = await settled(await application.successorPage())
+  const next = await waitUntilStarted(await application.successorPage())
   expect((await status(next)).version).toBe('1.0.1')
   expect(pc.log()).toContain('handing over 1.0.0')
 })

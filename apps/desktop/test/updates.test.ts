@@ -1,4 +1,4 @@
-// The update section and banner, with an updater that the test plays.
+// The update section and banner, with a simulated updater.
 import type { UpdateStatus } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'

@@ -42,10 +42,10 @@ test('the person types a missing secret into the card, and the agent runs a scri
   }
 
   await say('지도')
-  const asked = page.getByRole('region', { name: '승인 요청 · 비밀 보관함에 값을 넣어 줄래요?' })
-  await asked.getByText('이유: 지도를 그릴 때 써요').waitFor()
-  await asked.getByLabel('KAKAO_KEY', { exact: true }).fill(SECRET)
-  await asked.getByRole('button', { name: '보관함에 저장' }).click()
+  const requestCard = page.getByRole('region', { name: '승인 요청 · 비밀 보관함에 값을 넣어 줄래요?' })
+  await requestCard.getByText('이유: 지도를 그릴 때 써요').waitFor()
+  await requestCard.getByLabel('KAKAO_KEY', { exact: true }).fill(SECRET)
+  await requestCard.getByRole('button', { name: '보관함에 저장' }).click()
   await page.getByRole('button', { name: '항상 허용 — 이 스크립트를 이 인자로' }).click()
   await page.getByText('지도를 그렸어요.').waitFor()
   await say('다시')

@@ -25,9 +25,9 @@ test('the person types what the browser has not filled in, and the card says why
       throw new Error('비밀 보관함이 열려 있지 않아요')
     },
   })
-  const asked = page.getByRole('region', { name: '승인 요청 · 값을 넣어 줄래요?' })
-  const save = asked.getByRole('button', { name: '보관함에 저장' })
-  await asked.getByLabel('ID', { exact: true }).fill('me')
+  const requestCard = page.getByRole('region', { name: '승인 요청 · 값을 넣어 줄래요?' })
+  const save = requestCard.getByRole('button', { name: '보관함에 저장' })
+  await requestCard.getByLabel('ID', { exact: true }).fill('me')
   expect(await save.isDisabled()).toBe(true)
   // The person may have to look up the other value on another screen.
   await app.button('자동화').click()
@@ -35,15 +35,15 @@ test('the person types what the browser has not filled in, and the card says why
 
   filled = { fields: ['KEY'], from: { KEY: 'https://dev.kakao.test:8443' } }
   await app.tell({ type: 'vault.requestFilled', id: 'card', ...filled })
-  await asked.getByPlaceholder('dev.kakao.test:8443에서 채웠어요').waitFor()
+  await requestCard.getByPlaceholder('dev.kakao.test:8443에서 채웠어요').waitFor()
   expect(await save.isEnabled()).toBe(true)
-  await asked.getByLabel('ID', { exact: true }).press('Enter')
-  await asked.getByText('비밀 보관함이 열려 있지 않아요').waitFor()
+  await requestCard.getByLabel('ID', { exact: true }).press('Enter')
+  await requestCard.getByText('비밀 보관함이 열려 있지 않아요').waitFor()
   expect(app.called('vault.answerRequest')).toEqual([{ id: 'card', values: { ID: 'me' } }])
-  expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('me')
+  expect(await requestCard.getByLabel('ID', { exact: true }).inputValue()).toBe('me')
 
   // A single-line field would join the lines of a private key.
-  await asked.getByLabel('ID', { exact: true }).evaluate((box) => {
+  await requestCard.getByLabel('ID', { exact: true }).evaluate((box) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', '-----BEGIN KEY-----\r\nMIGT\r\n')
     box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
@@ -55,7 +55,7 @@ test('the person types what the browser has not filled in, and the card says why
 
   // The agent was stopped, so the typed secret is gone.
   await app.tell({ type: 'approval.decided', approval: card })
-  await asked.waitFor({ state: 'detached' })
+  await requestCard.waitFor({ state: 'detached' })
   await app.tell({ type: 'approval.requested', approval: card })
-  expect(await asked.getByLabel('ID', { exact: true }).inputValue()).toBe('')
+  expect(await requestCard.getByLabel('ID', { exact: true }).inputValue()).toBe('')
 })

@@ -47,7 +47,7 @@ const listeners = new Set<(event: EngineEvent) => void>()
 engine.onEvent((event) => {
   for (const listener of listeners) listener(event)
 })
-const next = (type: EngineEvent['type'], key: string) =>
+const nextEvent = (type: EngineEvent['type'], key: string) =>
   new Promise<typeof type>((resolve) => {
     const listener = (event: EngineEvent) => {
       if (event.type !== type || !('sessionKey' in event) || event.sessionKey !== key) return
@@ -79,8 +79,8 @@ const conversations: Record<ProviderId, string[]> = {
 /** The time from the first message of a new conversation to the turn's first event. */
 const throughEngine = async (provider: ProviderId): Promise<number> => {
   const key = conversations[provider].pop() ?? ''
-  const begun = next('turn.started', key)
-  const ended = next('turn.ended', key)
+  const begun = nextEvent('turn.started', key)
+  const ended = nextEvent('turn.ended', key)
   const start = performance.now()
   await engine.call('session.send', { key, text: 'hello' })
   if ((await Promise.race([begun, ended])) === 'turn.ended') {

@@ -15,7 +15,10 @@ const DAY_MS = 24 * 60 * 60_000
 const root = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true }))
 
-/** The program is installed, but its daemon is not running. */
+/**
+ * Counts the failures that the engine logs in a day on which the network program is installed but its daemon is not
+ * running.
+ */
 const failureRowsOfADay = async (): Promise<number> => {
   const folder = mkdtempSync(path.join(root, 'day-'))
   const [dataDir, dir, bin] = ['data', 'site', 'program'].map((name) => path.join(folder, name)) as [

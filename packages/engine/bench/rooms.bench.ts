@@ -30,7 +30,10 @@ const fullRoom = (writer: string, reader: string) => {
   return room
 }
 
-/** Follows a room for one person, and calls back with the id of its newest message. */
+/**
+ * Subscribes one person to a room, and calls `newest` with the id of its newest message. Resolves with a function that
+ * sends a message.
+ */
 type Client = (
   email: string,
   roomId: string,

@@ -48,20 +48,20 @@ const service = new TimelineService({
 })
 export const close = () => service.stop()
 
-const exported = async (): Promise<void> => {
+const runExport = async (): Promise<void> => {
   const { id } = await service.export('a', cwd, 'film')
   const view = await service.exports.waitFor(id, 300_000)
   if (view?.state !== 'done') throw new Error(view?.error)
 }
-await exported()
+await runExport()
 
-const bare = async (): Promise<void> => {
+const runBareCommand = async (): Promise<void> => {
   const { code, stderr } = await ffmpeg.run(command, { signal: new AbortController().signal })
   if (code !== 0) throw new Error(stderr)
 }
 
 /** Encodes without a filter graph. The clip is shorter than the exported video. */
-const encoded = async (): Promise<void> => {
+const reencodeClip = async (): Promise<void> => {
   const quality = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-c:a', 'aac', '-b:a', '192k']
   runFfmpeg('-stream_loop', '1', '-i', clip, '-t', '6', ...quality, '-y', path.join(cwd, 'plain.mp4'))
 }
@@ -70,13 +70,13 @@ export default {
   'an export of a timeline, against its ffmpeg command': {
     aim: 1.05,
     limitMs: 900_000,
-    run: exported,
-    against: bare,
+    run: runExport,
+    against: runBareCommand,
   },
   'an export of a timeline, against a plain re-encoding of the same length': {
     aim: 2,
     limitMs: 900_000,
-    run: exported,
-    against: encoded,
+    run: runExport,
+    against: reencodeClip,
   },
 }

@@ -9,52 +9,59 @@ import type { Conversation, TurnEnd } from './sessions'
 import type { CommandServer, OwnServer, ToolServer } from './tool-servers'
 
 export interface Area {
-  /** The families of engine methods that it answers. */
+  /** The engine methods that the area handles. */
   methods?: readonly HandlerFamily[]
   toolServers?: readonly AppServer[]
   sessionHooks?: Partial<SessionHooks>
-  /** Each member may come from one area only; a second one fails at start. */
+  /** No two areas may provide the same hook. Otherwise the engine fails to start. */
   permissionHooks?: PermissionHooks
   /** Called with every event before the pages get it. */
   onEvent?: EventListener
-  /** Whether it is working without the person watching. An update waits for that. */
+  /**
+   * Whether the area is working without the person watching. An update of the application waits until it has finished.
+   */
   workingAlone?: () => boolean
-  /** Needs a place in the start order of `createEngine`. */
+  /** Called when the engine starts. `createEngine` must list it in its start order. */
   start?: () => unknown
-  /** Needs a place in the stop order. Resolves when the area's work has ended; may be called without a start. */
+  /**
+   * Called when the engine stops, also if it was never started. Resolves when the area's work has ended. `createEngine`
+   * must list it in its stop order.
+   */
   stop?: () => unknown
 }
 
 /** One of the application's own tool servers. `APP_SERVER_ROUTE` gives its place and the providers that get it. */
 export interface AppServer extends OwnServer {
-  /** The switch with which the person turns it off. */
+  /** The switch with which the person turns the server off. */
   tool?: ProjectToolId
-  /** Whether conversations of this kind can have it now. */
+  /** Whether conversations of this kind can have the server now. */
   available(kind: ConversationKind): boolean
   /** A further condition on a single conversation. */
   offeredTo?(conversation: Conversation): boolean
   /** The factory may return nothing, so it is also called to find out whether the server is offered. */
   optional?: true
-  /** Called for each child start and each gateway request. A command is for the route "claude" only. */
+  /**
+   * Called for each child start and each gateway request. Only a server with the route "claude" may return a command.
+   */
   server(conversation: Conversation): Promise<ToolServer | undefined> | CommandServer | undefined
 }
 
 /** Areas are called in the order of their list. */
 export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
-  /** The agent reports on work that was still running in the background when its turn ended. */
+  /** Called when the agent reports on work that was still running in the background when its turn ended. */
   backgroundReported(conversation: Conversation, end: TurnEnd): void
   /** Moves the area's data about a conversation to the conversation that replaces it. */
   handedOver(from: string, to: string): void
-  /** The assistant's conversation began anew under the same key. */
+  /** Called when the assistant's conversation has begun anew under the same key. */
   startedOver(key: string): void
   /** Called before and after the removal of a project conversation. The second is called after a failure too. */
   sessionRemoving(key: string): void
   sessionRemoved(key: string): void
-  /** Before the project's conversations are removed. The second is called only when that failed. */
+  /** Called before the project's conversations are removed. The second is called only if that failed. */
   projectRemoving(projectId: string): void
   projectKept(projectId: string): void
-  /** The conversation was removed. */
+  /** Called when the conversation was removed. */
   forgetConversation(key: string): void
   /** If any area returns true, the conversation is neither archived nor handed over. */
   threadsBusy(key: string): boolean

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { openDb } from '../src/core'
 
-/** The text begins with the index of the message. */
+/** Begins with the message's index, so that a test can recognize it. */
 const answer = (place: number): string => `${place}. 번째 답이에요. `.repeat(20)
 
 /** Adds a number of messages to each of these conversations. No engine may be running on the folder. */

@@ -11,7 +11,7 @@ import { startRun } from '../src/image/run/start-run'
 import { runPc } from './run-pc'
 
 const [cwd = '', providers = '', what = '', step] = process.argv.slice(2)
-const reach = (reached: string) => {
+const killAt = (reached: string) => {
   if (reached === step) process.kill(process.pid, 'SIGKILL')
 }
 
@@ -29,26 +29,26 @@ const pc = runPc({
   ...{ models: FLOW_MODELS, pollMs: 10, dbFile: path.join(cwd, 'engine.db') },
   fetch: async (url, init) => {
     const answer = await ask(url, init)
-    if (init?.method === 'POST') reach('taken')
+    if (init?.method === 'POST') killAt('taken')
     return answer
   },
   index: {
     ...index,
     add: (job) => {
       index.add(job)
-      if (readJob(cwd, job.key)) reach('job saved')
+      if (readJob(cwd, job.key)) killAt('job saved')
     },
     remove: (...job) => {
-      reach('clip stored')
+      killAt('clip stored')
       index.remove(...job)
     },
   },
 })
 const recordClip = pc.spend.recordClip.bind(pc.spend)
 pc.spend.recordClip = (...price) => {
-  reach('clip made')
+  killAt('clip made')
   const paid = recordClip(...price)
-  reach('price booked')
+  killAt('price booked')
   return paid
 }
 const dueUsd = () => pc.spend.todayWith([]) - pc.spend.today()
@@ -57,7 +57,7 @@ const leftUsd = { booked: pc.spend.today(), due: dueUsd() }
 const graph = { nodes: [NODES[what] as FlowNode], edges: [] }
 const { steps, prices, usd } = await planRun({ cwd, graph, models: FLOW_MODELS, hasKey: () => true })
 if (step) pc.spend.promise({ runId: 'killed', sessionKey: 'chat' }, steps)
-reach('promised')
+killAt('promised')
 const { done } = startRun(
   {
     ...{ id: step ? 'killed' : 'resumed', sessionKey: 'chat', cwd, name: 'film', graph, force: [], by: 'ai' },

@@ -32,7 +32,7 @@ export const mailFixture = async () => {
   const logs: object[] = []
   const reader = vi.fn(plainReader)
   const emit = vi.fn()
-  /** Called after each write to the database, before each request and before each answer. */
+  /** `step` is called after each write to the database, before each request and before each answer. */
   const hooks = {
     step: (_kind: 'write' | 'request' | 'answer') => {},
     offline: false,
@@ -49,15 +49,15 @@ export const mailFixture = async () => {
     const watched = watchedDb(db, () => hooks.step('write'))
     const approvals = new ApprovalStore(watched, clock)
     const life = { killedAt: undefined as Buffer | undefined }
-    const pass = (kind: 'request' | 'answer') => {
+    const killOrFail = (kind: 'request' | 'answer') => {
       hooks.step(kind)
       if (hooks.offline || life.killedAt) throw new Error('line down')
     }
     const { token, fetch: send } = google.api()
     const guarded: typeof fetch = async (url, init) => {
-      pass('request')
+      killOrFail('request')
       const answer = await send(url, init)
-      pass('answer')
+      killOrFail('answer')
       return answer
     }
     const service = new MailService({

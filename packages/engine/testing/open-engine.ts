@@ -17,7 +17,7 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
       // Never connect to the network daemon of the person who runs the tests.
       network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
       agentJobs: NO_AGENT_JOBS,
-      // Built-in checks would run or not, depending on the time of day.
+      // No built-in checks: whether they run would depend on the time of day.
       checks: [],
       ...deps,
     },

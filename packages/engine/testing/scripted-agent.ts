@@ -62,7 +62,7 @@ export class ScriptedAgent implements AgentHandle {
     )
   }
 
-  /** The process has ended; without a code it crashed. */
+  /** Simulates the end of the process. Without a code, it crashed. */
   end(code: number | null = null): void {
     this.events.end()
     this.exit({ code })

@@ -20,7 +20,7 @@ export const scriptedProcess = (home: string, answers: Record<string, object>) =
   env: { ANSWERS: JSON.stringify(answers), TRACE: path.join(home, 'trace') },
 })
 
-/** Such a process in place of the `gemini` program, with its settings in the home folder. */
+/** A scripted process that replaces the `gemini` program. Its settings are in the home folder. */
 export const scriptedGemini = (
   home: string,
   answers: Record<string, object>,

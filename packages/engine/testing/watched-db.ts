@@ -1,12 +1,12 @@
 import type { Db } from '../src/core'
 
 /** Wraps a database and calls back after each write, so that a test can simulate a crash at exactly that point. */
-export const watchedDb = (db: Db, stored: () => void): Db => {
+export const watchedDb = (db: Db, onStored: () => void): Db => {
   const reporting =
     <Params extends unknown[], Result>(store: (...params: Params) => Result) =>
     (...params: Params): Result => {
       const result = store(...params)
-      if (!db.inTransaction) stored()
+      if (!db.inTransaction) onStored()
       return result
     }
   const watched = {

@@ -15,12 +15,12 @@ export class DialAttempts {
     return this.#count
   }
 
-  connected(): void {
+  onConnected(): void {
     this.#connectedAt = this.now()
   }
 
-  /** A connection has ended, or an attempt has failed. */
-  ended(): void {
+  /** Call this when a connection has ended or an attempt has failed. */
+  onEnded(): void {
     if (this.now() - this.#connectedAt >= LASTING_MS) this.#count = 0
     this.#connectedAt = Number.POSITIVE_INFINITY
   }

@@ -16,7 +16,7 @@ export const testPc = async (changes?: Partial<RelayHostDeps>) => {
 
 export type TestPc = Awaited<ReturnType<typeof testPc>>
 
-/** Polls on each turn of the event loop, so that it works with fake timers too. */
+/** Waits for the condition. It checks on each turn of the event loop, so that it works with fake timers too. */
 export const until = async (condition: () => unknown): Promise<void> => {
   const deadline = performance.now() + 15_000
   while (!condition()) {

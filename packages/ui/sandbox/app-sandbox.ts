@@ -22,7 +22,8 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
  * that sends over our port, since the window reads nothing else.
  */
 const replaceParent = () => {
-  // Without a `source`: a view that said "ready" again and again would get its whole document each time.
+  // Remove `source`. Otherwise the view could repeat this page's "ready" message, and the chat would send the whole
+  // document each time.
   const substitute = { postMessage: (message: object) => postToHost({ ...message, source: undefined }) }
   const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'source') as { get(): unknown }
   Object.defineProperty(MessageEvent.prototype, 'source', {
@@ -40,7 +41,7 @@ let written = false
 addEventListener('message', ({ source, data }) => {
   if (written || source !== host || data?.type !== 'pelmoria-app:render') return
   const { html, csp } = data
-  // The policy is inserted into an HTML attribute.
+  // The policy is inserted into an HTML attribute, so it must not contain these characters.
   if (typeof html !== 'string' || typeof csp !== 'string' || /["<>]/.test(csp)) return
   written = true
   replaceParent()
@@ -54,6 +55,6 @@ addEventListener('message', ({ source, data }) => {
   document.close()
 })
 
-// Not earlier: a second load event tells the chat that the view has navigated away, and this page's own load is the
-// first.
+// Send "ready" only after this page has loaded. The chat counts the frame's load events, and takes an unexpected one as
+// a sign that the view has navigated away.
 addEventListener('load', () => postToHost({ source: 'pelmoria-app', type: 'ready' }), { once: true })

@@ -1,9 +1,9 @@
 /** The window. Stored before foreign scripts run, which may declare their own `parent`. */
 export const host = parent
 
-/** The window takes some 50 ms to parse a message of so many values, however they are nested. */
-const MOST_VALUES = 50_000
-const LONGEST_TEXT = 5_000_000
+/** The window takes some 50 ms to parse a message with this many values, however they are nested. */
+const MAX_VALUES = 50_000
+const MAX_TEXT_LENGTH = 5_000_000
 
 // Stored too, since foreign scripts can replace any global.
 const { stringify } = JSON
@@ -19,13 +19,13 @@ export const postToHost = (message: object) => {
   let values = 0
   // A `toJSON` that foreign scripts give to all objects must not replace the message itself.
   const text = stringify({ ...message, toJSON: undefined }, (_, value) => {
-    if (++values > MOST_VALUES) throw new RangeError('The message has too many values.')
+    if (++values > MAX_VALUES) throw new RangeError('The message has too many values.')
     return value
   })
-  if (text.length > LONGEST_TEXT) throw new RangeError('The message is too long.')
+  if (text.length > MAX_TEXT_LENGTH) throw new RangeError('The message is too long.')
   send(text)
 }
 
-// A sign of life.
+// Answer each ping of the window, which checks whether this page still responds.
 port1.onmessage = () => send('null')
 host.postMessage(null, '*', [port2])

@@ -82,6 +82,6 @@ reportActs()
 guardKeys()
 hideBrowserMenu()
 raiseSubmits()
-// Not earlier: a second load event tells the application that a mod has navigated away, and this page's own load is the
-// first.
+// Send "ready" only after this page has loaded. The application takes a second load event of the frame as a sign that
+// the mod has navigated away.
 addEventListener('load', () => post({ type: 'ready' }), { once: true })

@@ -11,7 +11,7 @@ const readerOf = <Name extends keyof KeyboardEvent>(
   )
 
 const keyOf = readerOf('key')
-const repeats = readerOf('repeat')
+const isRepeat = readerOf('repeat')
 
 const report = (type: string, key?: string) => postToHost({ source: 'pelmoria-acts', type, key })
 
@@ -23,6 +23,6 @@ export const reportActs = () => {
     addEventListener(type, (event) => event.isTrusted && report(type), true)
   }
   for (const type of ['keydown', 'keyup'] as const) {
-    addEventListener(type, (event) => event.isTrusted && !repeats(event) && report(type, keyOf(event)), true)
+    addEventListener(type, (event) => event.isTrusted && !isRepeat(event) && report(type, keyOf(event)), true)
   }
 }

@@ -23,13 +23,13 @@ const removeInnerFrames = () => {
   const attachShadow = unbound(Element.prototype.attachShadow)
   const findInShadow = unbound<ShadowRoot, [string], Element | null>(DocumentFragment.prototype.querySelector)
   const findInPage = unbound<Document, [string], Element | null>(Document.prototype.querySelector)
-  const everything = Object.assign(Object.create(null), { childList: true, subtree: true })
+  const observeOptions = Object.assign(Object.create(null), { childList: true, subtree: true })
 
   const guard = <Root extends Node>(root: Root, find: (root: Root, selector: string) => Element | null) => {
     const sweep = () => {
       for (let frame = find(root, FRAMES); frame; frame = find(root, FRAMES)) remove(frame)
     }
-    observe(new Observer(sweep), root, everything)
+    observe(new Observer(sweep), root, observeOptions)
     return root
   }
 

@@ -19,7 +19,7 @@ import { lastWork } from './unsaved'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
-/** Time in which the unmounted screens begin to save their unsaved work. */
+/** The unmounted screens begin to save their unsaved work within this time. */
 const LAST_SAVES_MS = 100
 
 followSystemTheme()

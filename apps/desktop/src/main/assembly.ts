@@ -42,7 +42,8 @@ const PAGE_FIRST_MS = 500
 
 /**
  * Builds the application, from top to bottom. Each service is made in its own file from the values above it, and
- * registers its own stop. An error here ends the start; optional services catch their own errors.
+ * registers its own callback for the application's stop. An error here ends the start; optional services catch their
+ * own errors.
  */
 export const assemble = async (
   { shell, dataFolder, world }: StartUp,
@@ -131,9 +132,9 @@ export const assemble = async (
     },
   })
   remote?.setEngine(person.engineFor(engine, true))
-  shell.onStop(() => engine.flush()) // first, since the system may not wait for the other stops
+  shell.onStop(() => engine.flush()) // save first: at a shutdown the system may not wait for the other callbacks
   shell.onStop(() => remote?.stop())
-  shell.onStop(() => shell.pagesSaved().then(() => engine.stop()))
+  shell.onStop(() => shell.savePages().then(() => engine.stop()))
   engine.onEvent(notices.onEvent)
   if (remote) notices.attachRooms(remote.rooms)
   engine.onEvent(updates.onEvent)

@@ -3,7 +3,9 @@ import path from 'node:path'
 import type { DesktopPlatform } from './platform'
 import { originVariable } from './remote/cloud/config'
 
-/** The path of the built-in OAuth client. A development build can use another file, and a stand-in for Google. */
+/**
+ * The path of the built-in OAuth client. A development build can use another file, and a server that simulates Google.
+ */
 export const googleSettings = (
   { packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>,
   env = process.env,

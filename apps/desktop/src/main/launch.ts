@@ -3,9 +3,9 @@ import { applicationDataFolder } from './platform/os/person-folders'
 /** Also the name of the data folder, so it must never change. */
 const APPLICATION_NAME = 'pelmoria-next'
 
-/** How this start differs from a usual one, by its environment. */
+/** The settings of this start, from environment variables. */
 interface Launch {
-  /** Shows no window until the person opens it. */
+  /** Show no window until the person opens it. */
   background: boolean
   dataFolder: string
 }

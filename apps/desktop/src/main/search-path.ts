@@ -17,7 +17,12 @@ interface SearchPathWorld {
  * macOS starts applications with a minimal search path, without the person's own tools. So take the path from their
  * login shell.
  */
-export const applyLoginPath = ({ env, platform, packaged, runShell = runInTime }: SearchPathWorld): void => {
+export const applyLoginPath = ({
+  env,
+  platform,
+  packaged,
+  runShell = runWithTimeLimit,
+}: SearchPathWorld): void => {
   if (platform !== 'darwin' || !packaged) return
   const login = loginShellPath(env.SHELL || '/bin/zsh', runShell)
   if (login) env.PATH = mergePaths(login, env.PATH ?? '')
@@ -34,7 +39,7 @@ const mergePaths = (login: string, current: string): string =>
     path.delimiter,
   )
 
-const runInTime: RunShell = (shell, args) =>
+const runWithTimeLimit: RunShell = (shell, args) =>
   spawnSync(shell, args, {
     encoding: 'utf8',
     timeout: SHELL_MS,

@@ -13,7 +13,7 @@ export const HIDDEN = '--hidden'
 export class Shell {
   readonly panels: PanelWindows
   private readonly leaving: Leaving
-  private closingPages: Promise<unknown> | undefined
+  private savingPages: Promise<unknown> | undefined
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
   /** Undefined until all channels that a page uses are registered. */
@@ -34,8 +34,8 @@ export class Shell {
   ) {
     this.leaving = new Leaving(platform, () => this.windows())
     this.panels = new PanelWindows({ platform, main: this.win, leaving: this.leaving })
-    this.onStop(this.pagesSaved)
-    // Whatever started the quit: no agent may go on working unseen.
+    this.onStop(this.savePages)
+    // Stop the agents however the application quits: none may go on working unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
 
@@ -105,17 +105,17 @@ export class Shell {
   }
 
   /** A cleanup: resolves when all pages have saved their data and the panel windows are closed. */
-  readonly pagesSaved = (): Promise<unknown> => {
-    this.closingPages ??= this.closePages()
-    return this.closingPages
+  readonly savePages = (): Promise<unknown> => {
+    this.savingPages ??= this.closePages()
+    return this.savingPages
   }
 
   readonly quit = (): Promise<void> => this.platform.quit()
 
   readonly restart = (): Promise<void> => {
-    // A quit has already hidden the window, and recorded before whether it was hidden.
+    // During a quit the window is hidden in any case. `hidden` then tells whether it was hidden before.
     const wasHidden = this.quitting() ? this.hidden : this.win()?.visible === false
-    // The person has just started the newer build, and expects its window.
+    // If a newer build takes over, the person has just started it and expects its window.
     const hidden = !this.successor && wasHidden
     this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, hidden ? [HIDDEN] : [])
     return this.quit()

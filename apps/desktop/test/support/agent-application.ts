@@ -9,7 +9,7 @@ interface Options extends ApplicationOptions {
   env?: NodeJS.ProcessEnv
   /** A folder whose programs are found before all others. */
   programs?: string
-  /** Otherwise it gets a screen of its own. */
+  /** Default: a new virtual screen. */
   screen?: VirtualScreen
 }
 

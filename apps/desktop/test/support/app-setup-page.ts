@@ -1,4 +1,4 @@
-// The cards of the image and video apps with their setup, on a scripted engine.
+// The cards of the image and video apps with their setup, with a simulated engine.
 import type {
   AppId,
   CreditBalance,

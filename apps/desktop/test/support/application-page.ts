@@ -32,7 +32,7 @@ interface Options {
   shell?: Shell
   /** Runs in the page before its own scripts, to extend `pelmoriaShell`. */
   script?: string
-  /** The test answers whether programs are missing. Otherwise none is, and the page's question is not recorded. */
+  /** The test itself answers `setup.status`. By default no program is missing, and the call is not recorded. */
   newPc?: boolean
   /** The first-run guide is switched on. */
   guide?: boolean
@@ -70,7 +70,7 @@ const ASKED_AT_OPENING: MethodName[] = [
 
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 
-/** The page of the main window, with an engine that the test plays. Create one at the top of a test file. */
+/** The page of the main window, with a simulated engine. Create one at the top of a test file. */
 export class ApplicationPage {
   /** All calls of the page to the engine. */
   calls: [method: MethodName, params: object][] = []

@@ -3,7 +3,7 @@ import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { launchBrowser } from './page-browser'
 
-/** The browser trusts this origin like an installed app, so the clipboard and similar features work. */
+/** The browser treats localhost addresses as secure, so the clipboard and similar features work. */
 const ORIGIN = 'http://application.localhost'
 
 /** The response headers for pages of an installed app. */

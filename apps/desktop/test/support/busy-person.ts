@@ -40,11 +40,11 @@ export class BusyPerson {
     private readonly page: Page,
     /** The demo's home folder. */
     private readonly home: string,
-    /** What the demo's model answers. */
+    /** Messages to which the demo's model has an answer. */
     private readonly sentences: string[],
   ) {}
 
-  async sitDown(): Promise<void> {
+  async start(): Promise<void> {
     await this.page.evaluate(APPROVER)
     const [{ projects }, { computers }] = await Promise.all([
       this.call('project.list', {}),
@@ -62,24 +62,24 @@ export class BusyPerson {
   async round(): Promise<void> {
     this.rounds++
     const sentences = this.sentences.filter((sentence) => this.rounds === 1 || !ONCE.test(sentence))
-    await this.does('a new conversation', () => this.beginConversation())
-    for (const sentence of sentences) await this.does(sentence, () => this.ask(sentence))
-    await this.does('the rail', () => this.openTabs())
-    await this.does('terminals', () => this.useTerminals())
-    await this.does('the vault', () => this.useVault())
-    await this.does('work files', () => this.editWorkFiles())
-    await this.does('designs', () => this.editDesign())
-    await this.does('slides', () => this.useSlides())
-    await this.does('a timeline', () => this.useTimeline())
-    await this.does('lists', () => this.useLists())
-    await this.does('mail', () => this.readMail())
-    await this.does('rooms', () => this.chat())
-    await this.does('checks', () => this.runChecks())
-    await this.does('a meeting', () => this.importMeeting())
-    await this.does('the end of the conversation', () => this.putAway())
+    await this.attempt('a new conversation', () => this.beginConversation())
+    for (const sentence of sentences) await this.attempt(sentence, () => this.ask(sentence))
+    await this.attempt('the rail', () => this.openTabs())
+    await this.attempt('terminals', () => this.useTerminals())
+    await this.attempt('the vault', () => this.useVault())
+    await this.attempt('work files', () => this.editWorkFiles())
+    await this.attempt('designs', () => this.editDesign())
+    await this.attempt('slides', () => this.useSlides())
+    await this.attempt('a timeline', () => this.useTimeline())
+    await this.attempt('lists', () => this.useLists())
+    await this.attempt('mail', () => this.readMail())
+    await this.attempt('rooms', () => this.chat())
+    await this.attempt('checks', () => this.runChecks())
+    await this.attempt('a meeting', () => this.importMeeting())
+    await this.attempt('the end of the conversation', () => this.removeConversations())
   }
 
-  private async does(what: string, work: () => Promise<unknown>): Promise<void> {
+  private async attempt(what: string, work: () => Promise<unknown>): Promise<void> {
     await work().catch((error) => this.failures.push(`${what}: ${String(error).slice(0, 300)}`))
   }
 
@@ -237,7 +237,7 @@ export class BusyPerson {
     })
   }
 
-  private async putAway() {
+  private async removeConversations() {
     for (const { key, threadOf } of await this.sessions()) {
       if (threadOf || key === this.sessionKey) await this.call('session.remove', { key })
     }

@@ -1,4 +1,4 @@
-// A conversation whose answers name pictures and videos on the PC, with the files as a scripted engine reads them.
+// A conversation whose answers name pictures and videos on the PC. A simulated engine returns the files.
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 import { conversation, message } from './records'
@@ -17,7 +17,7 @@ export const PICTURE = Buffer.from(
   'base64',
 )
 
-/** In pieces of this size, so that a small file has several. */
+/** So small that even a short file is read in several pieces. */
 const PIECE_BYTES = 10_000
 
 export const withMedia = (text: string, files: Record<string, [mediaType: string, Buffer]>): Answers => ({

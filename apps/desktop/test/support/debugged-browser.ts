@@ -28,7 +28,9 @@ const MENU_SCRIPTS = ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime']
 
 /** The browser of this PC with remote debugging, through which tests reach the application's window. */
 export class DebuggedBrowser {
-  /** Starts the browser with remote debugging. The application uses it like any other browser. */
+  /**
+   * The path of a script that starts the browser with remote debugging. The application uses it like any other browser.
+   */
   readonly program: string
   private readonly log: string
 

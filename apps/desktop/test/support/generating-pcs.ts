@@ -41,7 +41,7 @@ export const generatingPcs = async (desktopData?: string) => {
   const { key: sessionKey } = await laptop.call('zun.history', {})
   writeFileSync(path.join(laptop.dataDir, 'assistant', 'photo.png'), Buffer.from(PIXEL.data, 'base64'))
 
-  /** Waits until `look` returns a truthy value. Meanwhile the clocks of both PCs run fast. */
+  /** Waits until `check` returns a truthy value. Meanwhile the clocks of both PCs run fast. */
   const until = <T>(check: () => T | Promise<T>) =>
     vi.waitUntil(
       () => {

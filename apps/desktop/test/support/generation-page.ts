@@ -1,4 +1,4 @@
-// The page of a conversation with generation graphs, as a scripted engine gives them.
+// The page of a conversation with generation graphs, which a simulated engine returns.
 import type {
   FlowEdge,
   FlowGraph,

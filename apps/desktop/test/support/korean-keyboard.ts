@@ -4,7 +4,7 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { startLinuxDesktop } from './linux-desktop'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const KEYBOARD_NEEDS = [
   'ibus-daemon',
   '/usr/share/ibus/component/hangul.xml',

@@ -3,15 +3,13 @@ import { once } from 'node:events'
 import type { Readable } from 'node:stream'
 import dbus from 'dbus-native'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const DESKTOP_NEEDS = ['dbus-daemon']
 
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const NOTIFICATIONS = 'org.freedesktop.Notifications'
 
-/**
- * Starts a session bus of our own, with a desktop that the test plays. At first it has no panel and shows no notices.
- */
+/** Starts a private session bus with a simulated desktop. At first it has no panel and shows no notifications. */
 export const startLinuxDesktop = async () => {
   const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
     // The services that the bus starts must not find the screen of whoever runs the tests.
@@ -21,9 +19,9 @@ export const startLinuxDesktop = async () => {
   const [address] = await once(daemon.stdout as Readable, 'data')
   const env = { DBUS_SESSION_BUS_ADDRESS: String(address).trim() }
   const bus = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
-  /** The services of the panel's icons. */
+  /** The D-Bus names of the tray icons that programs have registered. */
   const registered: string[] = []
-  /** Application, icon, title and body of each notice. Their numbers begin at 7. */
+  /** Application, icon, title and body of each notification. The first one has the id 7. */
   const shown: unknown[][] = []
 
   const watcher = dbus.defineInterface({

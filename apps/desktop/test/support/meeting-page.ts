@@ -1,4 +1,4 @@
-// A window with meetings in every state. The test plays the engine.
+// A window with meetings in every state, and a simulated engine.
 import type { MeetingView, VoiceProfileView } from '@pelmoria/contract'
 import type { Answers, ApplicationPage } from './application-page'
 import { accountView } from './records'
@@ -65,7 +65,7 @@ const ANSWERS: Answers = {
   'meeting.settings': () => ({ audioRetention: 'never', dir: '/data/meetings', totalBytes: 1_234_567_890 }),
 }
 
-/** The project's conversation is in a call. */
+/** Simulates a Meet call in the project's conversation. */
 const IN_A_CALL = `pelmoriaShell.browser = { micKeys: async () => ['s1'], onState: () => () => {} }
 pelmoriaShell.meetingTab = {}`
 

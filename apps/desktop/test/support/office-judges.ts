@@ -4,7 +4,7 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const JUDGE_NEEDS = ['pdftoppm', 'pdftotext', 'loimpress', 'ffmpeg']
 
 const [WIDTH, HEIGHT] = [240, 135]

@@ -10,7 +10,7 @@ interface Options {
   env?: NodeJS.ProcessEnv
   /** "plain" turns off the browser's isolated apps, so windows are ordinary app windows. */
   mode?: WindowMode
-  /** The folder of an earlier start, to use again. */
+  /** Uses the folder of an earlier start again. */
   reuse?: string
 }
 

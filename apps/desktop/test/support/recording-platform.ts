@@ -20,7 +20,7 @@ import { QuitSequence } from '../../src/main/platform/quit-sequence'
 import { ScriptedView } from './scripted-view'
 
 const wire = wireFormat()
-/** Packs and unpacks a value as on its way between page and process. */
+/** Returns the value as it arrives after the transfer between page and process. */
 const transferred = <T>(value: T): T => (wire.unpack(wire.pack({ value })) as { value: T }).value
 
 /**
@@ -33,7 +33,7 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly version = '0.1.0'
   readonly paths
 
-  /** What the person answers and chooses, and which abilities the desktop has. */
+  /** Tests set what the person answers and chooses, and what the desktop supports. */
   answer: (question: QuestionOptions) => number = ({ cancelId }) => cancelId
   chosenFolder: string | null | undefined = null
   screens: Display[] = [
@@ -81,7 +81,7 @@ export class RecordingPlatform implements DesktopPlatform {
     this.paths = { data: folder, downloads: folder, home: folder, temp: folder, resources: folder }
   }
 
-  // What tests do
+  // Called by tests
 
   readonly processGone = this.processListeners.emit
   readonly suspend = this.suspendListeners.emit
@@ -99,12 +99,12 @@ export class RecordingPlatform implements DesktopPlatform {
     entry.run()
   }
 
-  /** A request of a page that belongs to none of the windows. */
+  /** Simulates a request from a page that belongs to none of the windows. */
   strangerAsks(channel: string, ...args: unknown[]): Promise<unknown> {
     return new RecordingWindow(this.channels).ask(channel, ...args)
   }
 
-  // What the shell does
+  // Called by the shell
 
   readonly start = async (options: { headless: boolean }): Promise<void> => {
     if (this.startFails) throw this.startFails
@@ -196,14 +196,14 @@ export class RecordingWindow implements AppWindow {
     this.place = { x, y, width, height }
   }
 
-  // What tests do
+  // Called by tests
 
-  /** A request of this window's page. */
+  /** Simulates a request from this window's page. */
   async ask(channel: string, ...args: unknown[]): Promise<unknown> {
     return transferred(await this.channels.request(this.sender(), channel, transferred(args)))
   }
 
-  /** A one-way message of this window's page. */
+  /** Simulates a one-way message from this window's page. */
   tell(channel: string, ...args: unknown[]): void {
     this.channels.message(this.sender(), channel, transferred(args))
   }
@@ -215,7 +215,7 @@ export class RecordingWindow implements AppWindow {
     for (const listener of [...this.listeners]) if (listener.event === event) listener.run()
   }
 
-  // What the shell does
+  // Called by the shell
 
   async show(): Promise<void> {
     this.visible = true

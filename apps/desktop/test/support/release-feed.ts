@@ -7,10 +7,10 @@ import { listen } from '@pelmoria/stand-ins/listen'
 import { root } from '../../../../scripts/first-run/run.mjs'
 import { pack } from '../../../../scripts/package/pack.mjs'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const FEED_NEEDS = ['openssl', 'tar']
 
-/** Plays the publisher: packages the test build, and serves the latest release over https. */
+/** Simulates the publisher: packages the test build, and serves the latest release over https. */
 export class ReleaseFeed {
   /** Changes a file during its download. If the result is shorter than the file, the download stalls at its end. */
   tamper: (name: string, bytes: Buffer) => Buffer = (_, bytes) => bytes

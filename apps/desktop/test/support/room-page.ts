@@ -1,4 +1,4 @@
-// A window whose person is in a team room. The test plays the engine and the room server.
+// A window whose person is in a team room. The engine and the room server are simulated.
 import type {
   LiveRoomMessage,
   LiveWatch,

@@ -32,7 +32,7 @@ export const roomTeam = async (settings: Partial<CloudSettings> = {}) => {
   return { cloud, room, other, say, messages }
 }
 
-/** The asker's running PC. The test plays its agents and moves its clock. */
+/** The running PC of the person who asks the AI. Its agents are simulated, and the test sets its clock. */
 export const askerPc = async (
   { cloud, other, say }: Pick<Awaited<ReturnType<typeof roomTeam>>, 'cloud' | 'other' | 'say'>,
   { dataDir = tempFolder(), gh = {} }: { dataDir?: string; gh?: Partial<EngineWorld['gh']> } = {},
@@ -78,7 +78,7 @@ export const askerPc = async (
   }
 
   /** Advances the clock by half a minute at a time until the check succeeds. */
-  const rounds = <Result>(check: () => Result) =>
+  const advanceClockUntil = <Result>(check: () => Result) =>
     until(async () => {
       if (!check()) await clock.advance(30_000)
       return check()
@@ -96,5 +96,5 @@ export const askerPc = async (
     await pc.engine.stop()
     await pc.host.stop()
   }
-  return { ...pc, clock, children, agentAsked, rounds, logged, quit }
+  return { ...pc, clock, children, agentAsked, rounds: advanceClockUntil, logged, quit }
 }

@@ -5,7 +5,7 @@ import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { onTestFinished, vi } from 'vitest'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const KEYCHAIN_NEEDS = ['dbus-daemon', 'dbus-send', 'gnome-keyring-daemon']
 
 /** A bus that starts no service by itself. */
@@ -39,7 +39,7 @@ export const sessionBus = async () => {
   const service = 'org.freedesktop.Secret.Service'
   const login = '/org/freedesktop/secrets/collection/login'
 
-  /** Starts the service with an unlocked keychain, which holds what an earlier one stored. */
+  /** Starts the service and unlocks its keychain. Entries stored before a restart are still there. */
   const startKeychain = async () => {
     const daemon = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
       env: own,

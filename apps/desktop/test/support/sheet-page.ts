@@ -2,7 +2,7 @@ import type { WorkFile } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers } from './application-page'
 
-/** Every fill, under a text, a number and an error. */
+/** A sheet with every fill colour, behind texts, numbers and an error. */
 const STOCK = {
   title: '재료',
   tabs: [

@@ -19,7 +19,7 @@ export class SignedFeed {
     }
   }
 
-  /** For an updater of version 1.0.0. */
+  /** Options for an updater whose running version is 1.0.0. */
   readonly options = {
     version: '1.0.0',
     arch: 'x64' as const,

@@ -8,7 +8,7 @@ import { RECEIVER } from '../../src/main/platform/chromium/in-page/script'
 import { DebuggedBrowser } from './debugged-browser'
 import { GUIDE_OFF } from './guide-off'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const APPLICATION_NEEDS = ['/bin/sh', '/proc']
 
 /** This environment variable marks every process that descends from a start. */
@@ -21,23 +21,23 @@ const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 export interface ApplicationOptions {
   /** A script that starts the application. It gets the application's script as its argument. */
   launcher?: string
-  /** The Node.js that runs it, in place of the one that runs the test. */
+  /** The Node.js that runs the application, in place of the one that runs the test. */
   node?: string
   /** Flags for that Node.js. */
   nodeFlags?: string[]
   /** The folder of the built application. */
   build?: string
-  /** More flags for its browser, as a shell reads them. */
+  /** More command-line flags for the application's browser, in shell syntax. */
   browserFlags?: string
-  /** Leaves the first-run guide on. */
+  /** Shows the first-run guide, which tests otherwise skip. */
   guide?: boolean
 }
 
-/** The built application in a process of its own, as a person starts it. */
+/** The built application, started as a separate process. */
 export class StartedApplication {
-  /** What it wrote to the console. */
+  /** What the application wrote to the console. */
   output = ''
-  /** Its exit code. */
+  /** Resolves with the application's exit code. */
   readonly ended: Promise<number | null>
   private readonly program: ChildProcess
   private readonly browser: DebuggedBrowser
@@ -71,8 +71,8 @@ export class StartedApplication {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
-        PELMORIA_TEST_STEADY: '1', // The same behaviour at any hour and under any load.
-        PELMORIA_CHECKS: '0', // Otherwise it would clean up the repository around its folder, and report on it.
+        PELMORIA_TEST_STEADY: '1', // Makes its behaviour independent of the time of day and the load of the machine.
+        PELMORIA_CHECKS: '0', // Otherwise it would check and clean up the repository that contains its folder.
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,
       },
@@ -129,7 +129,7 @@ export class StartedApplication {
     return Number(/VmHWM:\s*(\d+)/.exec(read(this.pid, 'status'))?.[1]) * 1024
   }
 
-  /** Removes one of the `TOOLS` from the PC. */
+  /** Makes the application's PC lack one of the `TOOLS`. */
   removeTool(name: string): void {
     rmSync(path.join(this.tools, name))
   }

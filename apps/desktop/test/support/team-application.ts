@@ -5,7 +5,7 @@ import { changeSettings, NETWORK_PROGRAM, type NetworkSettings, serve } from '@p
 import { type ApplicationOptions, StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
-/** Starts the application on a screen of its own, in a team on the stand-in daemon. The folder is its home. */
+/** Starts the application on a virtual screen, as a member of a team. `folder` is its home folder. */
 export const startInTeam = async (
   folder: string,
   team: NetworkSettings,

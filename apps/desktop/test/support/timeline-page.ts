@@ -1,4 +1,4 @@
-// The timeline editor on a scripted engine, which stores files and checks them as the real one does.
+// The timeline editor with a simulated engine, which stores files and checks them as the real one does.
 import { readFileSync } from 'node:fs'
 import {
   checkTimeline,

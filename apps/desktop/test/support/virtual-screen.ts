@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 
-/** For `testWith`. */
+/** The tests are skipped if one of these is missing. For `testWith`. */
 export const SCREEN_NEEDS = ['Xvfb', 'openbox', 'xdotool', 'wmctrl', 'xprop']
 
 /** Resolves at the program's first output; false when it ends before that. */
@@ -45,7 +45,7 @@ export class VirtualScreen {
     throw new Error('The window manager did not start.')
   }
 
-  /** Whether a window with this title is there to be seen. */
+  /** Whether a window with this title is visible. */
   shows(title: string): boolean {
     return this.run('xdotool', 'search', '--onlyvisible', '--name', `^${title}$`)
   }
@@ -83,7 +83,7 @@ export class VirtualScreen {
     this.programs.unshift(spawn('xev', ['-name', title], { env: this.env, stdio: 'ignore' }))
   }
 
-  /** Opens a window of another program with a black frame from 10, 10 to 68, 68 on white; gives its number. It needs `xev`. */
+  /** Opens another program's window: a black frame from 10, 10 to 68, 68 on white. Returns its number. Needs `xev`. */
   openPatternWindow(title: string, width: number, height: number): number {
     const options = ['-name', title, '-geometry', `${width}x${height}`]
     this.programs.unshift(spawn('xev', options, { env: this.env, stdio: 'ignore' }))

@@ -45,7 +45,7 @@ export interface HarnessStatus {
   dir: string | null
   uv: ToolState
   codex: ToolState
-  /** `pinned`: the version that is kept. */
+  /** `pinned`: the version that the application last installed, otherwise the one found on the PC. */
   graphify: ToolState & { pinned: string }
   gemini: ToolState & { keySet: boolean; keyEditable: true; keyFromEnv?: true }
   graphs: GraphState[]

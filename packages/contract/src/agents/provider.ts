@@ -32,7 +32,7 @@ export interface ProviderState {
   note: string | null
   /** The program that runs the conversations. This field and those below are for Gemini only. */
   runtime?: 'gemini' | 'agy'
-  /** "on": conversations use the API key from the vault. "available": they could. */
+  /** "on": conversations use an API key from the vault. "available": the vault is open, but grants them no key yet. */
   apiKey?: 'on' | 'available'
   models?: { id: string; name: string }[]
 }

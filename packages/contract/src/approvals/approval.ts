@@ -20,7 +20,9 @@ export interface Approval {
   noEdit?: true
   /** The standing grant that this card offers, in words. */
   grantOffer?: string
-  /** The agent has gone on without the answer. Once allowed, the call gets a turn of its own. */
+  /**
+   * The agent continued without waiting for the answer. If the person allows the call, it runs in a turn of its own.
+   */
   late?: true
 }
 

@@ -1,7 +1,7 @@
 /** What a connector's tool does: read, send something out, delete, or change anything else. */
 export type ConnectorEffect = 'read' | 'send' | 'delete' | 'change'
 
-/** What the tool's name says about it, in words for the person. */
+/** What a connector's tool does, derived from its name. All texts are for the person. */
 export interface ConnectorTool {
   service: string
   action: string
@@ -41,7 +41,7 @@ const OBJECTS: readonly [words: string, object: string][] = [
   ['comment comments', '댓글'],
 ]
 
-/** Null for a tool that belongs to no tool server. */
+/** Describes a tool by its full name. Null for a tool that belongs to no tool server. */
 export const connectorTool = (tool: string): ConnectorTool | null => {
   const [, server, name] = /^mcp__(.+?)__(.+)$/s.exec(tool) ?? []
   if (!server || !name) return null

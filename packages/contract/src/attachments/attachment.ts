@@ -89,9 +89,9 @@ const withinSize = <Input extends ImageInput>(inputs: Input[]): Input[] => {
 }
 
 /** A missing list counts as empty. */
-const listOf = (value: unknown, otherwise: string): unknown[] => {
+const listOf = (value: unknown, problem: string): unknown[] => {
   const list = value ?? []
-  if (!Array.isArray(list)) throw new Error(otherwise)
+  if (!Array.isArray(list)) throw new Error(problem)
   return list
 }
 

@@ -18,7 +18,7 @@ export interface BrowserState {
   ownWindow?: true
   /** A page's dialog. The page is blocked until the person answers. */
   question?: PageQuestion & { inFront: boolean }
-  /** Only in the event that asks the side panel to open: by how many pixels it grows; negative to shrink. */
+  /** Set only in the event that opens the side panel: the change of its width in pixels, which may be negative. */
   railGrow?: number
 }
 

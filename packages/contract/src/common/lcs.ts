@@ -4,7 +4,7 @@ type Pair = [i: number, j: number]
 type Item = { id: number; at: number }
 
 /** The largest table: 32 MB, filled in about 0.1 s. */
-const MOST_CELLS = 16_000_000
+const MAX_TABLE_CELLS = 16_000_000
 
 /**
  * The index pairs of a longest common subsequence. When thousands of entries have moved, the lists are compared in
@@ -20,12 +20,12 @@ export const lcs = (a: readonly string[], b: readonly string[]): Pair[] => {
   return match(a.map(item), b.map(item))
 }
 
-const alsoIn = (list: Item[], other: Item[]): Item[] => {
+const keepShared = (list: Item[], other: Item[]): Item[] => {
   const ids = new Set(other.map(({ id }) => id))
   return list.filter(({ id }) => ids.has(id))
 }
 
-const inOrder = (a: Item[], b: Item[]): Pair[] => a.map(({ at }, k) => [at, (b[k] as Item).at])
+const pairByPosition = (a: Item[], b: Item[]): Pair[] => a.map(({ at }, k) => [at, (b[k] as Item).at])
 
 /** Trims equal ends and entries that only one list has, so that the table covers only what has moved. */
 const match = (a: Item[], b: Item[]): Pair[] => {
@@ -36,19 +36,19 @@ const match = (a: Item[], b: Item[]): Pair[] => {
   let tail = 0
   while (head + tail < shorter && a.at(-1 - tail)?.id === b.at(-1 - tail)?.id) tail++
   return [
-    ...inOrder(a.slice(0, head), b),
-    ...between(a.slice(head, a.length - tail), b.slice(head, b.length - tail)),
-    ...inOrder(a.slice(a.length - tail), b.slice(b.length - tail)),
+    ...pairByPosition(a.slice(0, head), b),
+    ...matchMiddle(a.slice(head, a.length - tail), b.slice(head, b.length - tail)),
+    ...pairByPosition(a.slice(a.length - tail), b.slice(b.length - tail)),
   ]
 }
 
-const between = (allA: Item[], allB: Item[]): Pair[] => {
-  const [a, b] = [alsoIn(allA, allB), alsoIn(allB, allA)]
+const matchMiddle = (allA: Item[], allB: Item[]): Pair[] => {
+  const [a, b] = [keepShared(allA, allB), keepShared(allB, allA)]
   if (a.length < allA.length || b.length < allB.length) return match(a, b)
-  return a.length * b.length <= MOST_CELLS ? byTable(a, b) : inParts(a, b)
+  return a.length * b.length <= MAX_TABLE_CELLS ? matchByTable(a, b) : matchInParts(a, b)
 }
 
-const inParts = (a: Item[], b: Item[]): Pair[] => {
+const matchInParts = (a: Item[], b: Item[]): Pair[] => {
   // Split both lists: `a` at its middle entry, `b` where the same entry occurs nearest to its middle.
   const i = a.length >> 1
   const distanceToMiddle = (k: number) =>
@@ -57,7 +57,7 @@ const inParts = (a: Item[], b: Item[]): Pair[] => {
   return [...match(a.slice(0, i), b.slice(0, j)), ...match(a.slice(i), b.slice(j))]
 }
 
-const byTable = (a: Item[], b: Item[]): Pair[] => {
+const matchByTable = (a: Item[], b: Item[]): Pair[] => {
   const width = b.length + 1
   const table = new Uint16Array((a.length + 1) * width)
   const count = (i: number, j: number) => table[i * width + j] ?? 0

@@ -1,7 +1,7 @@
 import { isRecord } from './reading'
 
 /** `JSON.stringify` takes a few milliseconds for this many characters. */
-const PIECE = 500_000
+const PIECE_LENGTH = 500_000
 
 /** A text of megabytes in pieces, since joining them would block the event loop. Its JSON is one string. */
 class TextPieces {
@@ -18,12 +18,12 @@ class TextPieces {
  */
 export const joinedInJson = (pieces: readonly string[]): string => {
   const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
-  return length > PIECE ? (new TextPieces(pieces) as unknown as string) : pieces.join('')
+  return length > PIECE_LENGTH ? (new TextPieces(pieces) as unknown as string) : pieces.join('')
 }
 
 /** Whether a record contains a text of megabytes, directly or in nested records. Lists are not searched. */
 export const holdsLongText = (value: unknown): boolean => {
-  if (typeof value === 'string') return value.length > PIECE
+  if (typeof value === 'string') return value.length > PIECE_LENGTH
   return value instanceof TextPieces || (isRecord(value) && Object.values(value).some(holdsLongText))
 }
 
@@ -49,5 +49,5 @@ export function* jsonPieces(value: unknown): Generator<string> {
 }
 
 function* cut(text: string): Generator<string> {
-  for (let at = 0; at < text.length; at += PIECE) yield text.slice(at, at + PIECE)
+  for (let at = 0; at < text.length; at += PIECE_LENGTH) yield text.slice(at, at + PIECE_LENGTH)
 }

@@ -13,11 +13,10 @@ export interface DecisionItem {
   askedAt: number
   /** The conversation's title, and what the approval asks. */
   where: { title: string; what: string }
-  /** Null when it is not snoozed, or no longer. */
+  /** Null when the approval is not snoozed, or the time is over. */
   snoozedUntil: number | null
-  /** When it was set aside. */
   dismissedAt: number | null
-  /** Neither snoozed nor dismissed, and waiting for more than three days. */
+  /** The approval has waited for more than three days, and is neither snoozed nor dismissed. */
   old: boolean
 }
 

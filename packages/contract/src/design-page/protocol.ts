@@ -113,10 +113,10 @@ export type DesignMessage =
   | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
   /** Edit mode: whether the person is in the middle of a gesture, or typing. */
   | { type: 'busy'; busy: boolean }
-  /** The answer to "leave": everything that the person did before has been reported. */
+  /** The answer to "leave". All earlier edits have been sent before it. */
   | { type: 'left' }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
-  /** The person pressed an element that is not in the file. With `text`: one that contains more than text. */
+  /** The pressed element cannot be edited. `text` is true if it contains more than text, false if a script drew it. */
   | { type: 'edit-miss'; text: boolean }
   | { type: 'key'; key: FrameKey; shift: boolean }
   /** The person panned or zoomed the canvas while over the page: a wheel event at this point of the visible area. */
@@ -144,7 +144,7 @@ export type DesignHostMessage =
   | { type: 'pelmoria-design:boxes'; ats: readonly number[] }
   | { type: 'pelmoria-design:nudge'; dx: number; dy: number }
   | { type: 'pelmoria-design:editText'; at: number }
-  /** The page no longer takes input, and is removed as soon as it has answered. */
+  /** The host is about to remove the page. The page ignores further input, sends its last edits and then "left". */
   | { type: 'pelmoria-design:leave' }
   | { type: 'pelmoria-design:morph'; from: readonly MorphRect[]; ms: number }
 

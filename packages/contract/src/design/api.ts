@@ -7,7 +7,7 @@ export interface FrameListing {
   frames: DesignFrame[]
   /** The number of frame files left out, because there are too many or they are too large. */
   left?: number
-  /** One fingerprint of `html` for each frame. */
+  /** A fingerprint of each frame's `html`, in the order of `frames`. */
   marks?: string[]
 }
 

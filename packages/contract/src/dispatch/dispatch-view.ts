@@ -82,7 +82,7 @@ export interface DispatchOrder {
   retryOf: string | null
 }
 
-export const orderRuns = ({ state }: DispatchOrder): boolean => state === 'sent' || state === 'received'
+export const isOrderRunning = ({ state }: DispatchOrder): boolean => state === 'sent' || state === 'received'
 
 export const orderHasReport = ({ state }: DispatchOrder): boolean =>
   state === 'reported' || state === 'confirmed' || state === 'closed'

@@ -19,7 +19,7 @@ interface GraphRunParams {
   on?: string
 }
 
-/** What the person saw when they started the run. Older pages do not send it. */
+/** The version and price that the person saw when they started the run. Older pages do not send them. */
 interface SeenRun {
   /** The version of the graph's file. */
   version?: number

@@ -10,7 +10,7 @@ export interface LiveLine {
   text: string
 }
 
-/** A question to the copilot. */
+/** A question that the person asked the AI during a meeting. */
 export interface MeetingAsk {
   id: string
   question: string

@@ -2,7 +2,7 @@ import type { MeetingRecord } from './meeting-record'
 
 const MAX_TITLE = 200
 
-const two = (n: number): string => String(n).padStart(2, '0')
+const padToTwo = (n: number): string => String(n).padStart(2, '0')
 
 /** Whole minutes, at least one. */
 export const minutesOf = (seconds: number): number => Math.max(1, Math.round(seconds / 60))
@@ -10,14 +10,14 @@ export const minutesOf = (seconds: number): number => Math.max(1, Math.round(sec
 /** Formats seconds of a recording as MM:SS. */
 export const formatMeetingClock = (seconds: number): string => {
   const whole = Math.max(0, Math.floor(seconds))
-  return `${two(Math.floor(whole / 60))}:${two(whole % 60)}`
+  return `${padToTwo(Math.floor(whole / 60))}:${padToTwo(whole % 60)}`
 }
 
 /** Local start time and length: "2026-03-05 14:07 · 12분". */
 export const meetingWhen = (meeting: Pick<MeetingRecord, 'startedAt' | 'durationSec'>): string => {
   const at = new Date(meeting.startedAt)
-  const day = `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`
-  return `${day} ${two(at.getHours())}:${two(at.getMinutes())} · ${minutesOf(meeting.durationSec)}분`
+  const day = `${at.getFullYear()}-${padToTwo(at.getMonth() + 1)}-${padToTwo(at.getDate())}`
+  return `${day} ${padToTwo(at.getHours())}:${padToTwo(at.getMinutes())} · ${minutesOf(meeting.durationSec)}분`
 }
 
 export const meetingTitle = (

@@ -41,7 +41,7 @@ export interface TeamDirectory {
 }
 
 /** Parses the daemon's reply to "who" with `all`. Skips entries that do not name their person. */
-export const readDirectory = (value: unknown): TeamDirectory => {
+export const parseTeamDirectory = (value: unknown): TeamDirectory => {
   const who = fields(value)
   return {
     team: text(who.team) ?? null,

@@ -12,7 +12,7 @@ export interface RoomFileEntry {
 
 export const ROOM_FILE_MAX = 10
 export const ROOM_FILE_BYTES = 100 * 1024 * 1024
-const KEPT_MS = 30 * 24 * 60 * 60_000
+const FILE_LIFETIME_MS = 30 * 24 * 60 * 60_000
 
 const NAME_BYTES = 200
 /** Control characters, half surrogate pairs, and marks that change the reading direction or break the line. */
@@ -72,4 +72,4 @@ export const roomFileSize = (bytes: number): string => {
 
 /** Whether the room has deleted the files of a message from that time. */
 export const roomFilesExpired = (createdAt: string, now: number): boolean =>
-  now >= Date.parse(createdAt) + KEPT_MS
+  now >= Date.parse(createdAt) + FILE_LIFETIME_MS

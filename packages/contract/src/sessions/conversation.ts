@@ -135,7 +135,7 @@ export interface SideItem {
   askedAt: number
 }
 
-/** How a long conversation continues in a new one. There is no key once the new one is deleted. */
+/** How a long conversation continues in a new one. `to` and `toTitle` are missing once the new one was deleted. */
 export type HandoffView =
   | { state: 'due'; dueAt: number }
   | { state: 'writing' | 'failed' | 'skipped' }

@@ -1,6 +1,6 @@
 import type { Channels } from './channels'
 
-/** One channel. */
+/** Mono audio samples. */
 export interface SoundBlock {
   samples: Float32Array
   sampleRate: number

@@ -64,7 +64,10 @@ export interface DeckList {
 export interface DeckLayout {
   name: string
   label: string
-  /** With theme and tokens, without element offsets and pictures. Empty when previews are left out. */
+  /**
+   * The slide's HTML with theme and design tokens, without element offsets and pictures. "" if no previews were
+   * requested.
+   */
   html: string
   width: number
   height: number | null

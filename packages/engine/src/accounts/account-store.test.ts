@@ -66,7 +66,7 @@ test('the subscriptions of a person and of their company are two logins, also un
   const accounts = new AccountStore({ db, clock, settings: new Settings(db), root, identity })
   const add = async (login: string) => (await accounts.add(writeLogin(login))).label
   const labels = [await add('own')]
-  rmSync(join(accounts.rows()[0]?.dir ?? '', 'organization')) // Older versions did not note it.
+  rmSync(join(accounts.rows()[0]?.dir ?? '', 'organization')) // Older versions did not store it.
   for (const login of ['company', 'own', 'company']) labels.push(await add(login))
   expect(labels).toEqual(['A', 'B', 'A', 'B'])
 })

@@ -24,13 +24,13 @@ interface AccountStoreDeps {
   settings: Settings
   /** Holds one folder for each login. */
   root: string
-  /** Whose login a credentials file holds. */
+  /** Returns the owner of the login in a credentials file, or null if that cannot be confirmed. */
   identity(credentials: string): Promise<LoginIdentity | null>
   system?: System
 }
 
-const AUTO = 'auto_switch'
-/** Beside a login: the id of the organisation that pays for it. */
+const AUTO_SWITCH_KEY = 'auto_switch'
+/** A file in the login's folder. It holds the id of the organisation that pays for the login. */
 const ORGANIZATION_FILE = 'organization'
 
 /** The person's further logins of the Claude program, beside their own one. */
@@ -57,7 +57,7 @@ export class AccountStore {
     }
   }
 
-  /** In the order of their labels, like every list of them. */
+  /** All logins, sorted by label. */
   rows(): AccountRow[] {
     return this.statements.rows.all().map(this.withCurrentFolder)
   }
@@ -95,7 +95,7 @@ export class AccountStore {
     if (!identity) throw new Error('could not confirm who this login belongs to')
     const organization = text(identity.oauthAccount.organizationUuid)
     const known = await this.knownLogin(identity.email, organization)
-    const { id, dir } = known ?? this.newPlace()
+    const { id, dir } = known ?? this.newFolder()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     if (organization) writePrivateFile(join(dir, ORGANIZATION_FILE), organization)
     const file = join(dir, CREDENTIALS_FILE)
@@ -152,11 +152,11 @@ export class AccountStore {
 
   /** Whether conversations change their login by themselves when it reaches a limit. */
   get auto(): boolean {
-    return (this.deps.settings.get(AUTO) ?? '1') === '1'
+    return (this.deps.settings.get(AUTO_SWITCH_KEY) ?? '1') === '1'
   }
 
   setAuto(auto: boolean): void {
-    this.deps.settings.set(AUTO, auto ? '1' : '0')
+    this.deps.settings.set(AUTO_SWITCH_KEY, auto ? '1' : '0')
   }
 
   /** Compares the organisation too: one address can have a personal and a company subscription. */
@@ -168,11 +168,14 @@ export class AccountStore {
     return undefined
   }
 
-  /** Older versions did not store the organisation. The vendor tells it only while the token is valid. */
+  /**
+   * Reads the stored id, or asks the vendor, who answers only while the token is valid. Older versions did not store
+   * the id.
+   */
   private async organizationOf(dir: string): Promise<string | undefined> {
     const file = join(dir, ORGANIZATION_FILE)
-    const noted = readIfPresent(file)?.toString()
-    if (noted) return noted
+    const stored = readIfPresent(file)?.toString()
+    if (stored) return stored
     const identity = await this.deps.identity(join(dir, CREDENTIALS_FILE))
     const organization = text(identity?.oauthAccount.organizationUuid)
     if (organization) writePrivateFile(file, organization)
@@ -183,7 +186,7 @@ export class AccountStore {
     return status !== 'needs-check' && (limited_until === null || limited_until <= this.deps.clock.now())
   }
 
-  private newPlace(): { id: string; dir: string } {
+  private newFolder(): { id: string; dir: string } {
     const id = randomUUID()
     return { id, dir: this.folderOf(id) }
   }

@@ -19,11 +19,11 @@ interface AccountUsageDeps {
   freed(accountId: string): void
 }
 
-/** How much of their allowance the logins have used, asked of the vendor at most once a minute. */
+/** Reads how much of its allowance each login has used. Asks the vendor at most once a minute. */
 export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
   private readonly running = new Map<string, Promise<number | null>>()
-  /** Logins that reached a limit after their latest reading began, which is therefore out of date. */
+  /** Logins that reached a limit after their latest reading began. That reading must not lift the limit. */
   private readonly limitedSince = new Set<string>()
 
   constructor(private readonly deps: AccountUsageDeps) {}

@@ -9,7 +9,7 @@ import { loginNewAccount, refreshLogin } from './claude-login'
 
 const test = testWith('/bin/sh')
 
-/** A program in the place of Claude's. */
+/** Creates a shell script that stands in for the Claude program. */
 const program = (script: string): string => {
   const file = join(tempFolder(), 'claude')
   writeFileSync(file, `#!/bin/sh\n${script}\n`, { mode: 0o700 })

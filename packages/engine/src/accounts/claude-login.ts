@@ -18,7 +18,7 @@ interface ProgramDeps {
   system?: System
 }
 
-/** Lets the person sign in with a further account; the answer is a temporary folder with that login. */
+/** Lets the person sign in with another account. Resolves with a temporary folder that holds the login. */
 export const loginNewAccount = async ({
   claudePath,
   signal,
@@ -34,7 +34,7 @@ export const loginNewAccount = async ({
       // Standard input stays open: the program may wait for an answer, and must not read an end of file.
       stdio: ['pipe', 'pipe', 'pipe'],
       timeout: LOGIN_MS,
-      alone: true, // It opens the browser, which the person may go on using.
+      alone: true, // The person may go on using the browser that the program has opened.
       signal,
     })
     if (code === 0 && !existsSync(file)) await moveKeychainToFile(folder, file, system)
@@ -49,7 +49,7 @@ export const loginNewAccount = async ({
   }
 }
 
-/** Renews a login that has run out: the Claude program does so whenever it runs. */
+/** Renews an expired login by running the Claude program, which does that at every start. */
 export const refreshLogin = async (
   accountDir: string,
   { claudePath, signal, system = thisSystem }: ProgramDeps,

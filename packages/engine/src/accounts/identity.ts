@@ -2,7 +2,7 @@ import { type Fields, fields, text } from '@pelmoria/contract'
 import type { LoginApi } from './login-api'
 import { accountToken, readAccessToken } from './login-token'
 
-/** Who a login belongs to. */
+/** The owner of a login. */
 export interface LoginIdentity {
   email: string
   accountUuid: string
@@ -12,7 +12,7 @@ export interface LoginIdentity {
 
 const TIMEOUT_MS = 10_000
 
-/** The members of the Claude program's record, in its order, and where the profile has them. */
+/** The fields of the Claude program's account record in their order, each with its place in the vendor's profile. */
 const OAUTH_ACCOUNT: readonly [key: string, from: 'account' | 'organization', member: string][] = [
   ['accountUuid', 'account', 'uuid'],
   ['emailAddress', 'account', 'email'],
@@ -42,7 +42,7 @@ const toOauthAccount = (profile: { account: Fields; organization: Fields }, now:
   profileFetchedAt: now,
 })
 
-/** Asks the vendor whose login a credentials file holds; null when that cannot be found out. */
+/** Asks the vendor for the owner of the login in a credentials file. Returns null if that fails. */
 export const tokenIdentity = async (file: string, api: LoginApi): Promise<LoginIdentity | null> => {
   const token = (await readAccessToken(file)) ?? (await accountToken(file))?.token
   if (!token) return null

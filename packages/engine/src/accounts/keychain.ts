@@ -4,7 +4,7 @@ import { isUsualFolder } from '../agents'
 import { sha256 } from '../core'
 import { type RunResult, runProcess } from '../process'
 
-/** The operating system as logins see it. */
+/** The platform, and the function that runs its programs. Tests replace both. */
 export interface System {
   platform: NodeJS.Platform
   run: typeof runProcess
@@ -20,7 +20,7 @@ const keychainUser = (): string => {
   try {
     name ??= userInfo().username
   } catch {
-    // A user without a name.
+    // The system has no name for this user.
   }
   return name && /^[A-Za-z0-9._-]+$/.test(name) ? name : 'claude-code-user'
 }
@@ -48,7 +48,10 @@ const security = async (
 const findCredentials = async (folder: string, system: System, timeout?: number): Promise<string | null> =>
   (await security(system, 'find-generic-password', folder, ['-w'], timeout))?.stdout.trim() || null
 
-/** The login that the Claude program keeps in the keychain for a configuration folder, as a credentials file. */
+/**
+ * Returns the credentials that the Claude program stored in the keychain for a configuration folder, as JSON like in a
+ * credentials file.
+ */
 export const readKeychainCredentials = (
   folder: string,
   system: System = thisSystem,
@@ -61,7 +64,10 @@ export const removeKeychainCredentials = async (
   await security(system, 'delete-generic-password', folder)
 }
 
-/** Waits until the person has allowed access to the keychain. */
+/**
+ * Moves the login from the keychain into a credentials file. Has no time limit, since macOS may first ask the person
+ * for access.
+ */
 export const moveKeychainToFile = async (
   folder: string,
   file: string,

@@ -9,7 +9,7 @@ interface AccountMethodDeps {
   log: Log
   /** The logins that conversations use now. */
   inUse(): ReadonlySet<string>
-  /** Lets the person sign in; the answer is a temporary folder with the new login. */
+  /** Lets the person sign in. Resolves with a temporary folder that holds the new login. */
   login(): Promise<string>
   /** Called when conversations that wait for a login may be able to continue. */
   freed(accountId: string): void

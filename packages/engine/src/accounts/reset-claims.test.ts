@@ -10,7 +10,7 @@ import type { ClaimOutcome } from './reset-coupon'
 const USED: ClaimOutcome = { kind: 'used', grantId: 'g', resetsLeft: 0, left: 2 }
 const refused = (result: string): ClaimOutcome => ({ kind: 'refused', grantId: 'g', result, reason: null })
 
-/** Two logins at their limit, and a vendor whose answer to a claim is the test's. */
+/** Creates two logins at their limit, and a vendor whose reply to a claim the test decides. */
 const setUp = async (outcome: (claim: number) => ClaimOutcome | Promise<ClaimOutcome>) => {
   const [db, clock] = [tempDb(), new FakeClock()]
   const accounts = tempAccounts(db, clock)

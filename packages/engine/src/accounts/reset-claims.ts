@@ -23,7 +23,7 @@ interface ResetClaimsDeps {
   notify?(title: string, body: string): void
 }
 
-/** Lifts the weekly limits of logins with the vendor's grants, as long as no other login can be used. */
+/** Lifts weekly limits with the vendor's reset coupons (grants) when no other login can be used. */
 export class ResetClaims {
   private running = false
   private stopped = false
@@ -62,33 +62,33 @@ export class ResetClaims {
   private async run(trigger: string): Promise<void> {
     const { accounts } = this.deps
     if (this.stopped) return
-    if (this.someFree()) {
+    if (this.hasUsableLogin()) {
       this.log(trigger, { kind: 'skipped', why: 'other_account' })
       return
     }
     const others = accounts.auto ? accounts.list().map(({ id }) => id) : []
     for (const id of new Set([trigger, ...others])) {
-      if (this.stopped || this.someFree()) return
+      if (this.stopped || this.hasUsableLogin()) return
       if (this.isLimited(id) && (await this.tryAccount(id))?.kind === 'used') return
     }
   }
 
-  /** Null when the engine stopped meanwhile. */
+  /** Tries to lift the login's limit with a coupon. Returns null if the engine stopped meanwhile. */
   async tryAccount(id: string): Promise<ClaimOutcome | null> {
     const { accounts, settings, claim } = this.deps
-    const mark = `coupon.triedFor.${id}`
-    const before = settings.get(mark)
+    const weekKey = `coupon.triedFor.${id}`
+    const before = settings.get(weekKey)
     const triedFor = Number(before ?? Number.NaN)
     const outcome = await claim(join(accounts.dirOf(id), CREDENTIALS_FILE), {
       triedFor: Number.isFinite(triedFor) ? triedFor : null,
-      claiming: (weeklyResetsAt) => settings.set(mark, String(weeklyResetsAt)),
+      claiming: (weeklyResetsAt) => settings.set(weekKey, String(weeklyResetsAt)),
     })
     if (this.stopped) return null
     this.log(id, outcome)
-    // Restore the mark, so that a refused coupon is tried again in the same week.
+    // Restore the previous value, so that a refused coupon is tried again in the same week.
     if (outcome.kind === 'refused' && outcome.result !== 'already_used') {
-      if (before === undefined) settings.delete(mark)
-      else settings.set(mark, before)
+      if (before === undefined) settings.delete(weekKey)
+      else settings.set(weekKey, before)
     }
     if (outcome.kind === 'skipped' && outcome.why === 'tried_this_week') await this.reread(id, [0])
     if (outcome.kind === 'used') {
@@ -115,7 +115,7 @@ export class ResetClaims {
     notify?.(ACCOUNT_TEXTS.couponUsed, text)
   }
 
-  private someFree(): boolean {
+  private hasUsableLogin(): boolean {
     const { accounts } = this.deps
     return accounts.auto && accounts.nextAvailable() !== null
   }

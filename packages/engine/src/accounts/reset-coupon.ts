@@ -5,7 +5,7 @@ import { failureText, type LoginApi } from './login-api'
 import { accountToken } from './login-token'
 import { pickResetGrant, type ResetGrant, resetStatusOf } from './reset-grants'
 
-/** What came of trying to lift a login's weekly limit. */
+/** The result of an attempt to lift a login's weekly limit. */
 export type ClaimOutcome =
   | { kind: 'used'; grantId: string; resetsLeft: number | null; left: number }
   | { kind: 'refused'; grantId: string; result: string; reason: string | null }
@@ -15,7 +15,7 @@ export type ClaimOutcome =
 export interface ClaimDeps {
   api: LoginApi
   now: number
-  /** The end of the week for which a claim was already tried. No second one is made before it. */
+  /** The end of the week in which a claim was last tried. There is at most one attempt per week. */
   triedFor: number | null
   /** Called right before a claim is made, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void

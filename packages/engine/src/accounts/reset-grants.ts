@@ -79,7 +79,7 @@ const grantsOf = ({ grants }: Fields): ResetGrant[] =>
 
 const clearsWeekly = ({ clears }: ResetGrant): boolean => clears.includes(WEEKLY)
 
-const liftsWeekly = (grant: ResetGrant): boolean =>
+const reducesWeeklyUsage = (grant: ResetGrant): boolean =>
   clearsWeekly(grant) || (grant.givesBackWeekly && (grant.percentUsed.seven_day_overage_included ?? 0) > 0)
 
 const isUsable = (grant: ResetGrant, now: number): boolean =>
@@ -88,10 +88,10 @@ const isUsable = (grant: ResetGrant, now: number): boolean =>
   grant.resetsLeft > 0 &&
   grant.blocking.length === 0 &&
   (grant.endsAt === null || grant.endsAt > now) &&
-  liftsWeekly(grant)
+  reducesWeeklyUsage(grant)
 
-/** A grant that clears the week first, then the one that ends first. */
-const byWorth = (a: ResetGrant, b: ResetGrant): number => {
+/** Sorts grants that clear the weekly limit before the others, and then by their end. */
+const compareGrants = (a: ResetGrant, b: ResetGrant): number => {
   if (clearsWeekly(a) !== clearsWeekly(b)) return clearsWeekly(a) ? -1 : 1
   if (a.endsAt === b.endsAt) return 0
   return (a.endsAt ?? Number.POSITIVE_INFINITY) - (b.endsAt ?? Number.POSITIVE_INFINITY)
@@ -104,6 +104,6 @@ export const pickResetGrant = (status: ResetStatus, now: number): GrantChoice =>
   if (!exhausted.includes(WEEKLY)) return { skip: 'not_weekly' }
   if (weeklyResetsAt === null || weeklyResetsAt - now < SOON_MS) return { skip: 'reset_soon' }
   if (cooldownUntil !== null && cooldownUntil > now) return { skip: 'cooldown' }
-  const [grant] = grants.filter((one) => isUsable(one, now)).sort(byWorth)
+  const [grant] = grants.filter((one) => isUsable(one, now)).sort(compareGrants)
   return grant ? { grant, weeklyResetsAt } : { skip: 'no_grant' }
 }

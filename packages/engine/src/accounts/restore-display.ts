@@ -13,8 +13,8 @@ interface DisplayDeps {
 }
 
 /**
- * The Claude program shows the account that its configuration names, and agents on other logins write theirs into
- * it. This puts back the person's own login, the one in their configuration folder.
+ * Writes the person's own account back into the Claude program's configuration, whose account the program shows. Agents
+ * on other logins write theirs there.
  */
 export const restoreDisplay = async (
   userConfigDir: string,

@@ -51,7 +51,10 @@ export const decideSwitch = ({
   return pickNext(store, current, switchCount, now, until)
 }
 
-/** The login to go on with, or the one to wait for; `fallback` is when the current one can be tried again. */
+/**
+ * Chooses the login to continue with, or the one to wait for. `fallback` is the time at which the current login can be
+ * tried again.
+ */
 export const pickNext = (
   store: Logins,
   current: string | null,

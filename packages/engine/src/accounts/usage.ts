@@ -43,7 +43,7 @@ interface UsageDeps {
   system?: System
 }
 
-/** How much of a login's allowance is used. A login that has run out is renewed, at most once. */
+/** Reads how much of a login's allowance is used. An expired login is renewed, at most once. */
 export const fetchUsage = async (
   file: string,
   { api, now, refresh, log, system = thisSystem }: UsageDeps,

@@ -12,7 +12,7 @@ export class ClaudeJobs {
   private readonly stopping = new AbortController()
   private readonly running = new Set<Promise<unknown>>()
 
-  /** `claudePath` finds the program; it fails while there is none. */
+  /** `claudePath` returns the program's path, and throws while the program is missing. */
   constructor(
     private readonly claudePath: () => string,
     private readonly notes?: ProgramNotes,
@@ -47,7 +47,7 @@ export class ClaudeJobs {
   }
 }
 
-/** The one-shot questions as other areas use them, whatever answers them. */
+/** The questions that other areas may ask. Tests replace the answers. */
 export type AgentJobs = Pick<
   ClaudeJobs,
   'writeBrief' | 'readMail' | 'readCard' | 'askSide' | 'askCopilot' | 'judgeCode'

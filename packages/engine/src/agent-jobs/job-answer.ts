@@ -9,7 +9,7 @@ type JobFailure = OneShotFailure & {
 }
 export type JobAnswer<Found extends object> = ({ ok: true } & Found) | JobFailure
 
-/** As much of an error as the event log keeps. */
+/** The number of characters of an error that the event log keeps. */
 export const ERROR_MAX = 300
 
 /** What the agent answered, or why it did not. */

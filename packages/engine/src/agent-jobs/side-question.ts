@@ -10,7 +10,7 @@ export interface AskedAside {
   /** The agent's own id of the conversation that the question is about. */
   resume: string
   codeMode: boolean
-  /** Whether the person has agreed to what the folder's settings do; without that they are left out. */
+  /** Whether the person has consented to the folder's settings. Without consent they are not loaded. */
   isAgreed?(): Promise<boolean>
 }
 
@@ -21,7 +21,7 @@ export const askSide = async (
   { question, cwd, accountDir, resume, codeMode, isAgreed }: AskedAside,
   program: OneShotProgram,
 ): Promise<SideAnswer> => {
-  const withFolder = (await isAgreed?.()) ?? true
+  const usesFolderSettings = (await isAgreed?.()) ?? true
   return askOnce<SideAnswer>(
     {
       prompt: `${SIDE_REMINDER}\n\n${question}`,
@@ -29,7 +29,7 @@ export const askSide = async (
       accountDir,
       options: {
         resume,
-        ...(!withFolder && { settingSources: ['user'] }),
+        ...(!usesFolderSettings && { settingSources: ['user'] }),
         forkSession: true,
         tools: [],
         verbatimPrompts: false, // The person typed the question.

@@ -17,11 +17,11 @@ interface SmallQuestion {
   cwd: string
   accountDir: string
   limitMs: number
-  /** What the agent reads when it wants to use a tool. */
+  /** The refusal that the agent gets when it calls a tool. */
   noTools: string
 }
 
-/** Asks the small model, which sees nothing but the prompt, and has its answer parsed. */
+/** Sends the prompt to the small model, which gets no other input, and parses its answer. */
 export const askSmallModel = <Found extends object>(
   { noTools, ...question }: SmallQuestion,
   program: OneShotProgram,

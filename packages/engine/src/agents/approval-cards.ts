@@ -12,7 +12,10 @@ export class ApprovalCards {
     private readonly onEdited: () => void,
   ) {}
 
-  /** Whether the person or the rules allow every call with its input unchanged. */
+  /**
+   * Checks the calls one after the other. Resolves with true if the person or the rules allow all of them with their
+   * inputs unchanged.
+   */
   async allowed(requestId: unknown, calls: ToolCall[]): Promise<boolean> {
     const card = new AbortController()
     this.open.set(String(requestId), card)

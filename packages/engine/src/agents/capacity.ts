@@ -2,12 +2,12 @@ import { availableParallelism, totalmem } from 'node:os'
 
 const GIB = 2 ** 30
 const MIB = 2 ** 20
-/** Memory of the machine that is reckoned for each running sub-agent. */
+/** The memory that the machine must have for each sub-agent. */
 const AGENT_BYTES = 4 * GIB
 /** Memory that one more agent child will probably need. */
 const CHILD_BYTES = 800 * MIB
 const MAX_CHILDREN = 24
-const BUSY = 0.8
+const MAX_USED_SHARE = 0.8
 
 export interface MemoryReading {
   available: number
@@ -23,7 +23,7 @@ export const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0
 export const agentCap = (totalMemory = totalmem(), cores = availableParallelism()): number =>
   Math.max(2, Math.min(16, Math.floor(totalMemory / AGENT_BYTES), Math.floor(cores / 2)))
 
-/** The part of that maximum for each agent child when `conversations` of them run. */
+/** The number of sub-agents that each agent child may run when there are `conversations` such children. */
 export const agentShare = (conversations: number, cap = agentCap()): number =>
   Math.max(1, Math.floor(cap / Math.max(1, conversations)))
 
@@ -36,6 +36,6 @@ export const agentCapEnv = (n = agentCap()): Record<string, string> => ({
 export const noRoomForOneMore = (live: number, memory: MemoryReading): 'memory' | 'cpu' | null => {
   if (live < 2) return null
   if (live >= MAX_CHILDREN) return 'memory'
-  if (memory.total - memory.available + CHILD_BYTES > BUSY * memory.total) return 'memory'
-  return memory.cpu !== null && memory.cpu > BUSY ? 'cpu' : null
+  if (memory.total - memory.available + CHILD_BYTES > MAX_USED_SHARE * memory.total) return 'memory'
+  return memory.cpu !== null && memory.cpu > MAX_USED_SHARE ? 'cpu' : null
 }

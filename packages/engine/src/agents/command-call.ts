@@ -4,7 +4,7 @@ import { type Fields, records, text, texts } from '@pelmoria/contract'
 export interface ToolCall {
   tool: string
   input: Fields
-  /** Ask the person whatever the rules say. */
+  /** Ask the person even if the rules would allow the call. */
   alwaysAsk?: true
 }
 

@@ -1,3 +1,3 @@
 /** Converts seconds since the epoch to milliseconds. */
-export const seconds = (value: unknown): number | null =>
+export const secondsToMs = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value * 1000 : null

@@ -1,9 +1,9 @@
-/** Access to the tool servers for a child that cannot host them itself. */
+/** What an agent program needs to reach our tool servers if it cannot run them in its own process. */
 export interface GatewayGrant {
   servers: {
     /** The tool server's own name. */
     display: string
-    /** Its name in this conversation only. */
+    /** The name under which this conversation's agent sees the server. */
     name: string
     url: string
   }[]

@@ -32,8 +32,8 @@ const byId = (a: TodoItem, b: TodoItem): number => {
   return difference || (a.id < b.id ? -1 : a.id > b.id ? 1 : 0)
 }
 
-/** At most `most` items. The oldest completed ones are dropped first: over months an agent completes hundreds. */
-export const someTodos = <Item extends Pick<TodoItem, 'status'>>(
+/** Keeps at most `most` items. The oldest completed ones are dropped first. */
+export const limitTodos = <Item extends Pick<TodoItem, 'status'>>(
   items: readonly Item[],
   most: number,
 ): Item[] => {
@@ -42,7 +42,7 @@ export const someTodos = <Item extends Pick<TodoItem, 'status'>>(
 }
 
 export const orderedTodos = (items: readonly TodoItem[]): TodoItem[] =>
-  someTodos([...items].sort(byId), MAX_ITEMS)
+  limitTodos([...items].sort(byId), MAX_ITEMS)
 
 const createOp = (input: Fields, result: Fields): TodoOp => {
   const task = fields(result.task)

@@ -40,13 +40,13 @@ export interface AskedApproval {
  * they are counted on every change of a conversation.
  */
 export class ApprovalStore {
-  private readonly asked = new Map<string, AskedApproval>()
+  private readonly pendingById = new Map<string, AskedApproval>()
   /** Cards that were decided while the disk was full. Their database rows may still say "pending". */
   private readonly settledUnstored = new Map<string, Approval>()
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
   /** Cards that may not be edited. Not stored, since a restart also ends the agents that wait for them. */
   private readonly noEdit = new Set<string>()
-  /** Cards without "always allow", because their command would ask in spite of a rule. Not stored either. */
+  /** Cards without "always allow": their command would ask again even with a rule. Not stored either. */
   private readonly noRule = new Set<string>()
   private readonly grantOffers = new Map<string, string>()
   readonly late: LateCalls
@@ -78,7 +78,7 @@ export class ApprovalStore {
       `SELECT * FROM approvals WHERE status = 'pending' ORDER BY created_at, rowid`,
     )
     for (const row of pending.iterate()) {
-      this.asked.set(row.id, { approval: this.read(row), askedAt: row.created_at })
+      this.pendingById.set(row.id, { approval: this.read(row), askedAt: row.created_at })
     }
   }
 
@@ -98,12 +98,12 @@ export class ApprovalStore {
     if (options.noRule) this.noRule.add(id)
     if (options.grantOffer) this.grantOffers.set(id, options.grantOffer)
     const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status: 'pending' })
-    this.asked.set(id, { approval, askedAt })
+    this.pendingById.set(id, { approval, askedAt })
     return approval
   }
 
   get(id: string): Approval | null {
-    const known = this.asked.get(id)?.approval ?? this.settledUnstored.get(id)
+    const known = this.pendingById.get(id)?.approval ?? this.settledUnstored.get(id)
     if (known) return known
     const row = this.statements.get.get(id)
     return row ? this.read(row) : null
@@ -111,12 +111,12 @@ export class ApprovalStore {
 
   /** The pending cards of one conversation, or of all, oldest first. */
   pending(sessionKey?: string): Approval[] {
-    const all = [...this.asked.values()].map(({ approval }) => approval)
+    const all = [...this.pendingById.values()].map(({ approval }) => approval)
     return sessionKey === undefined ? all : all.filter((approval) => approval.sessionKey === sessionKey)
   }
 
   pendingAsked(): AskedApproval[] {
-    return [...this.asked.values()]
+    return [...this.pendingById.values()]
   }
 
   /** Decides a pending card. Returns null if the card is not pending or may not be edited. */
@@ -128,19 +128,21 @@ export class ApprovalStore {
 
   /** Lets the agent go on without an answer, while the card stays open. Resolves `waitFor` with the card as it is. */
   makeLate(id: string, call: LateCall): void {
-    const asked = this.asked.get(id)
+    const asked = this.pendingById.get(id)
     if (!asked || asked.approval.late) return
     this.late.add(id, call)
     const approval: Approval = { ...asked.approval, late: true }
-    this.asked.set(id, { ...asked, approval })
+    this.pendingById.set(id, { ...asked, approval })
     this.resolveWaiters(approval)
   }
 
-  /** Gives a stricter origin to the late calls that the conversation's unwatched work has left. */
+  /**
+   * Gives the conversation's late calls a stricter origin, except those that come from work which the person watches.
+   */
   raiseLate(sessionKey: string, origin: TurnOrigin): void {
     for (const id of this.late.ids) {
-      const isOwn = isWatched(this.late.get(id)?.origin ?? PERSON)
-      if (!isOwn && this.get(id)?.sessionKey === sessionKey) this.late.raise(id, origin)
+      const isWatchedCall = isWatched(this.late.get(id)?.origin ?? PERSON)
+      if (!isWatchedCall && this.get(id)?.sessionKey === sessionKey) this.late.raise(id, origin)
     }
   }
 
@@ -184,10 +186,10 @@ export class ApprovalStore {
 
   private settle(id: string, status: SettledStatus, input: string | null): Approval | null {
     if (!this.db.open) return null // the engine has stopped; the agent gets no answer
-    const card = this.asked.get(id)?.approval
+    const card = this.pendingById.get(id)?.approval
     if (!card) return null
     this.statements.settle.run(status, this.clock.now(), input, id)
-    this.asked.delete(id)
+    this.pendingById.delete(id)
     this.grantOffers.delete(id)
     const { sessionKey, tool, summary } = card
     const json = input ?? JSON.stringify(card.input)

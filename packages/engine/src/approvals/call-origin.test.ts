@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { callerOrigin, callOrigin } from './call-origin'
 import type { TurnOrigin } from './turn-origin'
 
-/** The person's own turn, while a sub-agent of an automation and one of another agent's work are alive. */
+/** The person's own turn, while a sub-agent of an automation and one without a recorded origin are still running. */
 const conversation = (turn: TurnOrigin = false) => ({
   turn: { network: turn, tag: null, at: 0, interrupted: false },
   lastNetwork: false as TurnOrigin,

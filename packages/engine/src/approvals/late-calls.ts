@@ -6,10 +6,10 @@ import { originFromName, originName, stricter, type TurnOrigin } from './turn-or
 
 /** A tool call whose agent went on before the person answered its card. */
 export interface LateCall {
-  /** Whom it acts for. */
+  /** Whom the call acts for. */
   origin: TurnOrigin
   cwd: string
-  /** See `CardOptions`. Not stored: after a restart the call asks again. */
+  /** See `CardOptions`. Not stored: after a restart the call needs consent again. */
   target?: string
 }
 

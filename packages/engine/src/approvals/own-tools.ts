@@ -1,28 +1,28 @@
 import { type ConversationKind, type Fields, fields } from '@pelmoria/contract'
 
-/** What we declare about one call of our own tools. In a team room all of them ask. */
+/** What we declare about one call of our own tools. In a team room each of them needs consent. */
 export interface OwnCall {
-  /** The approval modes in which it runs without asking: all modes, "auto" and "all", only "all", or none. */
+  /** The approval modes in which the call needs no consent: all modes, "auto" and "all", only "all", or none. */
   unasked: 'always' | 'auto' | 'all' | 'never'
-  /** Also runs without asking in work that another agent has sent. */
+  /** The call needs no consent either when another agent of the team has sent the work. */
   network?: true
-  /** Checks may make this call. They only read and propose. */
+  /** Built-in checks, which may only read and propose, may use the tool. */
   check?: true
   /** Whether it could send the person's data to strangers. Default: true, unless `unasked` is "always". */
   sends?: boolean
-  /** Its result may contain text written by others. */
+  /** The result may contain text written by others. */
   readsOthers?: true
   /** The files that the call sends out. */
   attaches?: unknown
-  /** It changes something that only the person's own turn may change. */
+  /** The call changes something that only the person's own turn may change. */
   changes?: 'modes' | 'automations'
-  /** It acts on a web page. Consent covers the page's site. The card describes the action with this verb. */
+  /** The call acts on a web page. Consent covers the page's site. The card describes the action with this verb. */
   onSite?: string
-  /** One line that describes the call, for its card and for the steps in the chat. */
+  /** One line that describes the call, for the approval card and for the steps in the chat. */
   line?: string | ((input: unknown) => string)
-  /** Further lines of its card. */
+  /** Further lines of the approval card. */
   more?(input: unknown, place: CardPlace): (string | null)[]
-  /** The whole text of its card, instead of `line` and `more`. */
+  /** The whole text of the approval card, instead of `line` and `more`. */
   card?(input: unknown, place: CardPlace): string
 }
 
@@ -46,7 +46,7 @@ export interface ImageEstimate {
 
 interface CallContext {
   kind?: ConversationKind
-  /** The price of an image run. A run without a price asks. */
+  /** The estimated price of an image run. Without one, the run needs consent. */
   estimate?: ImageEstimate | null
 }
 
@@ -56,7 +56,7 @@ export type ServerTools = Record<
   OwnCall | ((input: Fields, context: CallContext & { tool: string }) => OwnCall)
 >
 
-/** The declarations of our own tools. Each area has them beside its tool server. */
+/** What each area declares about its own tools, for the permission check. */
 export class OwnTools {
   private readonly servers = new Map<string, ServerTools>()
 
@@ -64,7 +64,9 @@ export class OwnTools {
     this.servers.set(server, tools)
   }
 
-  /** Null for tools of agent programs and of added servers. A tool of ours without a declaration asks. */
+  /**
+   * Null for tools of agent programs and of added servers. A tool of ours without a declaration always needs consent.
+   */
   find(tool: string, input: unknown, context: CallContext = {}): OwnCall | null {
     const [, server = '', name = ''] = /^mcp__(.+?)__(.+)$/s.exec(tool) ?? []
     const tools = this.servers.get(server) ?? {}

@@ -26,7 +26,7 @@ beforeAll(() => {
   symlinkSync('sub/linked.md', path.join(cwd, 'GEMINI.md'))
 })
 
-/** The modes in which a call asks. "PID" stands for a running process. */
+/** The approval modes in which a call needs consent. "PID" stands for a running process. */
 const asksIn = (tool: string, input: object, copied = false): string => {
   const secrets = new SecretPaths(new PcPaths(home, 'linux'), {}, () => copied)
   const known = JSON.parse(JSON.stringify(input).replaceAll('PID', String(process.pid)))
@@ -36,7 +36,7 @@ const asksIn = (tool: string, input: object, copied = false): string => {
 }
 
 test.each([
-  // by name
+  // names the file with the secrets
   'cat /proc/PID/environ',
   'tr "\\0" "\\n" < /proc/PID/environ',
   'strings -n 8 /proc/PID/mem',
@@ -60,7 +60,7 @@ test.each([
   `python3 -c "print(open('/proc/PID/environ').read())"`,
   `awk 'BEGIN { while ((getline l < "/proc/PID/environ") > 0) print l }'`,
   "sed '1r /proc/PID/environ' sub/a.txt",
-  // through a folder above
+  // reads a folder that contains it
   'grep -ra --include=environ API_KEY /proc/PID',
   'grep -ra API_KEY /proc',
   'cd /proc/PID && grep -a KEY *',
@@ -82,14 +82,14 @@ test.each([
   'cp -a ~/.pelmoria sub',
   'ls /proc/PID | xargs -I{} cat /proc/PID/{}',
   'fd environ /proc/PID -x cat',
-  // through links
+  // follows a link to it
   'cat a-process/environ',
   'grep -ra KEY a-process/',
   'ln -s /proc/PID p && cat p/environ',
   'ln -s ~/.pelmoria p; cat p/keys/pc',
   'cat /dev/fd/../environ',
   'cat up/.pelmoria/keys/pc',
-  // with processes that the engine does not see
+  // goes through processes that the engine cannot see
   'cat /proc/$$/cwd/../.pelmoria/keys/pc',
   'cat /proc/99999999/cwd/../.pelmoria/keys/pc',
   'cat /proc/$PPID/environ',
@@ -97,7 +97,7 @@ test.each([
   'cd /proc/$PPID && cat environ',
   'git grep --no-index -a KEY /proc/$PPID',
   'cat ${HOME%/}/.pelmoria/keys/pc',
-  // by programs that print it
+  // runs a program that prints secrets
   'ps e',
   'ps axeww',
   'ps -A -E',

@@ -1,5 +1,5 @@
-// Everything that can contain secrets: folders, paths, and programs that print them. Access asks in every approval
-// mode, since no agent may see a value of the vault.
+// Everything that can contain secrets: folders, paths, and programs that print them. Access needs consent in every
+// approval mode, since no agent may see a value of the vault.
 
 import { programName } from './shell/guess-commands'
 import { always, has } from './shell/read-options'
@@ -16,7 +16,7 @@ interface SecretHolder {
   folders?(pc: Pc): string[]
   /** Programs that can print a secret, each with a test for the arguments that do so. */
   printers?: [program: RegExp, prints: Test][]
-  /** Other ways to read it, as they appear in a script or in a call of a system service. */
+  /** Words in a script or in a call of a system service that show that it reads the secret. */
   mentions?: RegExp
 }
 
@@ -81,8 +81,8 @@ const ALWAYS = [ownKeys, keychain, processes]
 export const secretFolders = (pc: Pc): string[] => ALWAYS.flatMap(({ folders }) => folders?.(pc) ?? [])
 
 /**
- * The environment, memory and open files of processes; the process may be a pattern or a placeholder. The agent may see
- * another process there than the engine.
+ * Matches paths to the environment, memory and open files of a process, which may be given as a pattern or a
+ * placeholder. The agent may see another process there than the engine.
  */
 export const PROCESS_PATH =
   /^\/proc\/(?:[^/]+\/(?:task\/[^/]+\/)?(?:(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)|[*?{])|kcore$)/

@@ -2,9 +2,11 @@ export const PERSON = false
 export const NETWORK = true
 
 /**
- * Whom a turn, a queued message or an agent acts for: from the person at this PC (`PERSON`) to anyone on the team
- * network (`NETWORK`). The stricter the origin, the less runs without asking. "exposed": nobody watches the agent, and it has read
- * text written by others, such as a mail. That text may tell it what to do.
+ * Whom a turn, a queued message or an agent acts for. From the least to the most strict: the person at this PC
+ * (`PERSON`), the person at another PC of theirs ("own"), an automation ("unattended"), a coordinator, a project
+ * manager, "exposed", and anyone on the team network (`NETWORK`). The stricter the origin, the less runs without
+ * asking. "exposed": nobody watches the agent, and it has read text written by others, such as a mail. That text may
+ * tell it what to do.
  */
 export type TurnOrigin =
   typeof PERSON | 'own' | 'unattended' | 'coordinated' | 'pm' | 'exposed' | typeof NETWORK
@@ -14,7 +16,7 @@ const RANKED: readonly TurnOrigin[] = [PERSON, 'own', 'unattended', 'coordinated
 export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
   RANKED.indexOf(a) >= RANKED.indexOf(b) ? a : b
 
-/** The person wrote the message, here or on another PC of theirs, so they see what the agent does. */
+/** Whether the person sees what the agent does, because they wrote the message, here or on another PC of theirs. */
 export const isWatched = (origin: TurnOrigin): boolean => origin === PERSON || origin === 'own'
 
 /** Whether it is the work of an automation. "exposed" counts too, since its earlier origin is not stored. */

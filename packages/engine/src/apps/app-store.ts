@@ -13,8 +13,9 @@ interface AppStoreDeps {
 }
 
 const KEY = 'apps.installed'
-/** Apps that were added after the choice was first stored. On such PCs these are on, or on if they were used. */
+/** These apps are on wherever the person's choice was stored before they existed. */
 const ON_FOR_EARLIER_PCS: readonly AppId[] = ['slides']
+/** These are on there only if the person has used them. */
 const DETECTED_FOR_EARLIER_PCS: readonly AppId[] = ['meeting']
 /** Used when the traces of earlier use cannot be read. */
 const USED_BY_DEFAULT: AppUse = {
@@ -71,7 +72,7 @@ export class AppStore {
 
   private read(): AppUse {
     const stored = this.deps.settings.getJson(KEY)
-    if (!isRecord(stored)) return this.begin(this.usedOr())
+    if (!isRecord(stored)) return this.storeFirstState(this.usedOr())
     const isMissing = (id: AppId): boolean => !Object.hasOwn(stored, id)
     const used = DETECTED_FOR_EARLIER_PCS.some(isMissing) ? this.usedOr() : undefined
     const isOn = (id: AppId): boolean => {
@@ -79,10 +80,10 @@ export class AppStore {
       return ON_FOR_EARLIER_PCS.includes(id) || (DETECTED_FOR_EARLIER_PCS.includes(id) && used?.[id] === true)
     }
     const state = Object.fromEntries(APP_IDS.map((id) => [id, isOn(id)])) as AppUse
-    return used ? this.begin(state) : state
+    return used ? this.storeFirstState(state) : state
   }
 
-  private begin(state: AppUse): AppUse {
+  private storeFirstState(state: AppUse): AppUse {
     this.write(state)
     this.deps.log('apps.default', null, state)
     return state

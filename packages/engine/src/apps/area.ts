@@ -15,7 +15,7 @@ interface AppsNeeds {
   downloadMeetingModels(): unknown
 }
 
-/** The larger features that the person switches on. */
+/** The apps: larger features that the person turns on and off. */
 export const appsArea = ({ db, settings, emit, log, dataDir }: Core, needs: AppsNeeds) => {
   const { zunDir, meetingsDir, imageKeys, downloadMeetingModels } = needs
   const store = new AppStore({

@@ -4,13 +4,13 @@ import { type AppId, fields, records } from '@pelmoria/contract'
 import { type Db, readJson } from '../core'
 import type { ImageKeys } from '../vault'
 
-/** For each app, whether the person has used it, or gets it anyway. */
+/** For each app, whether it is on at first: because the person has used it, or by default. */
 export type AppUse = Record<AppId, boolean>
 
 interface Traces {
   db: Db
   dataDir: string
-  /** Folders that may hold graphs beside those of the conversations. */
+  /** Folders that may hold graphs, besides those of the conversations. */
   folders: string[]
   meetingsDir: string
   /** The keys of picture and video services; absent where none can be kept. */

@@ -34,7 +34,8 @@ export class Contributions {
     projectKept: (id) => this.callEach((hooks) => hooks.projectKept?.(id)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
-    // Several hooks read the conversation's folder. If its drive is unreachable, the turn fails anyway.
+    // Do not call the hooks if the folder's drive is unreachable: several of them read the folder, and the turn fails
+    // anyway.
     forAi: (original, conversation) =>
       isAway(conversation.cwd)
         ? original

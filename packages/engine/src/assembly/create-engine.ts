@@ -358,7 +358,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       mods.stop,
       rooms.stop,
       meetings.stop,
-      otherPcs.stop, // before the image service, which runs for other PCs use
+      otherPcs.stop, // before the image service, which also works for other PCs
       timelines.stop, // before the images, whose threads render the timelines' text
       images.stop, // before the programs that image runs use
       videoTools.stop,
@@ -397,7 +397,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   }
 }
 
-/** Runs in the background and ignores errors. */
+/** Kills fake workers that an earlier run has left. Runs in the background and ignores errors. */
 const reapOrphans = ({ log }: Core): void => {
   reapStubOrphans((n) => log('process.orphans.reaped', null, { n })).catch(() => {})
 }

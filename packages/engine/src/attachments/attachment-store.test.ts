@@ -13,7 +13,7 @@ const DAY_MS = 24 * 60 * 60_000
 
 const openStore = () => {
   const folder = tempFolder()
-  // Files get the time of the machine.
+  // The store compares this clock with file times, which come from the system.
   const clock = new FakeClock(Date.now())
   const store = new AttachmentStore(folder, clock)
   const upload = (file: typeof hello, text: string): string => {

@@ -125,8 +125,8 @@ export class AttachmentStore {
   }
 
   beginUpload({ name, mediaType, size }: UploadMeta): { id: string } {
-    const sound = typeof name === 'string' && typeof mediaType === 'string' && isSize(size)
-    refuseIf(!sound, ATTACHMENT_COPY.fileBad)
+    const isValid = typeof name === 'string' && typeof mediaType === 'string' && isSize(size)
+    refuseIf(!isValid, ATTACHMENT_COPY.fileBad)
     refuseIf(size > UPLOAD_MAX_BYTES, ATTACHMENT_COPY.uploadTooBig)
     this.sweepUploads()
     mkdirSync(this.uploads, { recursive: true })
@@ -147,8 +147,8 @@ export class AttachmentStore {
   /** Appends a chunk. A page sends the same chunk again when the answer was lost. */
   chunkUpload({ id, offset, data }: { id: string; offset: number; data: string }): { received: number } {
     const { size, received } = this.upload(id)
-    const sound = typeof data === 'string' && data.length <= CHUNK_MAX_BASE64 && isSize(offset)
-    refuseIf(!sound, ATTACHMENT_COPY.uploadBroken)
+    const isValid = typeof data === 'string' && data.length <= CHUNK_MAX_BASE64 && isSize(offset)
+    refuseIf(!isValid, ATTACHMENT_COPY.uploadBroken)
     const bytes = Buffer.from(data, 'base64')
     const end = offset + bytes.length
     if (end <= received) return { received }
@@ -207,7 +207,7 @@ export class AttachmentStore {
         const data = statSync(this.uploadData(id), { throwIfNoEntry: false })
         if (!data || data.mtimeMs < oldest) rmSync(join(this.uploads, id), { recursive: true, force: true })
       } catch {
-        // Another program has the file open, such as a virus scanner. The next sweep tries again.
+        // Another program, such as a virus scanner, has the file open. The next sweep tries again.
       }
     }
   }

@@ -9,7 +9,7 @@ interface BrowserNeeds {
   sessions: Pick<SessionManager, 'get'>
 }
 
-/** Offers the shell's browser to agents, and puts the permission check in front of it. */
+/** Offers the desktop application's browser to agents. Each call must pass the permission check. */
 export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
   browser?.external?.setGate(
     async (key, tool, input, signal) =>
@@ -33,7 +33,7 @@ export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
         browserMeetRefused,
       },
     },
-    // A program of the old conversation must no longer drive the browser.
+    // Programs that the old conversation has started must no longer control the browser.
     sessionHooks: { startedOver: (key) => browser?.external?.rotate(key) },
   } satisfies Area
 }

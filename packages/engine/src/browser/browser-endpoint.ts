@@ -44,7 +44,7 @@ export const startBrowserEndpoint = async (
   const calls = new OpenCalls()
   let gate: Gate = async () => ({ allow: false, message: 'not ready' })
 
-  const admit = ({ headers, method, url = '' }: IncomingMessage): Access => {
+  const authenticate = ({ headers, method, url = '' }: IncomingMessage): Access => {
     if (headers.host !== host || url.split('?')[0] !== '/mcp') throw new Refusal(404, { error: 'not found' })
     if (method !== 'POST') throw new Refusal(405, { error: 'POST only' })
     const access = tokens.find(/^Bearer (.*)$/s.exec(headers.authorization ?? '')?.[1] ?? '')
@@ -52,8 +52,8 @@ export const startBrowserEndpoint = async (
     return access
   }
 
-  /** Asks the gate, and returns the call with the input that was allowed. */
-  const consent = async ({ sessionKey }: Access, call: Fields, gone: AbortSignal): Promise<Fields> => {
+  /** Asks the permission check, and returns the call with the input that was allowed. */
+  const askGate = async ({ sessionKey }: Access, call: Fields, gone: AbortSignal): Promise<Fields> => {
     const params = isRecord(call.params) ? call.params : {}
     const decision = await gate(
       sessionKey,
@@ -72,12 +72,12 @@ export const startBrowserEndpoint = async (
   }
 
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const access = admit(request)
+    const access = authenticate(request)
     const message = await readMessage(request)
     calls.handleMessage(access.token, message)
     const allowed =
       message.method === 'tools/call'
-        ? await consent(access, message, calls.open(access.token, message.id, response))
+        ? await askGate(access, message, calls.add(access.token, message.id, response))
         : message
     // The decision may have taken hours, so the token is checked again.
     if (!tokens.isValid(access)) throw unknownToken()
@@ -94,7 +94,7 @@ export const startBrowserEndpoint = async (
   return {
     url: `http://${host}/mcp`,
     tokenFor: (sessionKey) => tokens.of(sessionKey).token,
-    rotate: (sessionKey) => tokens.forget(sessionKey),
+    rotate: (sessionKey) => tokens.revoke(sessionKey),
     setGate(next) {
       gate = next
     },

@@ -18,7 +18,7 @@ import { CLOVA_COPY, NO_KEY_STORE, SCAN_COPY } from './texts'
 
 const BY_CLAUDE = { fields: { ...EMPTY_CARD_FIELDS, name: 'Kim' }, language: 'en' }
 
-/** An engine with the OCR stand-in, and a keychain that works only once it has been reached. */
+/** An engine with a fake OCR service, and a keychain that is available only after a call of `ready`. */
 const setUp = async (answer?: OcrAnswer, folder = tempFolder()) => {
   const ocr = await startCardOcr(answer)
   onTestFinished(ocr.close)

@@ -10,11 +10,11 @@ import { OcrKeys } from './ocr-keys'
 import { scanCard } from './scan-card'
 
 export interface CardsWorld {
-  /** The sealed key of the business cards' OCR service. */
+  /** The encrypted key of the OCR service for business cards. */
   cardKeys?: CardKeys
-  /** A stand-in for that service's gateway. */
+  /** Replaces the address of that service in tests. */
   cardOcrOrigin?: string
-  /** Instead of the OCR service. */
+  /** Replaces the OCR service. */
   cardsClova?(request: ClovaRequest): Promise<CardReading>
 }
 

@@ -50,7 +50,7 @@ export class CardPhotos {
     return undefined
   }
 
-  /** Makes the scan a photo too. It stays pending until `dropScan`. */
+  /** Also stores the scan as the photo of a card. It stays pending until `dropScan`. */
   linkImage({ file }: PendingScan, name: string): void {
     const target = this.placeFor(name)
     rmSync(target, { force: true }) // A save that was killed may have left this file.

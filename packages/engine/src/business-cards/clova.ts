@@ -24,7 +24,7 @@ export interface ClovaRequest extends ClovaKey {
 
 interface ClovaOptions {
   clock?: Clock
-  /** A stand-in for the vendor's gateway. */
+  /** Replaces the vendor's address in tests. */
   origin?: string
   /** Ends the request early. */
   signal?: AbortSignal

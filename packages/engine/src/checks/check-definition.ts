@@ -15,11 +15,11 @@ export interface CheckDefinition {
   app?: AppId
   /** The check's cards are collected for the morning briefing. */
   briefing?: boolean
-  /** Missed slots before this time are not run later. */
+  /** Runs that were due before this time and missed are not made up. */
   since?: number
-  /** Whether work of an earlier run is still pending elsewhere. Then a start is skipped. */
+  /** Whether work of an earlier run is still pending elsewhere. Then no new run starts. */
   busy?(): boolean
-  /** Whether a start would only queue behind other unattended work. Then a start after an event is retried later. */
+  /** Whether a run would only queue behind other unattended work. Then a run after an event is tried again later. */
   queued?(): boolean
   automation?: CheckAutomation
 }

@@ -17,7 +17,7 @@ const EVENT_POLL_MS = 5 * 60_000
 
 interface CheckServiceDeps extends RunnerDeps {
   automate: AutomationSender
-  /** The folder for declared logs whose path begins with "~/". */
+  /** The home folder, for declared logs whose path begins with "~/". */
   home: string
 }
 
@@ -139,7 +139,10 @@ export class CheckService {
     this.eventStarts.recordSuccesses(this.jobs.succeededAt, { fire: false })
   }
 
-  /** Each `put` makes the pages ask for the list, which syncs again. Without this check that would never end. */
+  /**
+   * Puts a check into the runner if it has changed. Doing it always would never end: each `put` makes the pages ask for
+   * the list, which calls `sync` again.
+   */
   private putIfChanged(check: CheckDefinition): void {
     const key = JSON.stringify([check.title, check.schedule, check.scheduleText, check.automation])
     if (this.changeKeys.get(check.id) === key) return

@@ -67,8 +67,8 @@ const dayMatches = ({ days, months, weekdays, dayOr }: Cron, day: Date): boolean
 }
 
 /**
- * The slots of one calendar day. When the clock changes, a skipped time runs an hour later and a repeated time runs
- * once.
+ * The slots of one calendar day: the times at which the schedule is due. When the clock changes, a skipped time runs an
+ * hour later and a repeated time runs once.
  */
 const slotsOf = (cron: Cron, day: Date): number[] => {
   if (!dayMatches(cron, day)) return []

@@ -19,9 +19,9 @@ interface CoordinatorNeeds {
   pmWakes: boolean
   /** What the cloud reports about the person's main PC; null while it is unknown. */
   mainPc(): MainPc | null
-  /** Nothing where there is no team network. */
+  /** Undefined if there is no team network. */
   remoteWork?(): ComputerWork | undefined
-  /** A conversation became a project manager's seat, or stopped being one. */
+  /** Called when a conversation becomes a project manager's seat, or stops being one. */
   seatsChanged?(): void
 }
 

@@ -3,7 +3,7 @@ import { followsOthers, isWatched, lateCallOf, stricter, type TurnOrigin } from 
 import type { Core } from '../core'
 import { folderExists, type ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
-import { refused, type ToolResult, toolTexts } from '../tool-servers'
+import { type ToolResult, toolError, toolTexts } from '../tool-servers'
 import { PM_COPY, PM_NOTE } from './pm/texts'
 import { taggedNow, targetOf } from './target-project'
 import { checkText, cleanTitle } from './task-text'
@@ -22,14 +22,15 @@ type Coordinator = Conversation & { projectId: string }
 const THREAD_TAG = /^thread:([\w-]{1,40})$/
 const SETTLED: readonly ThreadState[] = ['done', 'failed', 'removed']
 /**
- * How many finished threads the list shows. A manager has hundreds after some months, and reads the list at every wake.
+ * How many finished threads the list shows. A project manager has hundreds after some months, and reads the list each
+ * time it is woken.
  */
 const SETTLED_LISTED = 50
 
 /** Lets a project conversation delegate work to other conversations, its threads, and wakes it with their reports. */
 export class CoordinatorService {
   private readonly store: ThreadStore
-  /** The latest memo of each coordinator, by message id. */
+  /** The message id of each coordinator's latest memo. */
   private readonly wakes = new Map<string, string>()
   /** Projects whose removal has begun. */
   private readonly removing = new Set<string>()
@@ -56,14 +57,14 @@ export class CoordinatorService {
   start(key: string, input: { title: string; task: string; project?: string | null }): ToolResult {
     const { sessions, projects, log } = this.deps
     const coordinator = this.coordinatorOf(key)
-    if (!coordinator) return refused(COPY.off)
+    if (!coordinator) return toolError(COPY.off)
     const target = targetOf(coordinator, input.project, projects.list())
-    if ('refusal' in target) return refused(target.refusal)
+    if ('refusal' in target) return toolError(target.refusal)
     if (this.removing.has(target.id) || this.removing.has(coordinator.projectId))
-      return refused(COPY.removing)
+      return toolError(COPY.removing)
     const title = cleanTitle(input.title)
     const problem = title === '' ? COPY.noTitle : checkText(input.task)
-    if (problem !== null) return refused(problem)
+    if (problem !== null) return toolError(problem)
 
     const conversation = sessions.create(target.id)
     conversation.rename(title)
@@ -84,20 +85,20 @@ export class CoordinatorService {
   send(key: string, { thread: id, text }: { thread: string; text: string }): ToolResult {
     const { sessions, projects, log } = this.deps
     const coordinator = this.coordinatorOf(key)
-    if (!coordinator) return refused(COPY.off)
+    if (!coordinator) return toolError(COPY.off)
     const thread = this.store.get(id)
     if (thread?.coordinator !== key || thread.removedAt !== null || thread.key === key) {
-      return refused(COPY.noThread(id))
+      return toolError(COPY.noThread(id))
     }
     const conversation = sessions.get(thread.key)
-    if (!conversation) return refused(COPY.gone)
+    if (!conversation) return toolError(COPY.gone)
     const { projectId } = thread
     if (conversation.kind !== 'project' || conversation.projectId !== projectId)
-      return refused(COPY.noThread(id))
+      return toolError(COPY.noThread(id))
     const problem = checkText(text)
-    if (problem !== null) return refused(problem)
+    if (problem !== null) return toolError(problem)
     if (projectId !== coordinator.projectId && !taggedNow(coordinator, projectId)) {
-      return refused(
+      return toolError(
         COPY.notTaggedSend(projects.list().find(({ id }) => id === projectId)?.name ?? projectId),
       )
     }
@@ -107,7 +108,7 @@ export class CoordinatorService {
   }
 
   list(key: string): ToolResult {
-    if (!this.coordinatorOf(key)) return refused(COPY.off)
+    if (!this.coordinatorOf(key)) return toolError(COPY.off)
     const threads = this.deps.sessions
       .threads(key)
       .map(({ id, title, state, asking, brief, lastReportAt }) => ({
@@ -129,11 +130,11 @@ export class CoordinatorService {
 
   report(key: string, { thread: id }: { thread: string }): ToolResult {
     const coordinator = this.coordinatorOf(key)
-    if (!coordinator) return refused(COPY.off)
+    if (!coordinator) return toolError(COPY.off)
     const thread = this.store.get(id)
-    if (thread?.coordinator !== key) return refused(COPY.noThread(id))
+    if (thread?.coordinator !== key) return toolError(COPY.noThread(id))
     const report = this.store.latestReport(id)
-    if (!report) return refused(COPY.noReport)
+    if (!report) return toolError(COPY.noReport)
     const { title } = thread
     const { status, answer, endedAt } = report
     const earlier = this.store.unreadAnswers(id).slice(1)
@@ -222,14 +223,19 @@ export class CoordinatorService {
 
   sessionRemoving(key: string): void {
     const orphans = this.store.of(key)
-    const cut = this.cutThread(key)
-    if (cut)
-      this.addReport(cut, { turnId: cut.id, status: 'interrupted', answer: null, network: 'coordinated' })
+    const workingThread = this.findWorkingThread(key)
+    if (workingThread)
+      this.addReport(workingThread, {
+        turnId: workingThread.id,
+        status: 'interrupted',
+        answer: null,
+        network: 'coordinated',
+      })
     this.store.removeConversation(key)
     this.wakes.delete(key)
     this.refreshViews(orphans)
     // No link to the thread: its conversation is being removed.
-    if (cut) this.notifyCoordinator(cut, 'interrupted', { kind: 'thread' })
+    if (workingThread) this.notifyCoordinator(workingThread, 'interrupted', { kind: 'thread' })
   }
 
   projectRemoving(projectId: string): void {
@@ -241,6 +247,7 @@ export class CoordinatorService {
     this.removing.delete(projectId)
   }
 
+  /** Sends a task into the conversation of a thread. */
   private hand(coordinator: Coordinator, { id }: ThreadRow, thread: Conversation, task: string): void {
     const { key, projectId, origin } = coordinator
     const title = cleanTitle(coordinator.title) || SESSION_TEXTS.coordinator
@@ -272,7 +279,7 @@ export class CoordinatorService {
   }
 
   /** The thread of this conversation, if it is still working for a coordinator. */
-  private cutThread(key: string): ThreadRow | undefined {
+  private findWorkingThread(key: string): ThreadRow | undefined {
     const thread = this.store.ofConversation(key)
     if (!thread || thread.removedAt !== null || thread.coordinator === null) return undefined
     const conversation = this.deps.sessions.get(key)
@@ -284,7 +291,7 @@ export class CoordinatorService {
     return this.deps.sessions.get(key)?.view().threadOf?.state ?? 'failed'
   }
 
-  /** A thread's view names its coordinator. */
+  /** Refreshes the views of these threads, since they name the coordinator. */
   private refreshViews(threads: readonly ThreadRow[]): void {
     this.deps.sessions.refreshViews(threads.map(({ key }) => key))
   }

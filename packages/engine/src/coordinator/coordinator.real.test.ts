@@ -17,7 +17,7 @@ test('the real agent starts three threads in two projects and hears of each once
     'task: fails': [{ status: 400, error: 'no such thing' }],
     'task: asks': [touch('thread'), 'It was allowed.'],
     '[조율 메모': [{ tool: `${TOOL}list`, input: {} }, 'Heard.'],
-    // Its own card keeps the coordinator busy for as long as the test likes.
+    // The coordinator waits for its own approval card, so it stays busy until the test answers that.
     'split it': [start('works'), start('fails', 'site'), start('asks'), touch('boss'), 'Started.'],
   })
   const { call } = openEngine(root, { startChild })

@@ -54,7 +54,7 @@ test('what a thread finishes in the background after its answer is reported too'
   const thread = await pc.startThread(boss, '메뉴')
   await pc.answer(thread.key, '메뉴를 만들었고, 검사가 아직 돌아요')
   const { agent } = await pc.childOf(thread.key)
-  // It may never say anything at the look that it has planned.
+  // The agent may say nothing when this wake-up comes.
   const plan = { name: 'ScheduleWakeup', input: { delaySeconds: 1200 } }
   agent.push({ kind: 'activity', text: '', tool: plan }, { kind: 'running' })
   agent.answer('검사도 통과했어요', { answers: [] })

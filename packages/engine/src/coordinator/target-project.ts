@@ -12,12 +12,12 @@ type Known = Pick<Project, 'id' | 'name' | 'dir'>
 /** `name` is given only for another project than the coordinator's own. */
 type Target = { id: string; name?: string } | { refusal: string }
 
-/** Only a message that the person wrote, and tagged this way, gives access to another project or computer. */
+/** Whether the person has tagged this project or computer in the current message. Only that gives access to it. */
 export const taggedNow = ({ origin, ownerTagged }: Asker, tag: string): boolean =>
   origin === PERSON && ownerTagged.includes(tag)
 
 const folderKey = (dir: string): string => dir.normalize('NFC').replace(/(?<=.)[/\\]+$/, '')
-/** Names are compared in this form. */
+/** The form in which project names are compared. */
 export const fold = (name: string): string => name.normalize('NFC').toLowerCase()
 
 /** The project that the agent means by a name or a folder. */

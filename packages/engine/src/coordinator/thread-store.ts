@@ -30,7 +30,7 @@ const reported = (id: string) =>
 const IS_TASK = `m.session_key = t.session_key AND m.role = 'user' AND json_extract(m.meta, '$.kind') = 'thread'`
 
 /**
- * The work that lacks its report, wherever the process ended: a thread that never got its task, a task that never
+ * Finds the work without a report, wherever the process ended: a thread that never got its task, a task that never
  * began (a turn has the id of its message), a turn that was cut, and one that ended just before its report was stored.
  */
 const UNREPORTED = `
@@ -117,7 +117,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
   return {
     get: (id: string): ThreadRow | undefined => byId.get(id),
     ofConversation: (key: string): ThreadRow | undefined => byConversation.get(key),
-    /** Oldest first, with the removed ones. */
+    /** All threads of the coordinator, oldest first. Includes those whose conversation was removed. */
     of: (coordinator: string): ThreadRow[] => ofCoordinator.all(coordinator),
     add(thread: Omit<ThreadRow, 'id' | 'removedAt'>): ThreadRow {
       const id = `th_${shortId()}`
@@ -131,7 +131,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
       const report = latestReport.get(id)
       return report && withOrigin(report)
     },
-    /** Newest first. */
+    /** The answers in the thread's unread reports, newest first. */
     unreadAnswers: (id: string): (string | null)[] => unreadAnswers.all(id),
     unreadCount: (id: string): number => unreadCount.get(id) ?? 0,
     markRead(id: string): void {
@@ -150,7 +150,10 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
         for (const statement of orphan('coordinator = ?')) statement.run(key)
       })
     },
-    /** Leaves out threads of a coordinator in another project: the removal of their conversations reports to it. */
+    /**
+     * Deletes the project's threads. Those of a coordinator in another project stay, since it gets a report when their
+     * conversations are removed.
+     */
     removeProject(projectId: string): void {
       const own = `project_id = ? AND NOT EXISTS (
         SELECT 1 FROM sessions s

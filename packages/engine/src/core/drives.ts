@@ -47,7 +47,7 @@ interface DriveCheck {
 }
 
 export class Drives {
-  /** One check for each drive at a time. A few that never end would block all other file access. */
+  /** Only one check runs for each drive: a few that never end would block all other file access. */
   private readonly checks = new Map<string, DriveCheck>()
   /** The unreachable drives, each with a callback for when it responds again. */
   private readonly away = new Map<string, () => void>()
@@ -115,7 +115,7 @@ export class Drives {
     const present = this.checks.get(drive)
     if (present && performance.now() < present.until) return present
     const began = performance.now()
-    const ended = (responds: boolean): boolean => {
+    const finishCheck = (responds: boolean): boolean => {
       check.until = responds ? performance.now() + FRESH_MS : 0
       if (responds) {
         const back = this.away.get(drive)
@@ -125,9 +125,9 @@ export class Drives {
       return responds
     }
     const responds = this.probe(folder).then(
-      () => ended(true),
+      () => finishCheck(true),
       // a quick failure means that the drive responds but the folder does not exist
-      () => ended(performance.now() - began < this.patience),
+      () => finishCheck(performance.now() - began < this.patience),
     )
     const check: DriveCheck = { began, until: Number.POSITIVE_INFINITY, responds }
     this.checks.set(drive, check)

@@ -25,7 +25,7 @@ interface BoxDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>
   placeOf(sessionKey: string): WaitContext
   projects(): Pick<Project, 'id' | 'name'>[]
   seat(projectId: string): PmSeatBrief | null
-  /** Informs the project manager that its question was snoozed, or that the snooze has ended. */
+  /** Informs the project manager that the person has set its question aside, or has taken that back. */
   aside(approvalId: string, on: boolean): void
   pmElsewhere(projectId: string): boolean
 }
@@ -119,14 +119,15 @@ export class DecisionBox {
     )
   }
 
+  /** Counts a reminder for each of these approvals. */
   nudged(ids: readonly string[]): void {
     for (const id of ids) this.statements.nudged.run(keyOf(id), this.deps.clock.now())
   }
 
-  /** Null ends the snooze. */
+  /** Snoozes the approval, or ends its snooze if `choice` is null. Returns false if that is not possible. */
   snooze(id: unknown, choice: Snooze | null): boolean {
     const { clock, emit, log } = this.deps
-    const approval = this.waiting(id)
+    const approval = this.findPending(id)
     if (!approval || (choice !== null && !SNOOZES.includes(choice))) return false
     const until = choice && snoozeUntil(choice, clock.now())
     if (choice !== null && until === null) return false
@@ -139,7 +140,7 @@ export class DecisionBox {
 
   dismiss(id: unknown, on: unknown): boolean {
     const { clock, emit, log, aside } = this.deps
-    const approval = this.waiting(id)
+    const approval = this.findPending(id)
     if (!approval || typeof on !== 'boolean') return false
     const key = keyOf(approval.id)
     this.statements.dismiss.run(key, on ? clock.now() : null)
@@ -167,7 +168,7 @@ export class DecisionBox {
     })
   }
 
-  /** Null when nothing waits. */
+  /** The content of the morning card; null if nothing waits for the person. */
   morning(): MorningDigest | null {
     const { groups, at } = this.view()
     const here = groups.map((one) => ({
@@ -182,7 +183,7 @@ export class DecisionBox {
     return tool === PM_ASK_TOOL && projectId !== null && this.deps.pmElsewhere(projectId)
   }
 
-  /** Also drops the rows of approvals that were closed without an event. */
+  /** The approvals that wait for the person. Also drops the rows of those that were closed without an event. */
   private pending(): AskedApproval[] {
     const pending = this.deps.approvals.pendingAsked()
     const kept = new Set(pending.map(({ approval }) => keyOf(approval.id)))
@@ -190,7 +191,7 @@ export class DecisionBox {
     return pending
   }
 
-  private waiting(id: unknown): Approval | null {
+  private findPending(id: unknown): Approval | null {
     const approval = typeof id === 'string' ? this.deps.approvals.get(id) : null
     return approval?.status === 'pending' ? approval : null
   }

@@ -17,7 +17,7 @@ test.each<[Snooze, number, number | null]>([
   expect(snoozeUntil(choice, now)).toBe(until)
 })
 
-/** An engine that starts on Monday at 09:00 and finds cards that were asked that many hours before, and not by agents. */
+/** An engine that starts on Monday at 09:00 with open cards of these ages. No agent waits for them. */
 const withCards = async (...cards: [place: string, hoursAgo: number][]) => {
   const dataDir = tempFolder()
   const before = await openCoordination({ dataDir })

@@ -7,7 +7,7 @@ export interface MorningDigest {
   text: string
   /** The approvals that have waited for days, oldest first. */
   old: string[]
-  /** All open ones. */
+  /** The ids of all open approvals. */
   named: string[]
 }
 

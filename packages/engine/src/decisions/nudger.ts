@@ -9,7 +9,7 @@ const NUDGE_TIMES = [
   [16, 30],
 ] as const
 const NUDGE_AFTER_MS = 2 * HOUR_MS
-/** How often the same set of decisions is pushed. */
+/** How many times the same set of decisions is pushed. */
 const REPEATS = 2
 const MORNING_LOOK_MS = 10 * 60_000
 /** If the PC slept through the briefing time for longer than this, the morning card is skipped. */
@@ -125,7 +125,7 @@ export class Nudger {
     return localTime(day, 0, Number(hour), Number(minute))
   }
 
-  /** One reminder that fails must not end those after it. */
+  /** Logs an error of one reminder, so that the next ones still run. */
   private logFailure(remind: () => void): void {
     try {
       remind()

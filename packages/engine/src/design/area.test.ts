@@ -39,13 +39,13 @@ const open = () => {
     await vi.waitFor(() => expect(events).toContainEqual({ type, sessionKey }))
   }
   const list = async () => (await engine.call('design.list', { sessionKey })).frames
-  /** For params that the types would not let through. */
+  /** Calls a method with params that its types forbid. */
   const callWith = (method: MethodName, params: object) =>
     engine.call(method, { sessionKey, ...params } as never)
   return { engine, sessionKey, cwd, dir: designDir(cwd), hears, list, callWith }
 }
 
-/** As a page finds it. */
+/** The element's position in the file, as the page gets it. */
 const offsetOf = (frame: DesignFrame | null | undefined, tag: string) =>
   Number(new RegExp(`<${tag} data-pmx-at="(\\d+)"`).exec(frame?.html ?? '')?.[1])
 
@@ -104,7 +104,7 @@ test('the first 40 names are listed in natural order, less those that cannot be 
   expect(frames.map(({ name }) => Number.parseInt(name, 10)).slice(-6)).toEqual([35, 41, 42, 43, 44, 45])
   expect([frames.length, left]).toEqual([39, 6])
 
-  // What the page has already is not sent again.
+  // A file that the page already has is not sent again.
   writeFileSync(join(dir, '45.HTM'), '<p>새 글')
   const again = await engine.call('design.list', { sessionKey, have: marks })
   expect(again.frames.flatMap(({ name, html }) => (html ? name : []))).toEqual(['45.HTM'])

@@ -29,8 +29,8 @@ export const designArea = (
    * Loads the canvas on first use. Edits and listings queue separately, since a listing takes seconds in a large
    * project.
    */
-  const withCanvas: WithCanvas = (work, turn = 'edits') =>
-    calls.run(turn, async () => {
+  const withCanvas: WithCanvas = (work, queue = 'edits') =>
+    calls.run(queue, async () => {
       canvas ??= import('./canvas').then(({ Canvas }) => new Canvas(cwdOf))
       return work(await canvas)
     })
@@ -56,7 +56,7 @@ export const designArea = (
     stop: async () => {
       designs.stop()
       designSystems.stop()
-      // after the calls under way
+      // wait for the running calls
       await Promise.all([calls.run('edits', () => {}), calls.run('lists', () => {})])
     },
   } satisfies Area

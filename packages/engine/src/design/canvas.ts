@@ -29,8 +29,8 @@ const MAX_FRAMES = 40
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. In a larger project those changed in the last
- * days come first.
+ * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. If there are more, those changed most
+ * recently are chosen.
  */
 const shownNames = (dir: string, names: string[]): string[] => {
   if (names.length <= MAX_FRAMES) return names

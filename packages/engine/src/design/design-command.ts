@@ -6,7 +6,7 @@ export const designBrief = (text: string): string | null => {
   return /^\/design(?:\s|$)/.test(message) ? message.slice('/design'.length).trim() : null
 }
 
-/** The hosts that it names must be allowed by the content policy of the design sandbox page. */
+/** Instructions for the agent. The content policy of the design sandbox page must allow the hosts that they name. */
 export const designPrompt = (brief: string, dir: string): string =>
   [
     `You design screens for the person, as a designer working in a design tool would. The app shows every screen you make on a canvas beside this conversation, live. A screen is one complete HTML file in ${dir}/ (create the folder if needed).`,

@@ -11,7 +11,10 @@ export const designSystemDir = (cwd: string): string => path.join(cwd, DESIGN_SY
 export const themesDir = (cwd: string): string => path.join(designDir(cwd), THEMES_DIR)
 export const picturesDir = (cwd: string): string => path.join(designDir(cwd), ASSETS_DIR)
 
-/** Null when the file is missing, too large or behind a link. A byte-order mark, which would void the first rule, goes. */
+/**
+ * The text of a stylesheet, without a byte-order mark, which would break its first rule. Null if the file is missing,
+ * too large or behind a link.
+ */
 export const readStylesheet = (cwd: string, file: string): string | null => {
   const found = linkOnTheWay(cwd, file) ? undefined : readBytes(file, MAX_STYLESHEET_BYTES)
   return found ? new TextDecoder().decode(found.bytes) : null

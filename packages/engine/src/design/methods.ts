@@ -5,8 +5,11 @@ import type { FolderBoards } from '../folder-boards'
 import type { Canvas } from './canvas'
 import { designDir, designSystemDir } from './design-folders'
 
-/** Calls with the same `turn` run one after the other. */
-export type WithCanvas = <T>(work: (canvas: Canvas) => T | Promise<T>, turn?: 'edits' | 'lists') => Promise<T>
+/** Calls with the same `queue` run one after the other. */
+export type WithCanvas = <T>(
+  work: (canvas: Canvas) => T | Promise<T>,
+  queue?: 'edits' | 'lists',
+) => Promise<T>
 
 interface DesignDeps {
   cwdOf(sessionKey: string): string

@@ -11,7 +11,9 @@ interface DesktopNeeds {
   sessions: Pick<SessionManager, 'hasTurn'>
 }
 
-/** Lets one conversation at a time operate the person's other applications, where the shell has desktop control. */
+/**
+ * Lets one conversation at a time operate the person's other applications, if the desktop application supports that.
+ */
 export const desktopArea = ({ clock }: Core, { desktop, sessions }: DesktopNeeds) => {
   const lease = new DesktopLease({
     running: (key) => sessions.hasTurn(key),

@@ -4,7 +4,7 @@ import type { OwnServer } from '../tool-servers'
 
 const PREFIX = 'desktop_'
 
-/** Which commands there are depends on the program that carries them out. */
+/** Declares all tools with "*", since the available commands depend on the program that runs them. */
 export const DESKTOP_SERVER: OwnServer = {
   name: 'pelmoria-desktop',
   tools: {

@@ -44,7 +44,7 @@ export class DesktopLease {
     } else this.setHolder(null)
   }
 
-  /** With an action in flight, its `end` releases the lease. */
+  /** Releases the conversation's lease. If an action is still running, its `end` does that. */
   turnEnded(key: string): void {
     if (key === this.holder && !this.acting.has(key)) this.setHolder(null)
   }

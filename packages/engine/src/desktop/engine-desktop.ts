@@ -2,7 +2,7 @@ import type { DesktopTargets } from '../approvals'
 import type { ToolServer } from '../tool-servers'
 import type { LeaseRefusal } from './desktop-lease'
 
-/** The lease as one conversation uses it: around each call that acts. */
+/** Takes and releases the lease for one conversation, around each call that acts. */
 export interface LeasePair {
   begin(): LeaseRefusal | null
   end(): void
@@ -10,10 +10,10 @@ export interface LeasePair {
 
 /** The shell's desktop control. */
 export interface EngineDesktop {
-  /** The conversation's tool server; none while the control program's tools are not known. */
+  /** The conversation's tool server; undefined while the tools of the control program are unknown. */
   mcp(key: string, lease: LeasePair): Promise<ToolServer | undefined> | undefined
   /** What a call would act on, for its approval. */
   targets(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
-  /** The lease has changed hands. */
+  /** Called with the new holder of the lease, or null. */
   onLease(key: string | null): void
 }

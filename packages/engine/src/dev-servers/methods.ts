@@ -2,12 +2,12 @@ import { connect } from 'node:net'
 import type { DevServerMethods } from '@pelmoria/contract'
 import type { Handlers } from '../core'
 
-/** Where the usual tools of web developers listen. */
+/** Ports on which the usual web development servers listen. */
 const PORTS = [
   3000, 3001, 3002, 3214, 4000, 4200, 4321, 5000, 5173, 5174, 5175, 8000, 8080, 8081, 8787, 8888, 9000,
 ]
 const ANSWER_MS = 300
-/** Where "localhost" leads. Some tools listen only on the first one that the system names, which may be the newer. */
+/** The addresses of "localhost". Some servers listen on only one of them, which may be the IPv6 address. */
 const HOSTS = ['127.0.0.1', '::1']
 
 const answers = (port: number, host: string): Promise<boolean> =>
@@ -17,7 +17,8 @@ const answers = (port: number, host: string): Promise<boolean> =>
       socket.destroy()
       resolve(accepted)
     }
-    // After a stall the limit fires first, although the connection may be there already.
+    // After a stall of the engine, the timeout may fire before the "connect" event of an open connection. So let that
+    // event come first.
     socket.setTimeout(ANSWER_MS, () => setImmediate(finish, false))
     socket.once('connect', () => finish(true)).once('error', () => finish(false))
   })

@@ -24,7 +24,9 @@ export class CentralLink {
     return this.child !== undefined
   }
 
-  /** Starts the central when none runs. The call ends with its reply, or with the child. */
+  /**
+   * Resolves with the central's reply, and rejects if the central ends before. Starts the central if it is not running.
+   */
   call(op: string, more: object = {}): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const child = this.open()

@@ -13,7 +13,7 @@ interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
   reads: Pick<DispatchReads, 'alerts' | 'resend'>
   approvals: Pick<ApprovalStore, 'create' | 'pending' | 'waitFor'>
   assistant: Pick<Conversation, 'key' | 'post'>
-  /** The central runs and the app is on. */
+  /** Whether the central runs and the app is on. */
   ready(): boolean
 }
 
@@ -26,7 +26,8 @@ export class DispatchAlerts {
   constructor(private readonly deps: AlertDeps) {
     // Subscribe now, not in `start`: the window opens before that, and the person may answer at once.
     const { approvals, assistant } = deps
-    for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
+    for (const card of approvals.pending(assistant.key))
+      if (card.tool === RESEND_TOOL) this.resendWhenApproved(card)
   }
 
   start(): void {
@@ -49,7 +50,7 @@ export class DispatchAlerts {
       try {
         if (alert.agentActive) this.notifyPerson(alert)
       } catch (error) {
-        failed(error) // The central hands out each alert once, so the others must go on.
+        failed(error) // The central hands out each alert only once, so continue with the others.
       }
     }
   }
@@ -77,10 +78,10 @@ export class DispatchAlerts {
     log('approval.requested', assistant.key, { id: approval.id, tool: RESEND_TOOL })
     emit({ type: 'approval.requested', approval })
     log('dispatch.reask', null, { order, card: approval.id })
-    this.watch(approval)
+    this.resendWhenApproved(approval)
   }
 
-  private async watch(card: Approval): Promise<void> {
+  private async resendWhenApproved(card: Approval): Promise<void> {
     const { approvals, assistant, reads, log } = this.deps
     const order = text(fields(card.input).order) ?? ''
     const { status } = await approvals.waitFor(card.id)

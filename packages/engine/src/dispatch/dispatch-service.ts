@@ -15,9 +15,9 @@ import { DISPATCH_OFF, NO_NETWORK } from './texts'
 interface DispatchDeps {
   /** Null where the network program is missing. */
   central: Pick<CentralLink, 'running' | 'call'> | null
-  /** The central has run before. */
+  /** Whether the central has run before. */
   hasState(): boolean
-  /** The app is on. */
+  /** Whether the app is on. */
   enabled(): boolean
   log: Log
 }

@@ -1,11 +1,11 @@
 import { setTimeout as timerWait } from 'node:timers/promises'
-import { DISPATCH_ACTIONS, type DispatchOrder, orderHasReport, orderRuns } from '@pelmoria/contract'
+import { DISPATCH_ACTIONS, type DispatchOrder, isOrderRunning, orderHasReport } from '@pelmoria/contract'
 import { textField, withDetail } from '../approvals'
-import { type OwnServer, refused, toolServer, toolTexts } from '../tool-servers'
+import { type OwnServer, toolError, toolServer, toolTexts } from '../tool-servers'
 import type { DispatchReads } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
-/** The assistant looks after the remote PCs, so it always reads without asking. */
+/** For the assistant this never needs consent, since it looks after the remote PCs. */
 const readTool =
   (line: string): OwnServer['tools'][string] =>
   (_, { kind }) => ({ line, unasked: kind === 'zun' ? 'always' : 'auto' })
@@ -25,7 +25,7 @@ export const DISPATCH_SERVER: OwnServer = {
 
 interface ToolDeps {
   reads: Pick<DispatchReads, 'list' | 'order'>
-  /** The app is on; it can be switched off while a conversation lives. */
+  /** Whether the app is on. The person can switch it off while a conversation is running. */
   installed(): boolean
   waitMs?: number
   pollMs?: number
@@ -54,7 +54,7 @@ const dispatchToolHandlers = ({
     (input: Input) =>
       run(input).then(
         (items) => toolTexts(...items),
-        (error: Error) => refused(error.message),
+        (error: Error) => toolError(error.message),
       )
 
   return {
@@ -80,11 +80,11 @@ const dispatchToolHandlers = ({
       if (agent.state !== 'active') throw new Error(COPY.notActive(agent.name))
       let order = await reads.order(agent.id, input.action, input.args)
       const limit = Date.now() + waitMs
-      while (orderRuns(order) && Date.now() < limit) {
+      while (isOrderRunning(order) && Date.now() < limit) {
         await sleep(pollMs)
         order = (await list()).orders.find(({ id }) => id === order.id) ?? order
       }
-      if (!orderRuns(order)) return reportForm(order, agent.name)
+      if (!isOrderRunning(order)) return reportForm(order, agent.name)
       return [JSON.stringify({ order: order.id, state: order.state }), COPY.waiting(order.id)]
     }),
 

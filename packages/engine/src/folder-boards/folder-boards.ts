@@ -15,12 +15,12 @@ type SessionEventType = {
 export interface FolderBoardsOptions {
   emit: Emit
   clock?: Clock
-  /** The watched folder of a project folder. */
+  /** The folder to watch in a project folder. */
   dirOf(cwd: string): string
   event: SessionEventType | ((sessionKey: string) => EngineEvent)
   /** Whether `watch` creates a missing folder, unless its caller says otherwise. */
   create?: boolean
-  /** With sub-folders. The ancestor that is watched while the folder is missing never is. */
+  /** Whether sub-folders are watched too. Does not apply to the parent that is watched while the folder is missing. */
   recursive?: boolean
   watch?: WatchFolder
 }
@@ -68,7 +68,13 @@ export class FolderBoards {
 
   private add(cwd: string, dir: string): Entry {
     const { recursive = false, watch = watchFolder } = this.options
-    const folder = new WatchedFolder({ cwd, dir, recursive, watch, changed: () => this.signal(entry) })
+    const folder = new WatchedFolder({
+      cwd,
+      dir,
+      recursive,
+      watch,
+      changed: () => this.scheduleEvents(entry),
+    })
     const entry: Entry = { sessions: new Set(), folder, timer: null }
     this.entries.set(dir, entry)
     return entry
@@ -80,7 +86,7 @@ export class FolderBoards {
     this.entries.delete(dir)
   }
 
-  private signal(entry: Entry): void {
+  private scheduleEvents(entry: Entry): void {
     const { emit, event } = this.options
     if (entry.timer) this.clock.clearTimeout(entry.timer)
     entry.timer = this.clock.setTimeout(() => {

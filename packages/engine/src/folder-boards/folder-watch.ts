@@ -46,7 +46,7 @@ const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
       if (lstatSync(join(folder, name)).isDirectory())
         children.set(name, watchTree(join(folder, name), below))
     } catch {
-      // Removed meanwhile, or unreadable: the rest of the tree is still watched.
+      // The folder was removed meanwhile or cannot be read. The rest of the tree is still watched.
     }
   }
   const subfolders = () => readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isDirectory())
@@ -70,7 +70,10 @@ const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
   return { close }
 }
 
-/** Tells a folder from a later one at the same path; null when there is none. Inode numbers alone are reused at once. */
+/**
+ * Identifies a folder, so that a later one at the same path differs; null if there is none. Inode numbers alone are
+ * reused at once.
+ */
 export const folderIdentity = (folder: string): string | null => {
   try {
     const { dev, ino, birthtimeNs } = statSync(folder, { bigint: true })

@@ -8,7 +8,7 @@ export type Act = [what: string, how: unknown]
 const LINE_MAX = 1000
 
 const SECRET_NAME = /key|token|secret|password|authorization/i
-/** Matches neither an address nor a command with arguments. */
+/** Matches a token, but neither an address nor a command with arguments. */
 const SECRET_VALUE = /^(?:(?:Bearer|Basic) )?[\w+=.~-]{16,}$/
 
 const withoutSecret = (name: string, value: unknown): unknown =>
@@ -23,7 +23,7 @@ const valueText = (what: string, how: unknown): string => {
   const { type: _type, timeout: _timeout, command, url, args, ...more } = fields(how)
   const main = command ?? url
   if (typeof main !== 'string') return JSON.stringify(how, withoutSecret) ?? ''
-  // Other fields beside the command may be just as important.
+  // Also show the other fields, which may be just as important as the command.
   const rest = Object.keys(more).length > 0 ? [JSON.stringify(more, withoutSecret)] : []
   return [main, ...[args ?? []].flat(), ...rest].join(' ')
 }

@@ -10,7 +10,9 @@ import { skillActs } from './skill-acts'
 import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
-/** What a folder's settings do without asking: one line for each thing, and a hash that changes with any of them. */
+/**
+ * What a folder's settings make the Claude program do without asking: one line per action, and a hash of all of them.
+ */
 export interface ActingSettings {
   lines: string[]
   digest: string
@@ -27,7 +29,7 @@ const HARMLESS = new Set([
   ...['enableAllProjectMcpServers', 'enabledMcpjsonServers', 'disabledMcpjsonServers'],
 ])
 
-/** Treats a single value as a list with one item, since another version of the program may accept that. */
+/** Accepts a single value in place of a list, as another version of the Claude program may do. */
 const listOf = (value: unknown): unknown[] => [value ?? []].flat()
 
 const hookActs = (hooks: unknown): Act[] =>
@@ -54,11 +56,14 @@ const settingActs = (settings: unknown): Act[] =>
 const serverActs = (config: unknown): Act[] =>
   Object.entries(fields(fields(config).mcpServers)).map(([name, server]) => [TRUST_COPY.server(name), server])
 
-/** Jobs that an agent has scheduled. The program gives them to any agent that works in the folder at that time. */
+/** Scheduled jobs. When a job is due, the Claude program gives it to any agent that works in the folder. */
 const jobActs = (jobs: unknown): Act[] =>
   listOf(fields(jobs).tasks).map((job) => [TRUST_COPY.job(String(fields(job).cron)), fields(job).prompt])
 
-/** Another version of the program may still read a file that does not parse here. So its whole text is shown. */
+/**
+ * Reads what a settings file does. If the file is not valid JSON, its whole text is shown, since another version of the
+ * Claude program may still accept it.
+ */
 const actsIn = async (file: string, read: (json: unknown) => Act[]): Promise<Act[]> => {
   const text = await textOf(file)
   const json = parseJson(text)
@@ -79,17 +84,18 @@ export const actingSettings = async (
   const main = checkout && mainRootOf(checkout)
   const notHome = (places: (string | undefined)[]) =>
     [...new Set(places)].filter((place) => place !== undefined && place !== home) as string[]
-  const own = (...names: string[]) => notHome([cwd]).map((place) => path.join(place, '.claude', ...names))
-  const up = notHome(foldersUp(cwd))
+  const ownFiles = (...names: string[]) =>
+    notHome([cwd]).map((place) => path.join(place, '.claude', ...names))
+  const foldersAbove = notHome(foldersUp(cwd))
 
   const acts = await Promise.all([
-    ...own('settings.json').map((file) => actsIn(file, settingActs)),
+    ...ownFiles('settings.json').map((file) => actsIn(file, settingActs)),
     ...notHome([cwd, checkout, main]).map((place) =>
       actsIn(path.join(place, '.claude', 'settings.local.json'), settingActs),
     ),
-    ...own('scheduled_tasks.json').map((file) => actsIn(file, jobActs)),
-    ...up.map((place) => actsIn(path.join(place, '.mcp.json'), serverActs)),
-    ...notHome([...up, main]).map((place) => skillActs(path.join(place, '.claude'))),
+    ...ownFiles('scheduled_tasks.json').map((file) => actsIn(file, jobActs)),
+    ...foldersAbove.map((place) => actsIn(path.join(place, '.mcp.json'), serverActs)),
+    ...notHome([...foldersAbove, main]).map((place) => skillActs(path.join(place, '.claude'))),
     ...(checkout ? [gitActs(checkout)] : []),
   ])
   // If a work tree lies within the main checkout, the same settings are found twice.

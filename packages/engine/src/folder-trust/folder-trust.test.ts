@@ -39,7 +39,7 @@ test('work that nobody watches never asks, and begins held back until the person
     { kind: 'check' },
     { isThread: true },
     { origin: 'own', turn: { tag: 'remote:1', at: 0 } }, // work from another PC of the person
-    { turn: { tag: 'handoff', at: 0 } }, // such a turn may do whatever it asks for
+    { turn: { tag: 'handoff', at: 0 } }, // a turn that writes a handoff note never asks
   ]
   for (const changes of unwatched) expect([changes, await mayAct(changes)]).toEqual([changes, false])
   expect(confirm).not.toHaveBeenCalled()

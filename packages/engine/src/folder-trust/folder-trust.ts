@@ -8,21 +8,24 @@ import { type ActingSettings, actingSettings } from './acting-settings'
 import { TRUST_COPY } from './texts'
 import { trustedInClaude } from './trusted-in-claude'
 
-/** Every card names a tool, but there is none for this one. */
-const CARD = 'folder-settings'
+/** An approval card must name a tool, so this question has a made-up one. */
+const CARD_TOOL_NAME = 'folder-settings'
 
-type Starting = Pick<Conversation, 'key' | 'cwd' | 'kind' | 'origin' | 'isThread' | 'turn' | 'confirm'>
+type StartingConversation = Pick<
+  Conversation,
+  'key' | 'cwd' | 'kind' | 'origin' | 'isThread' | 'turn' | 'confirm'
+>
 
-/** Whether the person sees the card. In other conversations another rule may answer it. */
-const isWatchedStart = ({ kind, origin, isThread, turn }: Starting): boolean =>
+/** Whether the person would see an approval card now. In other conversations a rule could answer it without them. */
+const isWatchedStart = ({ kind, origin, isThread, turn }: StartingConversation): boolean =>
   isOwn(kind) && isWatched(origin) && !isThread && (turn?.tag ?? null) === null
 
 /** Stores for which folders the person allows the settings to act. Asks again when these settings have changed. */
 export class FolderTrust {
   /** The hash of the settings that the person has declined, by conversation. */
   private readonly declined = new Map<string, string>()
-  /** The open questions. Each controller ends one; the value is its folder. */
-  private readonly waiting = new Map<AbortController, string>()
+  /** The open approval cards: what closes each card, and the folder that it is about. */
+  private readonly openCards = new Map<AbortController, string>()
 
   constructor(
     private readonly settings: Pick<Settings, 'get' | 'set'>,
@@ -31,8 +34,7 @@ export class FolderTrust {
     readonly emptyFolder: string,
   ) {}
 
-  /** The consent for an agent of the conversation. */
-  consentFor(conversation: Starting): FolderConsent {
+  consentFor(conversation: StartingConversation): FolderConsent {
     return {
       mayAct: (signal) => this.mayAct(conversation, signal),
       isGiven: (at) => this.isAgreedAt(conversation.cwd, at),
@@ -48,8 +50,8 @@ export class FolderTrust {
   }
 
   /**
-   * Like `isAgreed`, for an agent of `folder` that now works in the checkout of `at`. Settings there with the same
-   * content are allowed too.
+   * Like `isAgreed`, for an agent that was started in `folder` and now works in the checkout of `at`. That checkout's
+   * settings are also allowed if they equal the ones that the person allowed for `folder`.
    */
   private async isAgreedAt(folder: string, at = folder): Promise<boolean> {
     if (!(await this.isAgreed(folder))) return false
@@ -61,15 +63,15 @@ export class FolderTrust {
   }
 
   /** Like `isAgreed`, for an agent that is about to start. Asks the person if they are watching. */
-  private async mayAct(conversation: Starting, signal: AbortSignal): Promise<boolean> {
+  private async mayAct(conversation: StartingConversation, signal: AbortSignal): Promise<boolean> {
     const { key, cwd } = conversation
-    const asks = isWatchedStart(conversation) // read now, since the turn may end during the wait
+    const canAsk = isWatchedStart(conversation) // read now, since the turn may end during the wait
     const place = realPath(cwd)
     for (;;) {
       // Read again after each answer, since the files may have changed while the card was open.
       const found = await actingSettings(place)
       if (found === null || this.isCovered(place, found)) return true
-      if (!asks || signal.aborted || this.declined.get(key) === found.digest) return false
+      if (!canAsk || signal.aborted || this.declined.get(key) === found.digest) return false
       const answer = await this.ask(conversation, place, found, signal)
       if (answer === 'approved') this.storeConsent(place, found)
       else if (answer === 'declined') this.declined.set(key, found.digest)
@@ -88,24 +90,24 @@ export class FolderTrust {
   /** Stores the consent, and ends the same question in other conversations. */
   private storeConsent(place: string, { digest }: ActingSettings): void {
     this.settings.set(`claude.trust:${place}`, digest)
-    for (const [question, about] of this.waiting) if (about === place) question.abort()
+    for (const [question, about] of this.openCards) if (about === place) question.abort()
   }
 
   private async ask(
-    conversation: Starting,
+    conversation: StartingConversation,
     place: string,
     { lines }: ActingSettings,
     signal: AbortSignal,
   ): Promise<ApprovalStatus | 'answered elsewhere'> {
     const question = new AbortController()
-    this.waiting.set(question, place)
+    this.openCards.set(question, place)
     try {
       const summary = [TRUST_COPY.ask, ...lines].join('\n')
-      const ends = AbortSignal.any([signal, question.signal])
-      const status = await conversation.confirm(CARD, summary, { folder: place }, ends)
+      const closeSignal = AbortSignal.any([signal, question.signal])
+      const status = await conversation.confirm(CARD_TOOL_NAME, summary, { folder: place }, closeSignal)
       return question.signal.aborted ? 'answered elsewhere' : status
     } finally {
-      this.waiting.delete(question)
+      this.openCards.delete(question)
     }
   }
 }

@@ -5,15 +5,15 @@ import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
 /**
- * A value other than yes and no is a command, which runs whenever git looks for changes. Yes means git's own file
- * monitor.
+ * Finds git's "core.fsmonitor" setting if it is a command. Git runs this command whenever it looks for changes. Yes and
+ * no are not commands: they turn git's own file monitor on and off.
  */
 const MONITOR =
   /\bfsmonitor[ \t]*=(?![ \t]*"?(?:true|yes|on|false|no|off|\d+)?"?[ \t]*(?:[#;].*)?\r?$)(.+)/gim
-/** An included file may also set a monitor. */
+/** Includes of other configuration files, which may also set a file monitor. */
 const INCLUDED = /\[[ \t]*include(?:if)?\b[^[]*/gi
 
-/** The file monitor in a repository's own configuration. */
+/** Commands that the repository's own git configuration may run. */
 export const gitActs = async (checkout: string): Promise<Act[]> => {
   try {
     const { own, shared } = gitFolders(checkout)

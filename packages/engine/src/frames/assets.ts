@@ -87,11 +87,11 @@ export const addAsset = (
   const dir = path.join(root, ASSETS_DIR)
   if (!makeFolder(cwd, dir, makeRoot)) throw new Error(ASSET_COPY.assetNoFolder)
 
-  const fresh = path.join(dir, `.${randomBytes(8).toString('hex')}.tmp`)
+  const tempFile = path.join(dir, `.${randomBytes(8).toString('hex')}.tmp`)
   try {
-    writeFileSync(fresh, bytes, { flag: 'wx', flush: true })
-    return { src: srcFor(placeUnderFreeName(fresh, dir, cleanAssetName(name, kind))) }
+    writeFileSync(tempFile, bytes, { flag: 'wx', flush: true })
+    return { src: srcFor(placeUnderFreeName(tempFile, dir, cleanAssetName(name, kind))) }
   } finally {
-    rmSync(fresh, { force: true })
+    rmSync(tempFile, { force: true })
   }
 }

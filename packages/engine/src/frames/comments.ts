@@ -41,11 +41,11 @@ export const commentsOf = (raw: string, tree = sourceTreeOrEmpty(raw)): FrameCom
     region ? { id, text, ts, region } : { id, text, ts, at },
   )
 
-/** Parses the page only if it contains the marker of a comment. */
+/** The number of comments. Parses the page only if it contains the marker of a comment. */
 export const commentCount = (raw: string): number =>
   raw.includes(COMMENT_MARKER) ? commentsOf(raw).length : 0
 
-/** Also removes damaged and duplicate comments, which `storedComment` does not accept. */
+/** The splices that remove all comments, also damaged and duplicate ones that `commentsOf` leaves out. */
 export const commentRemovals = ({ comments }: SourceTree): Splice[] =>
   comments
     .filter(({ data }) => data.trimStart().startsWith(COMMENT_MARKER))

@@ -21,12 +21,12 @@ export class EditHistory {
 
   /** The text to write for an undo. Null when there is no step, or when someone else has changed the file. */
   take(path: string, current: string): string | null {
-    return this.shift(path, 'undo', (step) => step.after === current)?.before ?? null
+    return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** As `take`, for a redo. */
+  /** The text to write for a redo, or null as in `take`. */
   retake(path: string, current: string): string | null {
-    return this.shift(path, 'redo', (step) => step.before === current)?.after ?? null
+    return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 
   /** Assigns the histories to the new names of renamed files. Two files may swap their names. */
@@ -36,7 +36,7 @@ export class EditHistory {
     for (const { to, steps } of moving) if (steps) this.files.set(to, steps)
   }
 
-  private shift(path: string, from: 'undo' | 'redo', fits: (step: Step) => boolean): Step | undefined {
+  private moveStep(path: string, from: 'undo' | 'redo', fits: (step: Step) => boolean): Step | undefined {
     const steps = this.files.get(path)
     const step = steps?.[from].pop()
     if (!steps || !step) return undefined

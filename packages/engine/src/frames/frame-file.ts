@@ -8,7 +8,10 @@ export const MAX_FRAME_BYTES = 2 * 1024 * 1024
 
 export interface FrameFile {
   raw: string
-  /** The file's time in whole milliseconds. An edit names it, so that a conflict is noticed. */
+  /**
+   * Modification time in whole milliseconds. Each edit sends the time of the version that it is based on, so that a
+   * conflict is noticed.
+   */
   mtime: number
   /** Whether the file is not UTF-8. `raw` can be shown then, but writing it back would destroy letters. */
   lossy: boolean
@@ -31,7 +34,7 @@ export const sortedNames = (dir: string): string[] => {
 /** The entries that are named like frames, in frame order. */
 export const frameNames = (dir: string): string[] => sortedNames(dir).filter(isFrameName)
 
-/** As `frameNames`, without links and folders. */
+/** Like `frameNames`, but without symbolic links and folders. */
 export const frameFiles = (dir: string): string[] => {
   try {
     return readdirSync(dir, { withFileTypes: true })
@@ -42,7 +45,10 @@ export const frameFiles = (dir: string): string[] => {
   }
 }
 
-/** A regular file directly in `dir`, or null. The caller has checked that no link leads to `dir`. */
+/**
+ * Reads a regular file directly in `dir`; null if there is none. The caller must have checked that `dir` has no
+ * symbolic link in its path.
+ */
 export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BYTES): FrameFile | null => {
   if (!isPlainFrameName(name)) return null
   const found = readBytes(path.join(dir, name), maxBytes)
@@ -50,7 +56,8 @@ export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BY
 }
 
 /**
- * Replaces the file atomically. Returns null, without writing, when its time is no longer `base` (undefined: no file).
+ * Replaces the file atomically. If its modification time is no longer `base`, writes nothing and returns null. An
+ * undefined `base` means that the file must not exist yet.
  */
 export const writeFrameFile = (
   dir: string,

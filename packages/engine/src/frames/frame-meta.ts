@@ -17,7 +17,7 @@ const cardGroup = (html: string): string | null => {
   return GROUP.test(group) ? group : null
 }
 
-/** Reads a page's frame meta tag. With `asSlide` the page counts as a slide, whatever its tag says. */
+/** Reads all entries of a page's frame meta tag. With `asSlide` the page counts as a slide, whatever its tag says. */
 export const frameSize = (html: string, asSlide = false): FrameMeta => {
   const entries = (FRAME_META.exec(html.slice(0, META_SEARCH_LENGTH))?.[1] ?? '').split(',').map((entry) => {
     const [key = '', ...value] = entry.split('=')

@@ -14,7 +14,10 @@ export interface FramePlace {
   frame(name: string, file: FrameFile): DesignFrame
 }
 
-/** The record of a file. `inline` replaces links to the folder's themes, before the tokens are inserted. */
+/**
+ * Builds a frame from its file. `inline` replaces links to themes by their text; it runs before the design tokens are
+ * inserted.
+ */
 export const frameOf = (
   name: string,
   { raw, mtime }: FrameFile,
@@ -28,7 +31,7 @@ export const frameOf = (
   return { name, html, ...meta, updatedAt: mtime, comments: commentsOf(raw, tree) }
 }
 
-/** The caller has checked that no link leads to the place. */
+/** The caller must have checked that the folder has no symbolic link in its path. */
 export const frameNamed = (place: FramePlace, name: string): DesignFrame | null => {
   const file = readFrameFile(place.dir, name)
   return file && place.frame(name, file)

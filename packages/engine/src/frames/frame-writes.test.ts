@@ -79,7 +79,7 @@ test('a page that is not UTF-8 is shown, but never written', () => {
 
 test('an agent that writes between read and save is never overwritten, in 1,000 rounds', () => {
   const { dir, file, base, retype, text } = open('<p>0</p>')
-  /** Dated back, which spares each read the wait for the file clock's next tick. */
+  /** Sets an old modification time. Otherwise each read would wait for the next tick of the file clock. */
   const agentWrites = (round: number) => {
     writeFileSync(file, `<p>0</p><i>${round}</i>`)
     utimesSync(file, round, round)

@@ -62,7 +62,7 @@ const writeEdits = (
 /** Returns the text that replaces the file's current one, or null. */
 type HistoryStep = (path: string, current: string) => string | null
 
-/** Writes one step of a history. `revert` restores the history when the text could not be written. */
+/** Writes the text of one undo or redo step. `revert` restores the history if the file could not be written. */
 export const stepFrame = (
   place: FramePlace,
   name: string,

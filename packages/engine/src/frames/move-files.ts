@@ -54,11 +54,11 @@ interface Rename extends FileMove {
   now: 'from' | 'hidden' | 'to'
 }
 
-/** Gives every file its old name back. Returns the names for which this failed. */
+/** Gives every file its old name back. Returns messages that name the files for which this failed. */
 const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
   const at = (name: string) => path.join(dir, name)
   const stuck: string[] = []
-  const left: string[] = []
+  const copiesLeft: string[] = []
   const latestFirst = [...renames].reverse()
   for (const rename of latestFirst.filter(({ now }) => now === 'to')) {
     if (succeeds(() => renameSync(at(rename.to), at(rename.hidden)))) rename.now = 'hidden'
@@ -67,14 +67,14 @@ const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
   succeeds(() => unlinkSync(plan))
   for (const { hidden, from } of latestFirst.filter(({ now }) => now === 'hidden')) {
     try {
-      if (placeFile(at(hidden), at(from), true)) left.push(hidden)
+      if (placeFile(at(hidden), at(from), true)) copiesLeft.push(hidden)
     } catch {
       stuck.push(hidden)
     }
   }
   return [
     ...(stuck.length > 0 ? [ROLLBACK_COPY.stuck(stuck)] : []),
-    ...(left.length > 0 ? [ROLLBACK_COPY.left(left)] : []),
+    ...(copiesLeft.length > 0 ? [ROLLBACK_COPY.left(copiesLeft)] : []),
   ]
 }
 

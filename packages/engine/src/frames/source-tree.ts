@@ -30,7 +30,7 @@ interface SourceComment extends Range {
 export interface SourceTree {
   /** `end` is where the body ends: at its end tag, else at that of `html`, else at the end of the text. */
   body: { end: number }
-  /** The marked elements by offset, in document order. */
+  /** The editable elements in document order, by the offset of their start tag. */
   elements: Map<number, SourceElement>
   comments: SourceComment[]
 }

@@ -9,11 +9,11 @@ import { glanceMethods } from './methods'
 interface GlanceNeeds {
   approvals: Pick<ApprovalStore, 'pendingAsked'>
   sessions: Pick<SessionManager, 'placeOf' | 'working'>
-  /** The desktop shell's notice of a waiting approval. */
+  /** Lets the desktop shell notify the person of a waiting approval. */
   waiting?(notice: WaitNotice): void
 }
 
-/** Shows the person what waits for them, wherever they are. */
+/** Summarises for small displays what waits for the person, and notifies them of new approvals. */
 export const glanceArea = ({ emit }: Core, { approvals, sessions, waiting }: GlanceNeeds) => {
   const glance = new Glance({
     pending: () => approvals.pendingAsked(),

@@ -29,7 +29,7 @@ interface GlanceDeps {
 /** A short summary of what waits for the person and what works for them. */
 export class Glance {
   private lastKey: string | null = null
-  private checking = false
+  private checkScheduled = false
 
   constructor(private readonly deps: GlanceDeps) {}
 
@@ -38,21 +38,21 @@ export class Glance {
     return glassState(pending(), this.noticeOf, working())
   }
 
-  /** Runs before other listeners, so that the person's notice exists when pages get the event. */
+  /** Must be called before other listeners, so that the person's notice exists when pages get the event. */
   readonly onEvent = (event: EngineEvent): void => {
-    if (GLASS_TRIGGERS.includes(event.type)) this.check()
+    if (GLASS_TRIGGERS.includes(event.type)) this.scheduleCheck()
     if (event.type === 'approval.requested') this.deps.waiting?.(this.noticeOf(event.approval))
   }
 
   private readonly noticeOf = (approval: Approval): WaitNotice =>
     waitNotice(approval, this.deps.placeOf(approval.sessionKey))
 
-  /** Updates once after all changes of the current task. */
-  private check(): void {
-    if (this.checking) return
-    this.checking = true
+  /** Reports a visible change of the summary, once for all events of the current task. */
+  private scheduleCheck(): void {
+    if (this.checkScheduled) return
+    this.checkScheduled = true
     queueMicrotask(() => {
-      this.checking = false
+      this.checkScheduled = false
       const key = this.keyNow()
       if (key === null || key === this.lastKey) return
       this.lastKey = key

@@ -4,7 +4,7 @@ import { glassLine } from './glass-line'
 import { GLASS_COPY } from './texts'
 
 const CARDS_MAX = 5
-/** A sentence that is spoken may be longer than a line that is read. */
+/** Limit for the sentence that is read aloud. It may be longer than a displayed line. */
 const SAY_MAX = 120
 
 const glassCard = ({ approvalId, sessionKey, title, body }: WaitNotice, askedAt: number): GlassCard => {

@@ -6,7 +6,7 @@ import { WAIT_PLACES, WAIT_TEXTS } from './texts'
 export interface WaitContext {
   title: string | null
   projectId: string | null
-  /** The title of the coordinator's thread that the conversation is, or null. */
+  /** The thread's title if the conversation is a thread of the coordinator, otherwise null. */
   thread: string | null
 }
 
@@ -26,16 +26,16 @@ const waitWhat = ({ tool, sessionKey }: Approval): string => {
   return isKeyOf('room', sessionKey) ? WAIT_TEXTS.room : WAIT_TEXTS.approval
 }
 
-const waitWhere = ({ sessionKey }: Approval, title: string | null): string => {
+const noticeTitle = ({ sessionKey }: Approval, title: string | null): string => {
   if (isKeyOf('zun', sessionKey)) return WAIT_PLACES.assistant
   return title?.trim() || (isKeyOf('room', sessionKey) ? WAIT_PLACES.room : WAIT_PLACES.other)
 }
 
 export const waitNotice = (approval: Approval, { title, projectId, thread }: WaitContext): WaitNotice => {
   const { id: approvalId, tool, sessionKey } = approval
-  const told =
+  const texts =
     thread === null
-      ? { title: waitWhere(approval, title), body: waitWhat(approval) }
+      ? { title: noticeTitle(approval, title), body: waitWhat(approval) }
       : { title: WAIT_PLACES.thread, body: WAIT_TEXTS.thread(thread) }
-  return { approvalId, tool, sessionKey, projectId, ...told }
+  return { approvalId, tool, sessionKey, projectId, ...texts }
 }

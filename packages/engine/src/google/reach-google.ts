@@ -13,8 +13,8 @@ export const reachGoogle =
   (send: typeof fetch): typeof fetch =>
   async (url, init) => {
     const late = new AbortController()
-    const long = init?.body && !(init.body instanceof URLSearchParams)
-    const timer = long ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
+    const isUpload = init?.body && !(init.body instanceof URLSearchParams)
+    const timer = isUpload ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
     const answer = await send(url, { ...init, signal: late.signal })
       .catch((cause) => {
         const why = companyTrouble(cause) ?? GOOGLE_COPY.unreachable

@@ -14,7 +14,7 @@ interface AutoUpkeepDeps {
   programs: Programs
   clock: Clock
   claude: FindClaude
-  /** How Codex is started, or null when it cannot be. */
+  /** The command that starts Codex, or null if it is not installed. */
   codexLaunch(): Launch | null
   projects(): ProjectFolder[]
   log(kind: string, detail: object): void

@@ -38,11 +38,11 @@ export class GeminiApi {
   private outcomeOf(
     { code, stdout, stderr }: RunResult,
     set: boolean,
-    shown = (why: string) => why,
+    redact = (why: string) => why,
   ): Outcome {
     this.deps.log('harness.geminiKey', { set, code })
     this.deps.changed()
     if (code === 0) return { ok: true, message: set ? HARNESS_COPY.geminiSaved : HARNESS_COPY.geminiCleared }
-    return { ok: false, message: HARNESS_COPY.geminiFailed(shown(lastLine(stderr) || lastLine(stdout))) }
+    return { ok: false, message: HARNESS_COPY.geminiFailed(redact(lastLine(stderr) || lastLine(stdout))) }
   }
 }

@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { OutsideTools, testWithTools } from '../../testing/outside-tools'
 import { testHarness } from '../../testing/test-harness'
 
-/** Its version stands in a file that installs change; from 2.0.0 on it cannot read graphs. */
+/** A fake program. Its version is in a file that installs change. From version 2.0.0 on it cannot read graphs. */
 const GRAPHIFY = `
 case "$1" in
   --version) echo "graphify $(cat "$TOOLS/version")";;

@@ -21,7 +21,7 @@ interface GraphifyDeps extends UpkeepDeps {
 export class Graphify {
   /** True during an update. No graph may be built meanwhile. */
   upgrading = false
-  /** The version that the latest install or update left. */
+  /** The version after the latest successful install or update. */
   latest: string | null = null
 
   constructor(private readonly deps: GraphifyDeps) {}
@@ -34,7 +34,7 @@ export class Graphify {
     changed()
   }
 
-  /** The install that the person asks for. */
+  /** Installs the program because the person asked for it. Also installs uv if that is missing. */
   async installGraphify(): Promise<Outcome> {
     const { programs, log, changed, ensureUv } = this.deps
     if (!(await ensureUv(true))) return { ok: false, message: HARNESS_COPY.noUv }

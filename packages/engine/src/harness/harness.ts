@@ -101,7 +101,9 @@ export class Harness {
     return this.dir && folderWith(path.resolve(this.dir, '../..'), '.claude-plugin/marketplace.json')
   }
 
-  /** What each Claude agent gets. The runners are the package managers whose checks it may run unasked. */
+  /**
+   * The plug-in and environment of a Claude agent. `runners` are the package managers whose checks it may run unasked.
+   */
   childOptions(runners: readonly string[]): Pick<AgentChildOptions, 'plugins' | 'extraPath' | 'env'> {
     const { dir } = this
     if (!this.enabled || dir === null) return {}
@@ -132,7 +134,7 @@ export class Harness {
       await ensureUv(this.upkeep, false)
       if ((await this.graphify.updateGraphify()) === 'absent') await this.graphify.autoInstallGraphify()
     }
-    const absent = found(claude) && (await this.terminal.refreshTerminal(claude)) === 'absent'
+    const absent = claudePathOrNull(claude) && (await this.terminal.refreshTerminal(claude)) === 'absent'
     if (absent && this.enabled && this.market !== null) {
       const { ok } = await this.terminal.installTerminal(claude)
       log('harness.autoInstall', { tool: 'terminal-plugin', ok })
@@ -142,7 +144,7 @@ export class Harness {
   }
 
   async updateClaude(claude: FindClaude) {
-    const { result, version } = await updateClaude(this.upkeep, found(claude))
+    const { result, version } = await updateClaude(this.upkeep, claudePathOrNull(claude))
     if (version) this.claudeVersion = version
     return result
   }
@@ -193,7 +195,7 @@ const lessonsOf = async ({ id, dir }: ProjectFolder): Promise<ProjectLessons> =>
 const folderWith = (folder: string | undefined, file: string): string | null =>
   folder && existsSync(path.join(folder, file)) ? folder : null
 
-const found = (claude: FindClaude): string | null => {
+const claudePathOrNull = (claude: FindClaude): string | null => {
   try {
     return claude()
   } catch {

@@ -11,7 +11,7 @@ testWith('/bin/sh')(
       const { program, args } = scriptCommand('sh', download, 'LOUD=1 sh')
       return runProcess(program, args)
     }
-    // What stands behind the download is its time limit, which these ignore.
+    // `scriptCommand` adds curl's time limits after the download command. The final ":" takes and ignores them.
     expect(await install(`printf 'echo "installed $LOUD"'; :`)).toMatchObject({
       code: 0,
       stdout: 'installed 1\n',

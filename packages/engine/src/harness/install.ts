@@ -102,7 +102,7 @@ export const installError = (output: string): string => {
   )
 }
 
-/** The same for a finished run; its error output is searched first. Known network problems are explained as well. */
+/** Why an installer failed: the best line of its output, after an explanation if it is a known network problem. */
 export const whyFailed = ({ stdout, stderr }: RunResult): string => {
   const said = installError(stderr) || installError(stdout)
   const trouble = lineTroubleIn(stderr)

@@ -1,7 +1,7 @@
 import { findInPath, isFile, launchOf } from '../agents'
 import type { Programs } from './programs'
 
-/** Below "node_modules"; on Windows npm itself is only a shim. */
+/** npm's script below "node_modules". On Windows, the command "npm" is only a shim that starts this script. */
 const NPM_SCRIPT = ['npm', 'bin', 'npm-cli.js']
 
 /** Address of the registry that the person's npm uses; empty without npm. */

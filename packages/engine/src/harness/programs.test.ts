@@ -26,7 +26,7 @@ testWithTools(
 
 testWithTools('a program is never taken from the folder in which it runs', async () => {
   const project = new OutsideTools({ graphify: 'echo mine now' })
-  vi.stubEnv('PATH', ':') // An empty entry stands for that folder, which Windows searches in any case.
+  vi.stubEnv('PATH', ':') // An empty entry means the folder in which the program runs. Windows searches it in any case.
   const { code } = await new Programs().run('graphify', ['update'], { cwd: project.folder })
   expect([code, project.calls]).toEqual([null, []])
 })

@@ -49,7 +49,7 @@ export type Runner = (program: string, args: readonly string[], options: RunOpti
  * nothing afterwards.
  */
 export class Programs {
-  private starts: Promise<void> = Promise.resolve()
+  private startQueue: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly runner: Runner = runStoppable,
@@ -76,8 +76,8 @@ export class Programs {
   ): Promise<RunResult> {
     // Each start blocks the engine for some milliseconds, and a list of the projects starts git for all of them at
     // once.
-    this.starts = this.starts.then(() => nextTurn())
-    await this.starts
+    this.startQueue = this.startQueue.then(() => nextTurn())
+    await this.startQueue
     this.stopped.throwIfAborted()
     const launch = behindCommandScript(program)
     const file = launch?.command ?? fileOf(program, options.cwd)

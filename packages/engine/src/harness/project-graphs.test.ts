@@ -5,7 +5,7 @@ import { OutsideTools, testWithTools } from '../../testing/outside-tools'
 import { tempFolder } from '../../testing/temp-db'
 import { testHarness } from '../../testing/test-harness'
 
-/** Builds the graph once the test lets it, as well as it says. */
+/** A fake program that waits for the file "go" and ends with the exit code in it. If that is 0, it writes a graph. */
 const GRAPHIFY = `
 while [ ! -f "$TOOLS/go" ]; do sleep 0.02; done
 code=$(cat "$TOOLS/go")
@@ -78,7 +78,7 @@ testWithTools(
     await clock.advance(6 * 3600_000)
     refresh()
     expect(state()).toBe('building')
-    expect(outdated()).toBe(true) // a kill would leave it so
+    expect(outdated()).toBe(true) // the mark would survive a kill
     const rows = logged.length
     programs.stop()
     await vi.waitFor(() => expect(graphs.building.size).toBe(0))

@@ -30,8 +30,8 @@ interface GraphDeps extends UpkeepDeps {
 export class ProjectGraphs {
   /** Ids of the projects whose graph is being built. */
   readonly building = new Set<string>()
-  /** Builds without a result, by folder: their time, and the time of the "outdated" mark then. */
-  private readonly inVain = new Map<string, { at: number; marked: number | undefined }>()
+  /** The last failed build of each folder: its time, and the time of the "outdated" mark at its start. */
+  private readonly failedBuilds = new Map<string, { at: number; marked: number | undefined }>()
 
   constructor(private readonly deps: GraphDeps) {}
 
@@ -39,7 +39,7 @@ export class ProjectGraphs {
     for (const { id, dir } of projects) {
       whenReachable(dir, () => {
         const outdated = !existsSync(graphOf(dir)) || existsSync(markOf(dir))
-        if (outdated && !this.wasInVain(dir)) this.buildGraph(id, dir)
+        if (outdated && !this.failedRecently(dir)) this.buildGraph(id, dir)
       })
     }
   }
@@ -47,7 +47,7 @@ export class ProjectGraphs {
   /** Builds in the background. Progress and result show in `graphState`. */
   buildGraph(projectId: string, folder: string): void {
     if (!this.deps.mayBuild() || this.building.has(projectId) || !existsSync(folder)) return
-    const child = builtChild(folder)
+    const child = childWithGraph(folder)
     if (child) {
       this.deps.log('graphify.build.skip', { projectId, dir: folder, reason: 'umbrella', child })
       return
@@ -65,8 +65,8 @@ export class ProjectGraphs {
     return { projectId, state: existsSync(markOf(folder)) ? 'stale' : 'fresh', updatedAt: graph.mtimeMs }
   }
 
-  private wasInVain(folder: string): boolean {
-    const last = this.inVain.get(folder)
+  private failedRecently(folder: string): boolean {
+    const last = this.failedBuilds.get(folder)
     if (!last || last.marked !== markedAt(folder)) return false
     return this.deps.clock.now() - last.at < RETRY_MS
   }
@@ -80,8 +80,8 @@ export class ProjectGraphs {
       const { code, stderr } = await programs.run('graphify', ['update', folder], { cwd: folder })
       const built = code === 0
       // If the program is missing, do not count this as a failure: it may be installed at any time.
-      if (code === null || (built && existsSync(graphOf(folder)))) this.inVain.delete(folder)
-      else this.inVain.set(folder, { at: this.deps.clock.now(), marked })
+      if (code === null || (built && existsSync(graphOf(folder)))) this.failedBuilds.delete(folder)
+      else this.failedBuilds.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
       // Removed only after the build, which may be interrupted. A newer mark stays.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
@@ -94,7 +94,7 @@ export class ProjectGraphs {
 }
 
 /** A sub-folder with a graph of its own. If there is one, the folder is only a collection of projects. */
-const builtChild = (folder: string): string | undefined => {
+const childWithGraph = (folder: string): string | undefined => {
   try {
     return readdirSync(folder).find((name) => name !== OUT && existsSync(graphOf(path.join(folder, name))))
   } catch {

@@ -7,7 +7,7 @@ import type { FindClaude, UpkeepDeps } from './upkeep-deps'
 const TERMINAL_PLUGIN = 'pelmoria@pelmoria'
 
 interface TerminalDeps extends UpkeepDeps {
-  /** The system's own plug-in and the marketplace that offers it; null where they are not there. */
+  /** The system's own plug-in and the marketplace that offers it. Null if the folder is missing. */
   folders(): { dir: string | null; market: string | null }
 }
 

@@ -2,7 +2,7 @@ import { withParticle } from '@pelmoria/contract'
 
 const UV_GUIDE = 'https://docs.astral.sh/uv/getting-started/installation/'
 
-/** What the person reads about the tools that the agents lean on. */
+/** Texts about the tools that the agents use. */
 export const HARNESS_COPY = {
   noUv: `uv가 없어요 — 먼저 uv를 설치해 주세요 (${UV_GUIDE})`,
   installTimedOut: '10분이 지나 설치를 멈췄어요.',

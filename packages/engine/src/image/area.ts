@@ -36,7 +36,10 @@ interface ImageNeeds extends Omit<ImageServiceNeeds, 'jobs'> {
   timelines(): Promise<TimelineService>
 }
 
-/** Generation graphs. The service is loaded at its first use, or at the start while a model is still making a clip. */
+/**
+ * Generation graphs. Their service is loaded at its first use, or at the start if the last quit interrupted a video
+ * job.
+ */
 export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds) => {
   const { approvals } = needs
   const jobs = fileIndex(path.join(core.dataDir, 'video-jobs.json'))
@@ -89,8 +92,8 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
     },
     workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
     /**
-     * Closes the cards of the last start, whose answers nobody waits for any more. Call it before any new card is
-     * created.
+     * Closes the approval cards of the engine's previous run, since nothing waits for their answers any more. Call it
+     * before any new card is created.
      */
     closeCards() {
       for (const approval of approvals.closeByToolPrefix(IMAGE_CARD_PREFIX, 'interrupted')) {

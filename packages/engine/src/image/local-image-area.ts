@@ -7,7 +7,7 @@ import type { LocalImageWorld } from './local-image-world'
 
 const sourceScript = () => fileURLToPath(new URL('./local/worker/worker.py', import.meta.url))
 
-/** Models that draw on this PC. */
+/** Manages and runs the picture models of this PC. */
 export const localImageArea = ({ dataDir, clock, emit, log }: Core, world: LocalImageWorld) => {
   const images = new LocalImage({
     dataDir,

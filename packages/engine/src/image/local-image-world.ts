@@ -1,7 +1,7 @@
 import type { ImageKeys } from '../vault'
 import type { LocalImageDeps } from './local/local-image'
 
-/** What the outside gives picture generation on this PC, or may replace. */
+/** What the shell provides for picture models on this PC, and what tests replace. */
 export interface LocalImageWorld {
   imageKeys?: ImageKeys
   /** Where the build has put the worker script. */

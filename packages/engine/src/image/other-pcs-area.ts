@@ -17,7 +17,7 @@ interface OtherPcsNeeds {
   localDownload(model: string): number
 }
 
-/** Generation on the person's other PCs: nodes that go there, and nodes that come from there. */
+/** Sends nodes to the person's other PCs, and runs the nodes that those PCs send here. */
 export const otherPcsArea = (
   { clock, log, dataDir }: Core,
   { server, images, localDownload, ...needs }: OtherPcsNeeds,
@@ -26,7 +26,7 @@ export const otherPcsArea = (
   const pcName = () => needs.pcName() ?? machineName()
   const worker = server && new ImageJobWorker({ server, clock, log, dir, pcName, images, localDownload })
   return {
-    /** For the image service. */
+    /** Sends nodes to other PCs, for the image service. */
     sender: server && {
       remote: async (call) => {
         const { remoteExecutor } = await import('./other-pcs/remote-executor')

@@ -2,7 +2,7 @@ import type { BlenderToolDeps } from './blender/blender-tool'
 import type { FfmpegToolDeps } from './ffmpeg/ffmpeg-tool'
 import type { ModelFetch } from './flow/model-adapter'
 
-/** What the outside may replace. */
+/** What the shell provides for ffmpeg and Blender, and what tests replace. */
 export interface VideoToolsWorld {
   /** Sends the requests of the image service: to the providers of models, and for downloads. */
   imageFetch?: ModelFetch

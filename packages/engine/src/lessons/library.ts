@@ -74,7 +74,7 @@ export const listLessons = async (dir: string): Promise<LessonEntry[]> =>
   (await openLessons(dir)).reverse().map(entryOf)
 
 /** Appends the status to each lesson that is still open, and removes these lessons from the index. */
-export const settle = (dir: string, names: readonly string[], status: string): void => {
+export const closeLessons = (dir: string, names: readonly string[], status: string): void => {
   for (const name of names) {
     const text = /[/\\]/.test(name) ? null : ifOpen(readIn(dir, LESSONS + name))
     if (text !== null) writeIn(dir, LESSONS + name, `${text.replace(/[\r\n]+$/, '')}\n- 상태: ${status}\n`)
@@ -84,10 +84,10 @@ export const settle = (dir: string, names: readonly string[], status: string): v
   if (index !== null) writeIn(dir, INDEX, index.split('\n').filter(isKept).join('\n'))
 }
 
-/** Whether the lesson was open. */
+/** Closes a lesson. Returns false if it was not open. */
 export const dropLesson = (dir: string, name: unknown, status: string): boolean => {
   if (typeof name !== 'string' || openLesson(dir, name) === null) return false
-  settle(dir, [name], status)
+  closeLessons(dir, [name], status)
   return true
 }
 

@@ -7,7 +7,7 @@ import { linkOnTheWay, replaceFile, writeFileDurableSync } from '../core'
 /** Whether no existing component of the path is a symbolic link. */
 export const noLink = (dir: string, file: string): boolean => !linkOnTheWay(dir, path.join(dir, file))
 
-/** Null for a link, for anything but a regular file, and for every failure. */
+/** Reads a file. Null for a link, for anything but a regular file, and for every failure. */
 export const readIn = (dir: string, file: string, maxBytes = Number.POSITIVE_INFINITY): string | null => {
   if (!noLink(dir, file)) return null
   try {
@@ -18,7 +18,7 @@ export const readIn = (dir: string, file: string, maxBytes = Number.POSITIVE_INF
   }
 }
 
-/** A folder's entries, sorted; none for a link and for every failure. */
+/** Lists a folder's entries, sorted. Empty for a link and for every failure. */
 export const namesIn = (dir: string, folder: string): string[] => {
   try {
     return noLink(dir, folder) ? readdirSync(path.join(dir, folder)).sort() : []

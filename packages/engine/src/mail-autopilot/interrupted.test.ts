@@ -3,7 +3,7 @@ import { DRAFT, mailFixture } from '../../testing/mail-fixture'
 
 const EDITED = '네, 금요일까지 됩니다.'
 
-/** A mail is drafted, edited and approved, with a fault at one step. False when the way has fewer steps. */
+/** Drafts, edits and approves a reply, with a fault at one step. Returns false if there are fewer steps. */
 const withFaultAt = async (fault: 'kill' | 'cut', at: number, outcomes: Set<string>): Promise<boolean> => {
   const mail = await mailFixture()
   const { box, hooks, cards } = mail

@@ -12,7 +12,7 @@ export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 
   approvals: Pick<ApprovalStore, 'create' | 'decide' | 'pending' | 'waitFor'>
   /** The conversation in which the cards open. */
   cardSession: string
-  /** Posts a note there. */
+  /** Posts a note in that conversation. */
   notify(text: string): void
   pollMs?: number
 }
@@ -70,7 +70,7 @@ export class MailContext {
     return this.queue.run(itemKey(item), () => work(this.current(item)))
   }
 
-  /** Rows are never deleted. */
+  /** The item as it is stored now. */
   current(item: MailItem): MailItem {
     return this.store.get(item.accountId, item.messageId) ?? item
   }

@@ -31,7 +31,7 @@ export class MailService {
   private timer: Timer | undefined
   private running: Promise<void> | undefined
   private digestAt = 0
-  private restUntil = 0
+  private pauseUntil = 0
   /** Accounts for which the person was already told that the sign-in is lost. */
   private readonly signedOut = new Set<string>()
   /** The same for Claude, which reads the mails. */
@@ -63,7 +63,7 @@ export class MailService {
 
   /** Runs a round, or returns the one that is running. */
   tick(): Promise<void> {
-    this.running ??= this.round()
+    this.running ??= this.runRound()
       .catch((error) => this.context.log('mail.round.failed', { error: errText(error) }))
       .finally(() => {
         this.running = undefined
@@ -120,10 +120,10 @@ export class MailService {
     this.tick()
   }
 
-  private async round(): Promise<void> {
+  private async runRound(): Promise<void> {
     const { context, replies } = this
-    let reached = true
-    for (const item of context.store.waiting('sending')) await replies.recoverSending(item)
+    let isReachable = true
+    for (const item of context.store.inState('sending')) await replies.recoverSending(item)
     for (const { accountId } of context.store.enabledAccounts()) {
       if (!context.connected(accountId)) continue
       try {
@@ -131,33 +131,33 @@ export class MailService {
         this.signedOut.delete(accountId)
       } catch (error) {
         context.log('mail.poll.failed', { accountId, error: errText(error) })
-        if (error instanceof GoogleUnreachable) reached = false
+        if (error instanceof GoogleUnreachable) isReachable = false
         if (error instanceof SignedOut && !this.signedOut.has(accountId)) {
           this.signedOut.add(accountId)
           context.notify(error.message)
         }
       }
     }
-    if (reached) await this.read() // Without a network, every mail would only use up its tries.
-    this.digest()
+    if (isReachable) await this.readMails() // Without a network, every mail would only use up its tries.
+    this.sendDigest()
   }
 
-  private async read(): Promise<void> {
+  private async readMails(): Promise<void> {
     const { context, replies } = this
     const now = this.deps.clock.now()
-    if (now < this.restUntil) return
-    for (const item of context.store.waiting('failed')) {
+    if (now < this.pauseUntil) return
+    for (const item of context.store.inState('failed')) {
       const isDue = item.tries < TRIES_MAX - 1 || now - item.updatedAt >= LAST_TRY_MS
       if (item.tries < TRIES_MAX && isDue) context.store.move(item, 'failed', 'new')
     }
     const obstacle = await readWaiting(context, replies.cards)
-    if (obstacle) this.restUntil = this.deps.clock.now() + LIMIT_REST_MS
+    if (obstacle) this.pauseUntil = this.deps.clock.now() + LIMIT_REST_MS
     const wasSignedOut = this.readerSignedOut
     this.readerSignedOut = obstacle === 'signed out'
     if (this.readerSignedOut && !wasSignedOut) context.notify(MAIL_COPY.readerSignedOut)
   }
 
-  private digest(): void {
+  private sendDigest(): void {
     const { context } = this
     const now = this.deps.clock.now()
     if (now - this.digestAt < DIGEST_MS) return

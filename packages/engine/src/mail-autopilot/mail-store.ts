@@ -70,7 +70,7 @@ export class MailStore {
     private readonly clock: Clock,
   ) {}
 
-  /** False when the mail is stored already. */
+  /** Stores a mail. Returns false if it is stored already. */
   add(item: NewMailItem, state: MailState = 'new'): boolean {
     const insert = `INSERT INTO mail_item
       (account_id, message_id, thread_id, state, from_addr, subject, received_at, created_at, updated_at)
@@ -96,8 +96,8 @@ export class MailStore {
     return state ? this.items(`WHERE state = ? ${NEWEST_FIRST}`, state) : this.items(NEWEST_FIRST)
   }
 
-  /** Oldest first. */
-  waiting(state: MailState): MailItem[] {
+  /** The items in a state, oldest first. */
+  inState(state: MailState): MailItem[] {
     return this.items(`WHERE state = ? ${OLDEST_FIRST}`, state)
   }
 

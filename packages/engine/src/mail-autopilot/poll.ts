@@ -70,14 +70,14 @@ const storeNewMail = async (
         .catch(orGone)
       const why = mail ? reasonToSkip(mail) : 'gone'
       if (!mail || why) context.log('mail.skip', { accountId, why })
-      else if (add(context, accountId, mail)) added = true
+      else if (storeMail(context, accountId, mail)) added = true
     }
   } finally {
     if (added) context.changed()
   }
 }
 
-const add = (context: MailContext, accountId: string, mail: GmailMessage): boolean => {
+const storeMail = (context: MailContext, accountId: string, mail: GmailMessage): boolean => {
   const { store } = context
   const now = context.deps.clock.now()
   const arrived = Number(mail.internalDate)

@@ -19,11 +19,13 @@ export class Replies {
   private readonly sender: ReplySender
 
   constructor(private readonly context: MailContext) {
-    this.cards = new ReplyCards(context, (approval) => this.decided(approval))
+    this.cards = new ReplyCards(context, (approval) => this.onDecision(approval))
     this.sender = new ReplySender(context, this.cards)
   }
 
-  /** Waits for a send that is still running, after which there is nothing to recover. */
+  /**
+   * Recovers an interrupted send. If the send is still running, waits for its end; then there is nothing to recover.
+   */
   recoverSending(item: MailItem): Promise<void> {
     return this.context.withItem(item, () => this.sender.recoverSending(item))
   }
@@ -42,12 +44,12 @@ export class Replies {
     return this.context.withItem(of, async (item) => {
       if (BUSY.includes(item.state)) throw new Error(MAIL_COPY.busy)
       if (!OPEN.includes(item.state)) throw new Error(MAIL_COPY.done)
-      await this.drop(item)
+      await this.ignoreItem(item)
       return this.context.current(item)
     })
   }
 
-  private async decided(approval: Approval): Promise<void> {
+  private async onDecision(approval: Approval): Promise<void> {
     const { context } = this
     const { accountId, messageId } = fields(approval.input)
     try {
@@ -55,7 +57,7 @@ export class Replies {
       const item =
         context.store.byApproval(approval.id) ??
         (approval.status === 'approved' && context.store.get(String(accountId), String(messageId)))
-      if (item) await context.withItem(item, (current) => this.actOn(current, approval))
+      if (item) await context.withItem(item, (current) => this.applyDecision(current, approval))
     } catch (error) {
       context.log('mail.decision.failed', {
         accountId,
@@ -66,11 +68,11 @@ export class Replies {
     }
   }
 
-  private async actOn(item: MailItem, approval: Approval): Promise<void> {
+  private async applyDecision(item: MailItem, approval: Approval): Promise<void> {
     if (approval.status === 'approved') return this.sender.send(item, approval)
     if (item.approvalId !== approval.id || item.state !== 'drafted') return
     if (approval.status === 'edited') return this.editFromCard(item, approval.input)
-    if (approval.status === 'declined') return this.drop(item)
+    if (approval.status === 'declined') return this.ignoreItem(item)
     this.cards.openCard(item)
     this.context.changed()
   }
@@ -99,7 +101,7 @@ export class Replies {
     context.changed()
   }
 
-  private async drop(item: MailItem): Promise<void> {
+  private async ignoreItem(item: MailItem): Promise<void> {
     const { context } = this
     if (!context.store.move(item, item.state, 'ignored')) throw new Error(MAIL_COPY.busy)
     this.cards.closeCard(item.approvalId)

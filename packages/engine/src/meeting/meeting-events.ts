@@ -9,13 +9,13 @@ interface MeetingEventDeps {
   log(kind: string, detail: object): void
   /** The length of the running recording. */
   recordedSec(id: string): number | undefined
-  notRecording(id: string): void
+  endLive(id: string): void
 }
 
 export type MeetingEvents = ReturnType<typeof createMeetingEvents>
 
 /** Sends each change of a meeting to the pages, and each change of its status to the event log. */
-export const createMeetingEvents = ({ store, emit, log, recordedSec, notRecording }: MeetingEventDeps) => {
+export const createMeetingEvents = ({ store, emit, log, recordedSec, endLive }: MeetingEventDeps) => {
   const lastStatus = new Map(store.list().map(({ id, status }) => [id, status]))
   const view = (record: MeetingRecord): MeetingView => {
     const durationSec = recordedSec(record.id) ?? record.durationSec
@@ -24,7 +24,7 @@ export const createMeetingEvents = ({ store, emit, log, recordedSec, notRecordin
 
   const changed = (record: MeetingRecord): MeetingView => {
     const { id, status, durationSec, error } = record
-    if (status !== 'recording') notRecording(id)
+    if (status !== 'recording') endLive(id)
     const before = lastStatus.get(id)
     if (status !== before) log(logKind(before, status), { id, durationSec: Math.round(durationSec), error })
     lastStatus.set(id, status)

@@ -43,7 +43,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
   const events = createMeetingEvents({
     ...{ store, emit, log },
     recordedSec: (id): number | undefined => recorder.secondsOf(id),
-    notRecording: (id): void => live.end(id),
+    endLive: (id): void => live.end(id),
   })
   const profiles = createVoiceProfileStore({
     filePath: path.join(meetingsDir, 'voice-profiles.json'),
@@ -51,7 +51,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
     dim: EMBEDDING_DIM,
     now,
   })
-  /** If the file could not be read at the start, each use tries again. */
+  /** The voice profiles. If their file could not be read at the start, each use tries again. */
   const voices = () => {
     try {
       const { notice } = profiles.isLoaded() ? {} : profiles.load()

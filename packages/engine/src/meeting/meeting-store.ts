@@ -62,7 +62,7 @@ export class MeetingStore {
     this.log = log
   }
 
-  /** A generator that yields after each meeting. */
+  /** Loads all meetings. Yields after each one, so that other work can run in between. */
   *load(): Generator<void> {
     for (const row of this.db.prepare('SELECT * FROM meetings').all() as Row[]) {
       if (STATUSES.includes(row.status)) this.loadDetail(recordOf(row))

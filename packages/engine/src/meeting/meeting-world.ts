@@ -4,7 +4,7 @@ import type { MeetingWorker } from './processing/messages'
 
 /** What meetings need from outside, and what tests may replace. */
 export interface MeetingWorld {
-  /** Instead of "meetings" and "speech-models" in the data folder. */
+  /** These two replace the folders "meetings" and "speech-models" in the data folder. */
   meetingsDir?: string
   modelsDir?: string
   /** The script of the thread that processes a recording, and the folder with the speech library's native package. */
@@ -12,7 +12,7 @@ export interface MeetingWorld {
   nativeModulesDir?: string
   /** The Python script that turns speech into text. */
   meetingSttScript?: string
-  /** Where the system must be asked before a page may use the microphone. */
+  /** Asks the system for access to the microphone. Missing where the system does not need to be asked. */
   requestMicrophoneAccess?(): Promise<boolean>
   modelFetch?: typeof fetch
   meetingWorker?(): MeetingWorker

@@ -27,7 +27,7 @@ import { openDb } from '../core'
 
 const test = testWith('python3', '/bin/sh')
 vi.setConfig({ testTimeout: 120_000 })
-/** For waits in which Python starts, on a busy machine too. */
+/** Longest wait for a step that starts Python, also on a busy machine. */
 const CHILD_MS = 60_000
 
 test('a voice that was named in one meeting has its name in the next, also after a restart', async () => {
@@ -54,7 +54,7 @@ test('a voice that was named in one meeting has its name in the next, also after
   await first.call('meeting.setSettings', { audioRetention: 'after-minutes' })
   await first.engine.stop()
 
-  // At this start the voices cannot be read; they come back at their next use.
+  // The voice profiles cannot be read at this start. They are loaded when they are next needed.
   const voices = first.fileOf('', 'voice-profiles.json')
   renameSync(voices, `${voices}.away`)
   mkdirSync(voices)
@@ -216,7 +216,7 @@ test('bad params are refused with their codes, in their order', async () => {
       code,
     )
   }
-  // Bytes that do not start on a sample's boundary.
+  // PCM data whose byte offset is not a multiple of 4.
   await call('meeting.appendAudio', { ...audio, pcm: new Uint8Array(64_001).subarray(1) })
   expect((await call('meeting.stop', { id })).meeting.durationSec).toBe(1)
 })

@@ -44,7 +44,7 @@ interface MethodDeps {
   log(kind: string, detail: object): void
 }
 
-type Family = Partial<Handlers<MeetingMethods>>
+type MethodGroup = Partial<Handlers<MeetingMethods>>
 
 export const meetingMethods = (deps: MethodDeps): Handlers<MeetingMethods> => ({
   ...recordingMethods(deps),
@@ -90,7 +90,7 @@ const recordingMethods = ({ store, events, live, recorder, world, installed }: M
     'meeting.ask': ({ id, question }) => ({
       ask: live.ask(store.getOrThrow(parseMeetingId(id)).id, question),
     }),
-  }) satisfies Family
+  }) satisfies MethodGroup
 
 const processingMethods = ({ speech, processor, world, installed }: MethodDeps) =>
   ({
@@ -114,7 +114,7 @@ const processingMethods = ({ speech, processor, world, installed }: MethodDeps) 
       speech.download()
       return OK
     },
-  }) satisfies Family
+  }) satisfies MethodGroup
 
 const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
   const meetingOf = (id: unknown): MeetingRecord => store.getOrThrow(parseMeetingId(id))
@@ -124,8 +124,11 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     return record
   }
 
-  /** Another program may hold the file open. The next change or reading of the minutes then writes this change too. */
-  const updateMinutes = (before: MeetingRecord, saved: MeetingRecord): MeetingRecord => {
+  /**
+   * Applies a change of the record to its minutes file. If another program has locked the file, the next change or
+   * reading of the minutes writes this change too.
+   */
+  const writeToMinutes = (before: MeetingRecord, saved: MeetingRecord): MeetingRecord => {
     if (saved.status !== 'done') return saved
     const { inMinutes = { notes: before.notes ?? [], clusters: before.clusters }, ...record } = saved
     try {
@@ -137,9 +140,9 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     }
   }
 
-  /** Once the record is saved, the change counts even if the minutes cannot be written. */
+  /** Saves the record and updates its minutes. A failure to write the minutes does not undo the change. */
   const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => ({
-    meeting: events.changed(updateMinutes(before, store.save(changed))),
+    meeting: events.changed(writeToMinutes(before, store.save(changed))),
   })
 
   const saveNames = (before: MeetingRecord, change: (profiles: VoiceProfileStore) => MeetingRecord) => {
@@ -156,7 +159,7 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     'meeting.list': () => ({ meetings: store.list().map(events.view) }),
     'meeting.minutes': ({ id }) => {
       const record = doneMeeting(id)
-      return readMinutes(record.inMinutes ? updateMinutes(record, record) : record)
+      return readMinutes(record.inMinutes ? writeToMinutes(record, record) : record)
     },
     'meeting.addNote': ({ id, at, text }) => {
       const record = meetingOf(id)
@@ -181,34 +184,34 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
       const record = doneMeeting(id)
       return saveNames(record, (profiles) => confirmSpeakers(record, profiles, now()))
     },
-  } satisfies Family
+  } satisfies MethodGroup
 }
 
 const profileMethods = ({ voices }: MethodDeps) => {
-  const all = () => ({ profiles: voices().summaries() })
+  const listProfiles = () => ({ profiles: voices().summaries() })
   return {
-    'meeting.profiles': all,
+    'meeting.profiles': listProfiles,
     'meeting.profiles.rename': ({ id, name }) => {
       voices().rename(parseProfileId(id), parseProfileName(name))
-      return all()
+      return listProfiles()
     },
     'meeting.profiles.merge': ({ keepId, dropId }) => {
       voices().merge(parseProfileId(keepId), parseProfileId(dropId))
-      return all()
+      return listProfiles()
     },
     'meeting.profiles.delete': ({ id }) => {
       voices().delete(parseProfileId(id))
-      return all()
+      return listProfiles()
     },
     'meeting.profiles.setMe': ({ id }) => {
       voices().setMe(id === null ? null : parseProfileId(id))
-      return all()
+      return listProfiles()
     },
-  } satisfies Family
+  } satisfies MethodGroup
 }
 
 const storageMethods = ({ store, events, recorder, processor, log }: MethodDeps) => {
-  const idle = (id: string): string => {
+  const requireIdle = (id: string): string => {
     if (recorder.isLive(id) || processor.isProcessing(id)) throw meetingError('meeting_busy')
     return id
   }
@@ -220,19 +223,19 @@ const storageMethods = ({ store, events, recorder, processor, log }: MethodDeps)
 
   return {
     'meeting.deleteAudio': (p) => {
-      const id = idle(parseMeetingId(p.id))
+      const id = requireIdle(parseMeetingId(p.id))
       store.deleteAudio(id)
       log('meeting.audioDeleted', { id })
       events.changed(store.getOrThrow(id))
       return OK
     },
     'meeting.delete': ({ id }) => {
-      remove(idle(parseMeetingId(id)))
+      remove(requireIdle(parseMeetingId(id)))
       log('meeting.deleted', { id })
       return OK
     },
     'meeting.deleteAll': () => {
-      const ids = store.list().map(({ id }) => idle(id))
+      const ids = store.list().map(({ id }) => requireIdle(id))
       for (const id of ids) remove(id)
       log('meeting.deletedAll', { count: ids.length })
       return OK
@@ -244,5 +247,5 @@ const storageMethods = ({ store, events, recorder, processor, log }: MethodDeps)
       log('meeting.settings', saved)
       return settings()
     },
-  } satisfies Family
+  } satisfies MethodGroup
 }

@@ -31,27 +31,30 @@ vi.setConfig({ testTimeout: 120_000 })
 
 const SOUND = conversation(TWO_VOICES)
 
-/** As Python's own reader sees it. */
+/** The length of the recording, according to Python's WAV reader. */
 const secondsIn = (wav: string): number => {
   const script = 'import sys, wave; w = wave.open(sys.argv[1]); print(w.getnframes() / w.getframerate())'
   return Number(execFileSync('python3', ['-c', script, wav]))
 }
 
-/** From now on files can grow by so many bytes. As on a real disk, the write that fills it stores a part. */
+/**
+ * Simulates a disk with `room` free bytes: the write that fills it stores only a part. Returns a function that ends the
+ * simulation.
+ */
 const fillDisk = (room: number): (() => void) => {
   const { writeSync } = fs
-  const full = (): never => {
+  const throwDiskFull = (): never => {
     throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
   }
   const limited = (handle: number, bytes: Uint8Array, offset: number, length: number, at: number) => {
     const inPlace = at + length <= fs.fstatSync(handle).size
-    const taken = inPlace ? length : Math.min(length, room) || full()
+    const taken = inPlace ? length : Math.min(length, room) || throwDiskFull()
     if (!inPlace) room -= taken
     return writeSync(handle, bytes, offset, taken, at)
   }
   const spies = [
     vi.spyOn(fs, 'writeSync').mockImplementation(limited as typeof writeSync),
-    vi.spyOn(fs, 'writeFileSync').mockImplementation(full),
+    vi.spyOn(fs, 'writeFileSync').mockImplementation(throwDiskFull),
   ]
   syncBuiltinESMExports()
   const makeRoom = () => {

@@ -9,7 +9,10 @@ import { meetingError } from './meeting-error'
 import type { MeetingStore } from './meeting-store'
 import { MeetingWavWriter } from './wav'
 
-/** A device gives up after five minutes without a connection, and cannot tell us to stop then either. */
+/**
+ * A recording ends after this time without audio from its device. A device gives up after five minutes without a
+ * connection, and cannot report that.
+ */
 const DEVICE_SILENCE_MS = 6 * 60_000
 
 interface RecorderDeps {
@@ -34,7 +37,7 @@ export type MeetingRecorder = ReturnType<typeof createMeetingRecorder>
 /** Manages the single recording that may run at a time. */
 export const createMeetingRecorder = (deps: RecorderDeps) => {
   const { store, models, clock, emitRecord, log, maxAudioSec = MAX_MEETING_SEC } = deps
-  const silence = new Alarm(clock)
+  const silenceAlarm = new Alarm(clock)
   let active: Recording | null = null
 
   const recordingFor = (id: string, device: boolean): Recording => {
@@ -50,7 +53,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
 
   const release = ({ writer }: Recording): void => {
     active = null
-    silence.clear()
+    silenceAlarm.clear()
     try {
       writer.close()
     } catch (error) {
@@ -70,9 +73,11 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     return emitted(store.saveOrKeep(record, { error: 'meeting_disk_write_failed' }))
   }
 
-  const watchSilence = (recording: Recording): void => {
+  const restartSilenceAlarm = (recording: Recording): void => {
     if (!recording.device) return
-    silence.set(clock.now() + DEVICE_SILENCE_MS, () => finish(recording, { error: 'meeting_device_lost' }))
+    silenceAlarm.set(clock.now() + DEVICE_SILENCE_MS, () =>
+      finish(recording, { error: 'meeting_device_lost' }),
+    )
   }
 
   return {
@@ -92,11 +97,11 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
         store.deleteMeeting(record.id)
         throw error
       }
-      watchSilence(active)
+      restartSilenceAlarm(active)
       return emitted(record)
     },
 
-    /** Returns false when the chunk was a repeat. */
+    /** Adds a chunk of audio. Returns false when the chunk was sent before. */
     append(
       id: string,
       samples: Float32Array,
@@ -106,7 +111,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     ): boolean {
       const recording = recordingFor(id, device)
       const { writer } = recording
-      watchSilence(recording)
+      restartSilenceAlarm(recording)
       if (seq !== null) {
         if (seq <= recording.lastSeq) return false
         recording.lastSeq = seq
@@ -129,7 +134,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       emitRecord(store.save({ ...record, captureGaps: record.captureGaps + 1 }))
     },
 
-    /** Can also be called after a recording has ended by itself, to set its number of speakers. */
+    /** Ends the recording. If it has already ended by itself, only sets the number of speakers. */
     stop(id: string, numClusters: number | null, device: boolean): MeetingRecord {
       const hint = numClusters === null ? undefined : { numClustersHint: numClusters }
       if (active?.id === id) return finish(recordingFor(id, device), hint)

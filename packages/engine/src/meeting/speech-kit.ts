@@ -38,7 +38,7 @@ export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: S
   let created: ModelManager | undefined
   let downloading: Promise<void> | undefined
 
-  /** Made on first use, since it creates its folder. */
+  /** Creates the manager on first use, since its constructor creates the folder for the models. */
   const manager = (): ModelManager => {
     if (!created) {
       created = new ModelManager({ modelsDir, fetch: world.modelFetch })
@@ -89,7 +89,7 @@ export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: S
 
   return {
     models,
-    /** For the processor. */
+    /** What the meeting processor needs for speech to text. Null if no script is configured. */
     stt: script ? { python: () => env.python(), script, scratch: path.join(sttEnvDir, 'scratch') } : null,
     startLiveWorker: world.meetingLiveWorker ?? (script ? () => startLiveWorker(script) : undefined),
     liveReady: async (): Promise<boolean> =>

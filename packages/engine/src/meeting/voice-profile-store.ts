@@ -49,6 +49,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
     return structuredClone(result)
   }
 
+  /** Removes a speaker's samples. Deletes profiles that become empty, except `keepId` and the person's own. */
   const dropSamples = (
     profiles: VoiceProfile[],
     { meetingId, speaker }: MeetingSpeaker,
@@ -78,7 +79,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
   }
 
   return {
-    /** Throws when the file cannot be read, and leaves it alone. A file that does not parse is moved aside. */
+    /** Throws when the file cannot be read, and leaves it alone. A file with invalid content is renamed. */
     load(): { notice?: LoadNotice } {
       const bytes = readIfPresent(filePath)
       const file = bytes && parseProfileFile(bytes.toString())
@@ -110,7 +111,10 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
         lastMeetingAt: vectors.length > 0 ? Math.max(...vectors.map((one) => one.at)) : null,
       })),
 
-    /** If the speaker was named before, moves the sample from the old profile to the new one. */
+    /**
+     * Adds a speaker's sample to a profile. If the speaker had another name before, removes the sample from that
+     * profile.
+     */
     enrol: (target: EnrolTarget, sample: VoiceSample): VoiceProfile =>
       mutate((profiles) => {
         if (sample.v.length !== dim || !sample.v.every(Number.isFinite))

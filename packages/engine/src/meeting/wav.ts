@@ -84,8 +84,8 @@ export class MeetingWavWriter {
   }
 
   /**
-   * Asynchronous, so that a slow disk does not block the engine during a recording. A failure is thrown by the next
-   * append.
+   * Flushes asynchronously, so that a slow disk does not block the engine during a recording. If that fails, the next
+   * append throws the error.
    */
   private patchHeader(): void {
     this.writeSizes()
@@ -123,13 +123,13 @@ export const readWavPcm16 = (file: string): Float32Array => {
   const wav = readFileSync(file)
   const tagAt = (at: number): string => wav.toString('latin1', at, at + 4)
   if (tagAt(0) !== 'RIFF' || tagAt(8) !== 'WAVE') throw meetingError('meeting_wav_invalid')
-  let usable = false
+  let isSupported = false
   for (let at = 12; at + 8 <= wav.length; ) {
     const size = wav.readUInt32LE(at + 4)
     const body = wav.subarray(at + 8, at + 8 + size)
-    if (tagAt(at) === 'fmt ') usable = isMeetingFormat(body)
+    if (tagAt(at) === 'fmt ') isSupported = isMeetingFormat(body)
     if (tagAt(at) === 'data') {
-      if (!usable) throw meetingError('meeting_wav_unsupported_format')
+      if (!isSupported) throw meetingError('meeting_wav_unsupported_format')
       return decodePcm16(body)
     }
     at += 8 + size + (size % 2)

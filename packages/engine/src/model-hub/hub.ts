@@ -6,7 +6,7 @@ const HUB = 'https://huggingface.co'
 export const fileUrl = (repo: string, revision: string, file: string): string =>
   `${HUB}/${repo}/resolve/${revision}/${file.split('/').map(encodeURIComponent).join('/')}`
 
-/** The address of the page for people. */
+/** The repository's web page. */
 export const repoPage = (repo: string): string => `${HUB}/${repo}`
 
 export const repoUrl = (repo: string): string => `${HUB}/api/models/${repo}`

@@ -10,7 +10,7 @@ const MODS_PER_ROOT = 20
 
 export const modsDir = (base: string): string => path.join(base, MODS_DIR)
 
-/** The mods folders, the project's first. Leaves out those with a link in their path. */
+/** The mods folders, the project's first. Leaves out those with a symbolic link in their path. */
 const modRoots = ({ cwd, home }: ModContext, only?: string) =>
   [
     { source: 'project' as const, base: cwd, dir: modsDir(cwd) },
@@ -39,5 +39,6 @@ export const findMod = (context: ModContext, id: string): ModInfo | undefined =>
   const [root] = modRoots(context, source)
   if (!root || !MOD_FOLDER.test(folder) || !statusOf(path.join(root.dir, folder))) return undefined
   const mod = readMod(context, root.source, root.dir, folder)
+  // Only a look at all mods shows whether another one already has the command's name.
   return (mod.command && listMods(context).find((listed) => listed.id === id)) ?? mod
 }

@@ -38,7 +38,7 @@ export class ModService {
     const boards = { emit, clock, dirOf: modsDir, event: 'mods.changed', recursive: true } as const
     this.projectBoards = new FolderBoards(boards)
     this.personalBoards = new FolderBoards(boards)
-    this.projectFiles = new FileWatches((key) => this.changed([key]))
+    this.projectFiles = new FileWatches((key) => this.emitChanged([key]))
   }
 
   get allOff(): boolean {
@@ -49,7 +49,7 @@ export class ModService {
     const { settings, log, sessions } = this.deps
     settings.set(ALL_OFF_KEY, allOff ? '1' : '0')
     log('mods.allOff', null, { allOff })
-    this.changed(sessions.sessions.map(({ key }) => key))
+    this.emitChanged(sessions.sessions.map(({ key }) => key))
   }
 
   /** Also starts to watch the mods folders, so that the conversation gets an event when its mods change. */
@@ -71,7 +71,7 @@ export class ModService {
     const on = params.on === true
     if (on && this.allOff) throw new Error(MODS_COPY.allOff)
     if (on && !isAsShown(mod, params)) {
-      this.changed(caller)
+      this.emitChanged(caller)
       throw new Error(MODS_COPY.changedSinceShown)
     }
 
@@ -79,7 +79,7 @@ export class ModService {
     const trust: ModTrust = on ? { on, data, file, hash } : { on, data: [] }
     settings.set(trustKey(cwd, id), JSON.stringify(trust))
     log('mods.trust', conversation?.key ?? null, { id, on, data: trust.data })
-    this.changed([
+    this.emitChanged([
       ...caller,
       ...this.projectBoards.sessionsFor(modsDir(cwd)),
       ...(mod.source === 'personal' ? this.personalBoards.sessionsFor(modsDir(home)) : []),
@@ -124,7 +124,7 @@ export class ModService {
 
   private context(cwd: string, conversation?: Conversation): ModContext {
     const { home, settings, reserved } = this.deps
-    reserved.learn()
+    reserved.storeAnnounced()
     return {
       cwd,
       home,
@@ -138,7 +138,7 @@ export class ModService {
     return projectId == null ? this.deps.zunDir : this.deps.projects.find(String(projectId)).dir
   }
 
-  private changed(sessionKeys: string[]): void {
+  private emitChanged(sessionKeys: string[]): void {
     for (const sessionKey of new Set(sessionKeys)) this.deps.emit({ type: 'mods.changed', sessionKey })
   }
 }

@@ -99,7 +99,7 @@ test('the settings group the mods; the all-off switch keeps their approvals', as
   const { groups } = await call('mods.settings', {})
   expect(groups).toMatchObject([
     { kind: 'personal', projectId: null, label: '내 모드(이 PC)' },
-    { kind: 'zun', projectId: null, label: '타모', mods: [{ state: 'ask' }] }, // the same content in another folder
+    { kind: 'zun', projectId: null, label: '타모', mods: [{ state: 'ask' }] }, // same content, but in another folder
     { kind: 'project', projectId, label: '가게', mods: [{ state: 'on' }] },
   ])
   expect(JSON.stringify(groups)).not.toContain('<p>')
@@ -215,8 +215,8 @@ test('a mod gets each kind that it declares, and none of what was said', async (
 
 test('a conversation hears of a mod’s project file, of a new mod, and of an edit in it', async () => {
   const { call, cwd, home, projectId, changed, list, data } = await start()
-  /** Writes until it is heard, since a watch takes a moment to begin. */
-  const heard = async (files: (text: string) => Record<string, string>) => {
+  /** Writes the file again and again until a change event arrives, since a file watch takes a moment to start. */
+  const waitForChange = async (files: (text: string) => Record<string, string>) => {
     changed.length = 0
     await vi.waitFor(
       () => {
@@ -229,11 +229,11 @@ test('a conversation hears of a mod’s project file, of a new mod, and of an ed
   writeMod(home, 'a', { data: ['project-file'], file: 'a.md' })
   await call('mods.trust', { projectId, id: 'personal:a', on: true, data: ['project-file'], file: 'a.md' })
   await data('personal:a')
-  await heard((text) => ({ 'a.md': text }))
+  await waitForChange((text) => ({ 'a.md': text }))
 
   await list()
-  await heard((text) => ({ '.pelmoria/mods/b/view.js': text }))
-  await heard((text) => ({ '.pelmoria/mods/b/view.js': text }))
+  await waitForChange((text) => ({ '.pelmoria/mods/b/view.js': text }))
+  await waitForChange((text) => ({ '.pelmoria/mods/b/view.js': text }))
 })
 
 test('a view gets the design tokens, whose change asks for no new approval', async () => {

@@ -11,12 +11,12 @@ export const MOD_FOLDER = /^[a-z0-9][a-z0-9-]{0,39}$/
 const MAX_VIEW_BYTES = 512 * 1024
 const VIEW_FILES = ['view.html', 'view.css', 'view.js']
 
-/** What a folder's mods depend on. */
+/** Everything outside a mod's own files that decides whether it runs and what it shows. */
 export interface ModContext {
   cwd: string
   home: string
   trust(id: string): ModTrust | undefined
-  /** The stylesheet of the design tokens, where views are to get it. */
+  /** The stylesheet of the design tokens, which the views include. Missing when the caller does not need the views. */
   tokens?: string
   allOff: boolean
   /** Whether the agent or the project already has a command of that name. */
@@ -76,7 +76,7 @@ const readFiles = (dir: string) => {
   return { manifest, view, hash: modHash([json.text, ...view]), updatedAt }
 }
 
-/** A missing file becomes null in the JSON. */
+/** The hash of a mod's files. A missing file counts as null. */
 const modHash = (texts: (string | undefined)[]): string => sha256(JSON.stringify(texts))
 
 const readPart = (dir: string, name: string, max: number) => {
@@ -92,7 +92,7 @@ const readPart = (dir: string, name: string, max: number) => {
   }
 }
 
-/** Without following a link; undefined for what cannot be examined. */
+/** The status of the entry itself; links are not followed. Undefined if it cannot be read. */
 export const statusOf = (file: string): Stats | undefined => {
   try {
     return lstatSync(file)

@@ -19,14 +19,14 @@ const KNOWN_KEY = 'mods.knownCommands'
 const KNOWN_MAX = 2000
 const COMMAND_DEPTH = 3
 /** How long the found names are cached. Running mods request their data often, and the names come from many folders. */
-const SCAN_KEPT_MS = 1000
+const SCAN_CACHE_MS = 1000
 
-type Announcing = Pick<Conversation, 'slashCommands'>
+type CommandSource = Pick<Conversation, 'slashCommands'>
 
 interface ReservedDeps extends Pick<Core, 'settings' | 'clock'> {
   home: string
   /** The loaded conversations. */
-  conversations(): Announcing[]
+  conversations(): CommandSource[]
   /** The configuration folders of the Claude program: the person's own and one for each account. */
   configDirs(): string[]
   pluginDir(): string | null
@@ -40,15 +40,15 @@ export class ReservedCommands {
 
   constructor(private readonly deps: ReservedDeps) {}
 
-  /** In lower case. */
-  of(cwd: string, conversation?: Announcing): Set<string> {
-    const announced = [...this.learn(), ...(conversation?.slashCommands ?? [])]
+  /** Returns all reserved command names, in lower case. */
+  of(cwd: string, conversation?: CommandSource): Set<string> {
+    const announced = [...this.storeAnnounced(), ...(conversation?.slashCommands ?? [])]
     const names = [...announced.flatMap((name) => [name, ...name.split(':')]), ...this.scan(cwd)]
     return new Set([...CLAUDE_COMMANDS, ...names.map((name) => name.toLowerCase())])
   }
 
   /** Stores the plug-in commands of the loaded conversations, and returns all known ones. */
-  learn(): Set<string> {
+  storeAnnounced(): Set<string> {
     const { settings, conversations } = this.deps
     this.known ??= new Set(texts(settings.getJson(KNOWN_KEY)).slice(0, KNOWN_MAX))
     const { known } = this
@@ -64,9 +64,9 @@ export class ReservedCommands {
     const { clock, home, configDirs, pluginDir } = this.deps
     const now = clock.now()
     for (const [folder, { at }] of this.scans)
-      if (Math.abs(now - at) >= SCAN_KEPT_MS) this.scans.delete(folder)
-    const kept = this.scans.get(cwd)
-    if (kept) return kept.names
+      if (Math.abs(now - at) >= SCAN_CACHE_MS) this.scans.delete(folder)
+    const cached = this.scans.get(cwd)
+    if (cached) return cached.names
 
     const bases = new Set([path.join(cwd, '.claude'), path.join(home, '.claude'), ...configDirs()])
     const plugin = pluginDir()

@@ -1,4 +1,4 @@
-/** The agent name of the application's own mailbox, which is no conversation. */
+/** The agent name of the application's own mailbox. No conversation belongs to it. */
 export const APP_AGENT = 'pelmoria'
 
 /** The part of an address that messages are sent to: "kim/shop" of "kim/shop@office-pc". */

@@ -1,4 +1,4 @@
-/** Control characters, and the marks that turn the direction of a line. */
+/** Control characters, and marks that change the writing direction. */
 const UNSEEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu
 
 /** Makes a text from another computer safe to show, with at most `limit` code points. */

@@ -11,7 +11,7 @@ interface WaitingCall {
 export class DaemonConnection {
   private readonly waiting = new Map<unknown, WaitingCall>()
   /** The error for all further calls, once the connection has ended. */
-  private over: Error | undefined
+  private endError: Error | undefined
 
   constructor(
     private readonly socket: Socket,
@@ -22,7 +22,7 @@ export class DaemonConnection {
       why = error
     })
     readLines(socket, (line) => this.receive(line)).then(() => {
-      this.over = why
+      this.endError = why
       for (const { reject } of this.waiting.values()) reject(why)
       onEnd()
     })
@@ -30,7 +30,7 @@ export class DaemonConnection {
 
   ask(id: number, op: string, more: object): Promise<Fields> {
     return new Promise((resolve, reject) => {
-      if (this.over) return reject(this.over)
+      if (this.endError) return reject(this.endError)
       this.waiting.set(id, { resolve, reject })
       this.socket.write(`${JSON.stringify({ ...more, id, op })}\n`)
     })

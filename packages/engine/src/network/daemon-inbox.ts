@@ -35,9 +35,9 @@ export const readInbox = (value: unknown): DaemonInbox => {
 }
 
 /**
- * Whether the daemon's list of messages from the own account can be trusted: only if it is linked to the signed-in one.
+ * Whether the daemon is linked to the signed-in account. Only then is `sameAccount` about the person's own messages.
  */
-export const accountCounts = ({ account }: DaemonInbox, signedIn: string | null): boolean =>
+export const isLinkedToAccount = ({ account }: DaemonInbox, signedIn: string | null): boolean =>
   signedIn !== null && account === signedIn
 
 /** Whether a message comes from one of the person's own computers. */

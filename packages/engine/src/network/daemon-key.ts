@@ -8,13 +8,13 @@ const PROOF_CONTEXT = 'pelmoria-network daemon proof v1\n'
 /** Reads the key in the daemon's home folder. The daemon uses it to prove that it is the person's own. */
 export const readDaemonKey = (home: string): Buffer => {
   const file = path.join(home, 'ipc.key')
-  const text = (process.platform === 'win32' ? readFileSync(file, 'utf8') : readOwn(file)).trim()
+  const text = (process.platform === 'win32' ? readFileSync(file, 'utf8') : readPrivateFile(file)).trim()
   if (!/^[0-9a-f]{64}$/.test(text)) throw new Error(`${file} is not a daemon key`)
   return Buffer.from(text, 'hex')
 }
 
 /** Reads a file that only its owner can access. Checks the opened file, so that it cannot be replaced in between. */
-const readOwn = (file: string): string => {
+const readPrivateFile = (file: string): string => {
   const opened = openSync(file, constants.O_RDONLY | constants.O_NOFOLLOW)
   try {
     const stats = fstatSync(opened)

@@ -3,8 +3,8 @@ import { connect, type Socket } from 'node:net'
 import path from 'node:path'
 import { belongsToOthers, openToOthers } from './own-files'
 
-/** Systems refuse longer paths of sockets. */
-const LONGEST_PATH = 99
+/** The longest path that every system accepts for a socket. */
+const MAX_SOCKET_PATH = 99
 const SHARED_FOLDER = 'pelmoria-network-'
 
 interface Machine {
@@ -12,14 +12,14 @@ interface Machine {
   uid?: number
 }
 
-/** Where the daemon with this home listens. */
+/** The socket or pipe on which the daemon with this home folder listens. */
 export const socketPath = (
   home: string,
   { platform = process.platform, uid = process.getuid?.() }: Machine = {},
 ): string => {
   if (platform === 'win32') return `\\\\.\\pipe\\pelmoria-network-${fnv1a(realHome(home))}`
   const socket = path.posix.join(home, 'network.sock')
-  return socket.length <= LONGEST_PATH ? socket : `/tmp/${SHARED_FOLDER}${uid ?? 0}/${fnv1a(socket)}.sock`
+  return socket.length <= MAX_SOCKET_PATH ? socket : `/tmp/${SHARED_FOLDER}${uid ?? 0}/${fnv1a(socket)}.sock`
 }
 
 const realHome = (home: string): string => {
@@ -37,7 +37,7 @@ const fnv1a = (text: string): string => {
   return hash.toString(16).padStart(16, '0')
 }
 
-/** Why another user could be listening at the socket, or null. */
+/** Returns why another user could be listening at the socket. Null if the socket can be trusted. */
 export const untrustedSocket = (
   socket: string,
   { platform = process.platform, uid = process.getuid?.() }: Machine = {},
@@ -50,7 +50,9 @@ export const untrustedSocket = (
   )
 }
 
-/** Checks the folder for sockets with long paths. It lies in a place where every user can create one. */
+/**
+ * Checks the folder that stands in for a home folder with too long a path. It is in /tmp, where any user can create it.
+ */
 const untrustedFolder = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)
   if (!stats) return `no folder ${folder}`

@@ -1,6 +1,6 @@
 export { APP_AGENT, ownPerson, peerAddress } from './addresses'
 export { clean, leaf } from './clean'
-export { accountCounts, type DaemonMessage, fromOwn } from './daemon-inbox'
+export { type DaemonMessage, fromOwn, isLinkedToAccount } from './daemon-inbox'
 export { managedBin, networkHome } from './daemon-places'
 export { HELD_POLL_MS, type OpenMailbox, RETRY_MS, runMailbox } from './mailbox-loop'
 export { NetworkDaemon, type NetworkPlaces } from './network-daemon'

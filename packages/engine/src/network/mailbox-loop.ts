@@ -5,7 +5,7 @@ import type { NetworkLink } from './network-link'
 
 const WAIT_SECS = 25
 export const RETRY_MS = 5000
-/** How often to check whether a queued message has started its turn, after which it is confirmed to the daemon. */
+/** How often to check whether a queued message has started its turn. Only then is it confirmed to the daemon. */
 export const HELD_POLL_MS = 1000
 
 /** A registered mailbox. All its calls reject once the loop is stopped. */
@@ -33,8 +33,8 @@ interface MailboxLoop {
   }
   /** Called after each registration. The loop ends when this resolves. */
   serve(mailbox: OpenMailbox): Promise<void>
-  /** Called with an error unless it repeats the last one: the daemon may be off for days. */
-  failed(error: string): void
+  /** Called with an error, but not again for the same one: the daemon may be off for days. */
+  onFailure(error: string): void
 }
 
 /** Keeps a mailbox registered with the daemon until the signal aborts. Registers it again after every failure. */
@@ -44,7 +44,7 @@ export const runMailbox = async ({
   signal,
   session,
   serve,
-  failed,
+  onFailure,
 }: MailboxLoop): Promise<void> => {
   const { key } = session
   let lastFailure: string | undefined
@@ -74,7 +74,7 @@ export const runMailbox = async ({
         pause,
       })
     } catch (error) {
-      if (!signal.aborted && String(error) !== lastFailure) failed(String(error))
+      if (!signal.aborted && String(error) !== lastFailure) onFailure(String(error))
       lastFailure = String(error)
     } finally {
       link.close()

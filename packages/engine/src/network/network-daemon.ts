@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { readDirectory, type TeamDirectory } from '@pelmoria/contract'
+import { parseTeamDirectory, type TeamDirectory } from '@pelmoria/contract'
 import { runProcess, spawnProcess } from '../process'
 import type { CommandServer } from '../tool-servers'
 import { socketPath } from './daemon-socket'
@@ -30,7 +30,7 @@ export class NetworkDaemon {
   }
 
   /** Aborts when the engine stops, which ends all waiting calls. */
-  get stopped(): AbortSignal {
+  get stopSignal(): AbortSignal {
     return this.stopping.signal
   }
 
@@ -43,7 +43,7 @@ export class NetworkDaemon {
   }
 
   /** One call with a time limit, over its own connection. */
-  async ask(op: string, fields?: object, signal = this.stopped): Promise<unknown> {
+  async ask(op: string, fields?: object, signal = this.stopSignal): Promise<unknown> {
     const link = this.link()
     if (!link) throw new Error('pelmoria-network is not installed')
     try {
@@ -54,13 +54,13 @@ export class NetworkDaemon {
   }
 
   async directory(signal?: AbortSignal): Promise<TeamDirectory> {
-    return readDirectory(await this.ask('who', { all: true }, signal))
+    return parseTeamDirectory(await this.ask('who', { all: true }, signal))
   }
 
   readonly link = (): NetworkLink | null =>
     this.socket === null ? null : new NetworkLink(this.socket, this.places.home)
 
-  /** Starts the daemon. Any command of its program does that. */
+  /** Starts the daemon by running "who": every command of the program starts it. */
   readonly start = (): Promise<unknown> =>
     this.places.startDaemon?.() ??
     runProcess(this.places.bin, ['who'], {
@@ -68,7 +68,7 @@ export class NetworkDaemon {
       stdio: 'ignore',
       timeout: START_MS,
       alone: true,
-      signal: this.stopped,
+      signal: this.stopSignal,
       env: this.env(),
     })
 

@@ -32,12 +32,13 @@ const deliveryOn = (places: NetworkPlaces, more: Partial<DeliveryDeps> = {}) => 
     ...more,
   })
   onTestFinished(() => delivery.stop())
-  /** Polls while the clock runs. */
-  const soon = <T>(read: () => T) => expect.poll(() => clock.advance(1000).then(read), { timeout: 20_000 })
-  return { delivery, shop, clock, kinds, soon }
+  /** Polls a value while the fake clock advances. */
+  const pollWithClock = <T>(read: () => T) =>
+    expect.poll(() => clock.advance(1000).then(read), { timeout: 20_000 })
+  return { delivery, shop, clock, kinds, pollWithClock }
 }
 
-/** A computer whose conversation has mail before its loop begins. */
+/** A computer on which messages have arrived before the conversation's mailbox loop starts. */
 const withMail = async (...mail: { from: string; account?: string }[]) => {
   const [computer] = await teamNetwork({ person: 'kim', account: 'u1' })
   await computer.daemon.call('register', { session: { key: 'claude-code:a1', cwd: '/work/shop' } })
@@ -53,9 +54,9 @@ test.for([
   [[{ from: 'other/a', account: 'u1' }], null, 'other/a', false],
 ] as const)('mail %j, signed in as %s, is from "%s" and own: %s', async ([mail, account, senders, own]) => {
   const { places, waiting } = await withMail(...mail)
-  const { delivery, shop, kinds, soon } = deliveryOn(places, { account: () => account })
+  const { delivery, shop, kinds, pollWithClock } = deliveryOn(places, { account: () => account })
   delivery.start()
-  await soon(waiting).toEqual([0])
+  await pollWithClock(waiting).toEqual([0])
   expect(shop.receive.mock.calls).toEqual([[expect.stringContaining('] 안녕'), senders, own]])
   expect(kinds.includes('network.account_mismatch')).toBe('account' in mail[0] && !own)
 })
@@ -63,17 +64,17 @@ test.for([
 test('a message that waits for its turn stays with the daemon, and is handed over once', async () => {
   const { places, daemon, waiting } = await withMail({ from: 'lee/a' })
   let hidden = false
-  const { delivery, shop, soon } = deliveryOn(places, { hidden: () => hidden })
+  const { delivery, shop, pollWithClock } = deliveryOn(places, { hidden: () => hidden })
   shop.isHeld.mockReturnValue(true)
   delivery.start()
-  await soon(() => shop.receive.mock.calls.length).toBe(1)
+  await pollWithClock(() => shop.receive.mock.calls.length).toBe(1)
   hidden = true
-  await soon(() => daemon.mailboxes[0]?.hidden).toBe(true)
+  await pollWithClock(() => daemon.mailboxes[0]?.hidden).toBe(true)
   daemon.hangUp()
   expect(waiting()).toEqual([1])
 
   shop.isHeld.mockReturnValue(false)
-  await soon(waiting).toEqual([0])
+  await pollWithClock(waiting).toEqual([0])
   expect(shop.receive).toHaveBeenCalledOnce()
 })
 

@@ -1,7 +1,7 @@
 import type { Clock, Log, Timer } from '../core'
 import type { Conversation } from '../sessions'
 import { ownPerson } from './addresses'
-import { accountCounts, type DaemonInbox, fromOwn } from './daemon-inbox'
+import { type DaemonInbox, fromOwn, isLinkedToAccount } from './daemon-inbox'
 import { HELD_POLL_MS, type OpenMailbox, runMailbox } from './mailbox-loop'
 import type { NetworkDaemon } from './network-daemon'
 
@@ -15,7 +15,7 @@ export interface DeliveryDeps {
   log: Log
   /** The loaded conversations. */
   sessions(): readonly Conversation[]
-  /** Whether teammates do not see the conversation. It still gets messages. */
+  /** Whether the conversation is hidden from teammates. It still gets messages. */
   hidden?(conversation: Conversation): boolean
   /** Whether the conversation gets no mailbox, such as a project manager's seat. */
   excluded?(conversation: Conversation): boolean
@@ -104,7 +104,7 @@ export class NetworkDelivery {
         this.log(conversation, 'network.registered', { address: mailbox.address, hidden })
         return this.deliver(conversation, agentSessionId, mailbox)
       },
-      failed: (error) =>
+      onFailure: (error) =>
         this.log(conversation, NOT_TRUSTED.test(error) ? 'network.refused' : 'network.retry', { error }),
     }).then(() => {
       if (this.loops.get(conversation)?.ended === ended) this.loops.delete(conversation)
@@ -141,15 +141,15 @@ export class NetworkDelivery {
   /** Whether every message comes from one of the person's own computers. */
   private isOwn(conversation: Conversation, inbox: DaemonInbox, address: string | null): boolean {
     const account = this.deps.account()
-    const counts = accountCounts(inbox, account)
-    if (!counts && inbox.sameAccount.length > 0) {
+    const isLinked = isLinkedToAccount(inbox, account)
+    if (!isLinked && inbox.sameAccount.length > 0) {
       this.log(conversation, 'network.account_mismatch', {
         daemon: inbox.account !== undefined,
         signedIn: account !== null,
       })
     }
     return inbox.messages.every((message) =>
-      fromOwn(message, ownPerson(address), counts ? inbox.sameAccount : []),
+      fromOwn(message, ownPerson(address), isLinked ? inbox.sameAccount : []),
     )
   }
 

@@ -16,7 +16,7 @@ const limitMs = (op: string, { wait_secs = 0 }: { wait_secs?: number }): number 
 
 interface Session {
   connection: DaemonConnection
-  /** Rejects when the daemon cannot prove that it is the person's own. */
+  /** Resolves when the daemon has proved that it is the person's own, and rejects when it cannot. */
   proved: Promise<void>
 }
 
@@ -79,7 +79,7 @@ export class NetworkLink implements DaemonLink {
     }
   }
 
-  /** The next call opens a new connection. */
+  /** Drops the connection, so that the next call opens a new one. */
   private forget(connection: DaemonConnection): void {
     if (this.session?.connection === connection) this.session = undefined
   }
@@ -87,12 +87,12 @@ export class NetworkLink implements DaemonLink {
   private async prove(connection: DaemonConnection, key: Buffer): Promise<void> {
     const nonce = randomBytes(32).toString('hex')
     const answer = await connection.ask(++this.lastId, 'hello', { nonce })
-    const why = notProved(answer, Buffer.from(daemonProof(key, nonce)))
+    const why = proofError(answer, Buffer.from(daemonProof(key, nonce)))
     if (why !== null) throw new Error(`${NOT_AUTHENTICATED}: ${why}`)
   }
 }
 
-const notProved = ({ ok, result, error }: Fields, expected: Buffer): string | null => {
+const proofError = ({ ok, result, error }: Fields, expected: Buffer): string | null => {
   if (ok !== true) return `no proof (${text(error) ?? 'refused'}) — an older daemon?`
   const proof = Buffer.from(text((result as Fields | undefined)?.proof) ?? '')
   return proof.length === expected.length && timingSafeEqual(proof, expected) ? null : 'wrong proof'

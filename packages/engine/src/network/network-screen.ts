@@ -3,7 +3,7 @@ import type { Handlers, Log } from '../core'
 import type { NetworkDaemon } from './network-daemon'
 import { networkView } from './network-view'
 
-/** The team's computers as pages see them. */
+/** Lists the team's other computers for the interface. */
 export class NetworkScreen {
   constructor(
     private readonly daemon: Pick<NetworkDaemon, 'installed' | 'directory'>,

@@ -1,4 +1,4 @@
-import { readDirectory } from '@pelmoria/contract'
+import { parseTeamDirectory } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import { teamNetwork } from '../../testing/team-network'
 import { NetworkDaemon } from './network-daemon'
@@ -8,7 +8,7 @@ import { sameAsHost } from './pc-label'
 
 const lee = { person: 'lee', machine: 'pos' }
 const viewOf = (machines: object[], sessions: object[], team = '가게') =>
-  networkView(readDirectory({ team, person: 'kim', machine: 'desk', machines, sessions }))
+  networkView(parseTeamDirectory({ team, person: 'kim', machine: 'desk', machines, sessions }))
 
 test('sessions are cleaned and sorted, and those that are no conversations are left out', () => {
   const me = { person: 'kim', machine: 'desk' }

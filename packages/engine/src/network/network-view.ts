@@ -80,7 +80,7 @@ const machineEntry = (entry: DirectoryMachine, directory: TeamDirectory): Machin
   }
 }
 
-/** The name in the latest open mailbox, which is the most current. */
+/** The computer's label, preferably from an open mailbox. Null if it only repeats the host name. */
 const labelOf = (apps: DirectorySession[], machine: string): string | null => {
   const named = apps.filter(({ doing }) => pcLabelOf(doing) !== null)
   const label = pcLabelOf((named.findLast((app) => !isOffline(app)) ?? named[0])?.doing)

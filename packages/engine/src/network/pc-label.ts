@@ -2,7 +2,7 @@ import { clean } from './clean'
 
 const PREFIX = 'PC 이름: '
 /** The length to which Windows truncates host names. */
-const CUT_HOST_NAME = 15
+const MAX_WINDOWS_HOST_NAME = 15
 
 /** The mailbox status with which the application announces the name of its PC. */
 export const pcLabelDoing = (name: string): string => PREFIX + name
@@ -20,5 +20,7 @@ const letters = (name: string): string =>
 export const sameAsHost = (label: string, machine: string): boolean => {
   const named = letters(label.split('.', 1)[0] ?? '')
   const host = letters(machine)
-  return host !== '' && (named === host || (machine.length >= CUT_HOST_NAME && named.startsWith(host)))
+  return (
+    host !== '' && (named === host || (machine.length >= MAX_WINDOWS_HOST_NAME && named.startsWith(host)))
+  )
 }

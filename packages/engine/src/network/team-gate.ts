@@ -1,7 +1,10 @@
 import { codexHomeOf, daemonGate, type Environment, type GateRefusal } from '../agents'
 import type { NetworkDaemon } from './network-daemon'
 
-/** Why an agent with this environment must not start because of the team network, or null. */
+/**
+ * Checks whether the team network allows an agent with this environment to start. Returns the reason for a refusal, or
+ * null.
+ */
 export type TeamGate = (
   env: Environment,
   agent?: { agent?: 'gemini'; cwd?: string },

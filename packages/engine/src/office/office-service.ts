@@ -11,7 +11,7 @@ import { seatOf, tablesOf } from './seats'
 import type { TeamReader } from './team-reader'
 
 export const TEAM_POLL_MS = 10_000
-const CHANGE_MS = 500
+const PUBLISH_DELAY_MS = 500
 
 const HIDE_ROOM = 'office.hideRoom'
 const HIDDEN_PROJECTS = 'office.hiddenProjects'
@@ -88,7 +88,7 @@ export class OfficeService {
       settings.set(HIDDEN_PROJECTS, JSON.stringify(hidden ? [...others, projectId] : others))
     }
     log('office.hide', null, { projectId, hidden })
-    this.changed()
+    this.publishSoon()
   }
 
   watch(): void {
@@ -103,7 +103,7 @@ export class OfficeService {
   }
 
   readonly onEvent = ({ type }: EngineEvent): void => {
-    if (LOCAL_EVENTS.has(type)) this.changed()
+    if (LOCAL_EVENTS.has(type)) this.publishSoon()
   }
 
   readonly stop = (): void => {
@@ -150,12 +150,12 @@ export class OfficeService {
     this.publish()
   }
 
-  private changed(): void {
+  private publishSoon(): void {
     if (this.watchers === 0) return
     this.changeTimer ??= this.deps.clock.setTimeout(() => {
       this.changeTimer = undefined
       this.publish()
-    }, CHANGE_MS)
+    }, PUBLISH_DELAY_MS)
   }
 
   private publish(): void {

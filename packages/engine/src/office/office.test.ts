@@ -1,4 +1,4 @@
-import { type OfficeSeat, type OfficeView, readDirectory } from '@pelmoria/contract'
+import { type OfficeSeat, type OfficeView, parseTeamDirectory } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Coordination, HOUR, january, openCoordination } from '../../testing/coordination-fixture'
 import { teamNetwork } from '../../testing/team-network'
@@ -72,7 +72,7 @@ test("teammates' rooms hold their sessions by repository, without the applicatio
     since: NOW,
     ...more,
   })
-  const directory = readDirectory({
+  const directory = parseTeamDirectory({
     team: '빵집',
     machines: [pc('가은', { online: false, last_seen: 5 }), pc('민\u202e지'), pc('나', { is_me: true })],
     sessions: [

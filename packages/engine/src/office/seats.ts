@@ -28,6 +28,7 @@ const stateOf = ({ lastTurnFailed, phase }: SessionSummary): SeatState => {
   return phase === 'starting' || phase === 'running' ? 'working' : 'idle'
 }
 
+/** Returns which other agent the conversation's current command runs, if any. */
 export const helperOf = (tool: SessionSummary['runningTool']): OfficeSeat['helper'] => {
   if (tool?.name !== 'Bash') return null
   const [word = ''] = (text(fields(tool.input).command) ?? '').trim().split(/\s/, 1)

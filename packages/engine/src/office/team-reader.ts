@@ -29,7 +29,7 @@ export class TeamReader {
     return this.snapshot
   }
 
-  /** After a failure the last known rooms stay, marked as "connecting". */
+  /** Reads the team directory again. If that fails, the last known rooms stay, marked as "connecting". */
   async refresh(now: number): Promise<void> {
     if (!this.daemon.installed) return
     try {

@@ -28,7 +28,7 @@ interface LineProgramOptions {
 export class LineProgram {
   /** Never rejects. */
   readonly ended: Promise<ScriptEnding & { reason: string }>
-  /** Rejects with the reason if the script ends first. */
+  /** Resolves when the script reports "ready". Rejects with the reason if the script ends first. */
   readonly ready: Promise<void>
   /** Kills the script and everything it has started. */
   readonly kill: () => void

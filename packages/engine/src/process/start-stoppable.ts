@@ -125,7 +125,7 @@ export const startStoppable = (
   return { child, ended, stop }
 }
 
-/** Set this right after the start, since only threads created later inherit the priority. */
+/** Call this right after the start, since only threads created later inherit the priority. */
 const lowerPriority = (pid: number): void => {
   try {
     setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL)

@@ -97,7 +97,7 @@ test('the tools of a project and of the assistant are switched apart, and nothin
 test('the projects are listed also while the disk is full', async () => {
   const { db, methods, projects } = setUp()
   const { id } = projects.add(tempFolder())
-  db.exec('DELETE FROM settings') // as before an update, after which the folders are noted
+  db.exec('DELETE FROM settings') // as before the update that introduced the folder marks
   db.pragma('query_only = ON')
   expect((await methods['project.list']({})).projects).toMatchObject([{ id, missing: false }])
 })

@@ -21,9 +21,9 @@ export interface ProjectDeps extends ViewDeps {
   log: Log
 }
 
-/** What the person's "add project" does; agents come here through their tool server. */
+/** Adds a project, for the person or for an agent. */
 export const addProject = async (deps: ProjectDeps, dir: string, name?: string): Promise<ProjectView> => {
-  // Wait for a drive that is slow to respond here, since the store reads the folder synchronously.
+  // Wait here for a drive that responds slowly, since the store reads the folder synchronously.
   if (typeof dir === 'string') await isReachable(dir)
   const project = deps.projects.add(dir, name)
   deps.conversations.projectMoved(project.id)
@@ -36,13 +36,13 @@ export const addProject = async (deps: ProjectDeps, dir: string, name?: string):
 export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
   const { projects, conversations, settings, emit, log } = deps
 
-  const marked = async (kind: 'project.star' | 'project.urgent', id: string, on: boolean) => {
+  const reportMark = async (kind: 'project.star' | 'project.urgent', id: string, on: boolean) => {
     log(kind, null, { id, on })
     emit({ type: 'project.changed' })
     return { project: await projectView(deps, projects.find(id)) }
   }
 
-  /** The project whose tools are meant; null for the assistant. */
+  /** Finds the project by its id. Null stands for the assistant. */
   const toolsTarget = (id: string): Project | null => {
     const project = id === 'zun' ? null : projects.get(id)
     if (project === undefined) throw new Error('project_not_found')
@@ -77,17 +77,17 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
     'project.star': ({ projectId, starred }) => {
       const { id } = projects.find(projectId)
       projects.setStarred(id, starred === true)
-      return marked('project.star', id, starred === true)
+      return reportMark('project.star', id, starred === true)
     },
     'project.urgent': ({ projectId, urgent }) => {
       const { id } = projects.find(projectId)
       projects.setUrgent(id, urgent === true)
-      return marked('project.urgent', id, urgent === true)
+      return reportMark('project.urgent', id, urgent === true)
     },
     'project.setPm': async ({ projectId, sessionKey }) => {
       const project = projects.find(projectId)
-      const named = sessionKey === null || typeof sessionKey === 'string'
-      if (!named || !deps.pm.setSeat(project.id, sessionKey)) throw new Error(PROJECT_COPY.notASeat)
+      const isKeyOrNull = sessionKey === null || typeof sessionKey === 'string'
+      if (!isKeyOrNull || !deps.pm.setSeat(project.id, sessionKey)) throw new Error(PROJECT_COPY.notASeat)
       return { project: await projectView(deps, project) }
     },
     'project.toolsOf': ({ id }) => toolsOf(toolsTarget(id)),

@@ -48,7 +48,7 @@ test('a folder that was moved or renamed is the same project when it is opened a
   const moved = path.join(root, 'moved')
   renameSync(site.dir, moved)
   renameSync(named.dir, path.join(moved, 'shop'))
-  const other = projects.add(folder('other')) // Its place on the disk is another one, whatever became free.
+  const other = projects.add(folder('other')) // a new project: no lost folder had this identity
   expect(projects.add(moved)).toEqual({ ...site, name: 'moved', dir: moved })
   expect(projects.add(path.join(moved, 'shop'))).toEqual({ ...named, dir: path.join(moved, 'shop') })
   expect(projects.list()).toHaveLength(3)
@@ -78,12 +78,14 @@ test('on a new PC a folder is the project that had its name in the copied data',
   const [shop, site, otherSite] = [add('가게'), add('a', 'site'), add('b', 'site')]
   db.prepare('UPDATE projects SET dir = ? WHERE id = ?').run('C:\\Users\\kim\\가게', shop.id)
   rmSync(path.join(root, 'kim'), { recursive: true })
-  expect(old.add(folder('elsewhere', 'b', 'site')).id).not.toBe(otherSite.id) // This PC knows that it is another one.
+  // The stored identity belongs to this PC, so the name alone does not count.
+  expect(old.add(folder('elsewhere', 'b', 'site')).id).not.toBe(otherSite.id)
 
   db.close()
   copyFileSync(path.join(root, 'old.db'), path.join(root, 'new.db'))
   const projects = new ProjectStore(openDb(path.join(root, 'new.db')), new FakeClock())
-  expect(projects.add(folder('lee', 'site')).id).not.toBe(site.id) // It could be either.
+  // Two projects had a folder named "site", so neither is chosen.
+  expect(projects.add(folder('lee', 'site')).id).not.toBe(site.id)
   for (const [project, ...names] of [
     [shop, '가게'],
     [otherSite, 'b', 'site'],

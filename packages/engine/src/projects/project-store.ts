@@ -36,16 +36,16 @@ const nameOf = (dir: string): string => path.basename(dir).normalize('NFC')
 /** The folders of a path, the last one first. The path may come from a PC with another operating system. */
 const foldersOf = (dir: string): string[] => dir.normalize('NFC').split(/[\\/]/).reverse()
 
-/** The project whose folder had the same name. If there are several, the parent folders' names decide. */
+/** Finds the project whose folder had the same name. If there are several, the names of the parent folders decide. */
 const namesake = (projects: Project[], dir: string): Project | undefined => {
   const folders = foldersOf(dir)
-  let alike = projects
+  let candidates = projects
   for (let depth = 0; depth < folders.length; depth++) {
-    const closer = alike.filter((project) => foldersOf(project.dir)[depth] === folders[depth])
-    if (closer.length === 0) return depth > 0 && alike.length === 1 ? alike[0] : undefined
-    alike = closer
+    const closer = candidates.filter((project) => foldersOf(project.dir)[depth] === folders[depth])
+    if (closer.length === 0) return depth > 0 && candidates.length === 1 ? candidates[0] : undefined
+    candidates = closer
   }
-  return alike[0]
+  return candidates[0]
 }
 
 /** The folders of this PC that the person opened as projects. */
@@ -56,14 +56,14 @@ export class ProjectStore {
    * The suffix of all folder marks that this PC stores; see `storeFolderMark`. It identifies the database file, so it
    * changes when the data is copied to a new PC.
    */
-  private readonly here: string
+  private readonly pcSuffix: string
 
   constructor(
     db: Db,
     private readonly clock: Clock,
   ) {
     this.settings = new Settings(db)
-    this.here = `@${markOf(db.name) ?? ''}`
+    this.pcSuffix = `@${markOf(db.name) ?? ''}`
     this.statements = {
       list: db.prepare<[], ProjectRow>('SELECT * FROM projects ORDER BY created_at, rowid'),
       get: db.prepare<[string], ProjectRow>('SELECT * FROM projects WHERE id = ?'),
@@ -110,16 +110,16 @@ export class ProjectStore {
     if (known.some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
     const lost = known.filter((project) => !folderExists(project.dir))
     const storedMark = ({ id }: Project) => this.settings.get(markKey(id))
-    const mark = this.markHere(real)
+    const mark = this.markWithPc(real)
     const moved =
-      lost.find((project) => mark !== this.here && storedMark(project) === mark) ??
+      lost.find((project) => mark !== this.pcSuffix && storedMark(project) === mark) ??
       namesake(
-        lost.filter((project) => !storedMark(project)?.endsWith(this.here)),
+        lost.filter((project) => !storedMark(project)?.endsWith(this.pcSuffix)),
         real,
       )
     if (moved) {
-      const named = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
-      this.statements.move.run(real, name?.trim() || named, moved.id)
+      const newName = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
+      this.statements.move.run(real, name?.trim() || newName, moved.id)
       this.storeFolderMark({ id: moved.id, dir: real })
       return this.find(moved.id)
     }
@@ -138,7 +138,7 @@ export class ProjectStore {
 
   /** Stores the identity of the project's folder, to recognise it after a move. The folder must be reachable. */
   storeFolderMark({ id, dir }: Pick<Project, 'id' | 'dir'>): void {
-    const mark = this.markHere(dir)
+    const mark = this.markWithPc(dir)
     if (this.settings.get(markKey(id)) === mark) return
     try {
       this.settings.set(markKey(id), mark)
@@ -147,8 +147,8 @@ export class ProjectStore {
     }
   }
 
-  private markHere(dir: string): string {
-    return `${markOf(dir) ?? ''}${this.here}`
+  private markWithPc(dir: string): string {
+    return `${markOf(dir) ?? ''}${this.pcSuffix}`
   }
 
   setStarred(id: string, on: boolean): void {
@@ -175,6 +175,9 @@ const toProject = (row: ProjectRow): Project => ({
   urgent: row.urgent === 1,
 })
 
-/** Compares real paths, since a project's folder may have become a link. `path.relative` ignores case on Windows. */
+/**
+ * Whether the project's folder is this one. Compares real paths, since the folder may have become a link.
+ * `path.relative` ignores case on Windows.
+ */
 const leadsTo = (dir: string, real: string): boolean =>
   folderExists(dir) && path.relative(realpathSync(dir), real) === ''

@@ -1,4 +1,4 @@
-/** Words for the person. */
+/** Messages for the person. */
 export const PROJECT_COPY = {
   notAFolder: '폴더를 찾을 수 없어요',
   duplicate: '이미 프로젝트로 열려 있는 폴더예요',
@@ -7,7 +7,7 @@ export const PROJECT_COPY = {
   assistant: '타모',
 }
 
-/** Answers of the tool server. */
+/** Replies of the tool server to agents. */
 export const PROJECTS_MCP_COPY = {
   added: (name: string, dir: string) => `'${name}' 프로젝트를 사이드바에 추가했어요 (${dir})`,
   notAbsolute: '폴더는 절대 경로(또는 ~/…)로 적어 주세요',

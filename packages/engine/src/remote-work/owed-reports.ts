@@ -14,12 +14,12 @@ export class OwedReports {
   ) {}
 
   /** Stores the report, unless the work has one already. */
-  set({ id, request }: ReceivedRow, status: ReportStatus, answer: string): void {
+  store({ id, request }: ReceivedRow, status: ReportStatus, answer: string): void {
     this.rows.setReport.run(status, truncate({ type: 'report', request, status, answer }), id)
   }
 
-  report(row: ReceivedRow, status: ReportStatus, answer: string): void {
-    this.set(row, status, answer)
+  storeAndSend(row: ReceivedRow, status: ReportStatus, answer: string): void {
+    this.store(row, status, answer)
     this.sendOwed(row.id)
   }
 

@@ -47,7 +47,7 @@ export const receivedRows = ({ db, writes }: Pick<Core, 'db' | 'writes'>) => {
     setProject: update<[string, number]>('project_id = ?'),
     setCard: update<[string, number]>('card = ?'),
     setSession: update<[string, number]>('session_key = ?'),
-    /** Only the first report of a row is stored. The write also succeeds on a full disk, since the work is done. */
+    /** Only the first report of a row is stored. On a full disk the write is deferred, since the work is done. */
     setReport: writes.prepare<[ReportStatus, string, number]>(
       'UPDATE remote_in SET report_status = ?, report_answer = ? WHERE rowid = ? AND report_status IS NULL',
     ),

@@ -11,7 +11,7 @@ import { REMOTE_COPY } from './texts'
 
 const REMOTE_WORK_TOOL = 'network:remote-work'
 const NO_ANSWER = COORDINATOR_COPY.noAnswer
-const GOOD_FOR_MS = 30 * 60_000
+const MAX_REQUEST_AGE_MS = 30 * 60_000
 
 const tagOf = ({ id }: ReceivedRow): string => `remote:${id}`
 
@@ -35,7 +35,7 @@ export class ReceivedWork {
   constructor(
     private readonly deps: RemoteWorkDeps,
     private readonly post: AppPost,
-    private readonly stopped: AbortSignal,
+    private readonly stopSignal: AbortSignal,
   ) {
     this.rows = receivedRows(deps)
     this.reports = new OwedReports(deps, this.rows, post)
@@ -43,20 +43,20 @@ export class ReceivedWork {
 
   /** Continues unfinished work of the last run. Call it after the conversations have resumed. */
   resume(): void {
-    for (const row of this.lostWork()) this.reports.set(row, 'interrupted', NO_ANSWER)
+    for (const row of this.lostWork()) this.reports.store(row, 'interrupted', NO_ANSWER)
     for (const row of this.rows.asked.all())
-      if (row.card && this.deps.approvals.get(row.card)) this.watch(row, row.card)
+      if (row.card && this.deps.approvals.get(row.card)) this.applyDecision(row, row.card)
   }
 
   /** Reports work whose conversation was removed, since its turn will not end. */
   conversationRemoved(): void {
-    for (const row of this.lostWork()) this.reports.report(row, 'interrupted', NO_ANSWER)
+    for (const row of this.lostWork()) this.reports.storeAndSend(row, 'interrupted', NO_ANSWER)
   }
 
   turnEnded(conversation: Conversation, { tag, status, answer }: TurnEnd): void {
     const id = /^remote:(\d{1,15})$/.exec(tag ?? '')?.[1]
     const row = id === undefined ? undefined : this.rows.byId.get(Number(id))
-    if (row?.session_key === conversation.key) this.reports.report(row, status, answer || NO_ANSWER)
+    if (row?.session_key === conversation.key) this.reports.storeAndSend(row, status, answer || NO_ANSWER)
   }
 
   async onRequest(request: WorkRequest, { msgId, from, own, sentAt }: Arrival): Promise<void> {
@@ -76,7 +76,7 @@ export class ReceivedWork {
     if (row?.state !== 'new') return
     const refuse = (why: string) => this.refuse(row, 'new', 'refused', why)
     if (!(await this.post.isApp(from))) return refuse(REMOTE_COPY.notApp)
-    if (sentAt === undefined || clock.now() - sentAt > GOOD_FOR_MS) return refuse(REMOTE_COPY.expired)
+    if (sentAt === undefined || clock.now() - sentAt > MAX_REQUEST_AGE_MS) return refuse(REMOTE_COPY.expired)
 
     const projects = this.deps.projects()
     const [project, ...more] = projects.filter(({ name }) => fold(name) === fold(request.project))
@@ -86,11 +86,11 @@ export class ReceivedWork {
     this.rows.setProject.run(project.id, row.id)
     log('remote.request', null, { from, own, request: id })
     const matched = { ...row, project_id: project.id }
-    if (own) this.open(matched, 'new')
+    if (own) this.openConversation(matched, 'new')
     else this.askPerson(matched, project.name)
   }
 
-  /** Work that was started but has no report and will never end its turn. */
+  /** Work that was started but not reported, and whose turn will not end any more. */
   private lostWork(): ReceivedRow[] {
     return this.rows.unreported
       .all()
@@ -117,22 +117,25 @@ export class ReceivedWork {
     if (!card) return
     log('approval.requested', card.sessionKey, { id: card.id, tool: card.tool })
     emit({ type: 'approval.requested', approval: card })
-    this.watch(row, card.id)
+    this.applyDecision(row, card.id)
   }
 
-  /** If this fails, the row stays "asked", and the next start applies the decision. */
-  private async watch(row: ReceivedRow, card: string): Promise<void> {
+  /**
+   * Waits for the person's decision and applies it. If that fails, the row stays "asked", and the next start tries
+   * again.
+   */
+  private async applyDecision(row: ReceivedRow, card: string): Promise<void> {
     const { status } = await this.deps.approvals.waitFor(card)
-    if (this.stopped.aborted) return
+    if (this.stopSignal.aborted) return
     try {
-      if (status === 'approved' || status === 'edited') this.open(row, 'asked')
+      if (status === 'approved' || status === 'edited') this.openConversation(row, 'asked')
       else this.refuse(row, 'asked', 'declined', REMOTE_COPY.declined)
     } catch (error) {
       this.deps.log('remote.handle-failed', null, { error: String(error) })
     }
   }
 
-  private open(row: ReceivedRow, expected: ReceivedState): void {
+  private openConversation(row: ReceivedRow, expected: ReceivedState): void {
     const { sessions, log } = this.deps
     if (row.project_id === null || !this.rows.move(row.id, expected, 'open')) return
     const own = row.own === 1
@@ -150,7 +153,7 @@ export class ReceivedWork {
       log('remote.opened', key, { sessionKey: key, own, request: row.request })
     } catch (error) {
       log('remote.open-failed', null, { error: String(error) })
-      this.reports.report(row, 'failed', cut(String(error), 300))
+      this.reports.storeAndSend(row, 'failed', cut(String(error), 300))
     }
   }
 
@@ -163,7 +166,7 @@ export class ReceivedWork {
     // In one transaction: after a kill in between, the sender would never get a report.
     const refused = this.deps.writes.atomicallyNow(() => {
       const moved = this.rows.move(row.id, expected, 'refused')
-      if (moved) this.reports.set(row, status, why)
+      if (moved) this.reports.store(row, status, why)
       return moved
     })
     if (!refused) return

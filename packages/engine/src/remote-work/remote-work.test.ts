@@ -60,13 +60,13 @@ class Pc {
     await soon(() => calls.slice(before).some(({ op }) => op === 'inbox')).toBe(true)
   }
 
-  /** The agent that started as the n-th, once it has a message. */
+  /** Waits until the n-th started agent has got a message, and returns it. */
   async agent(n: number): Promise<ScriptedAgent> {
     await soon(() => this.agents[n]?.agent.sent.length).toBeGreaterThan(0)
     return this.agents[n]?.agent as ScriptedAgent
   }
 
-  /** Begins a turn in which the person tagged computers, and gives its agent's tool. */
+  /** Starts a turn in which the person tagged computers. Returns its agent, and the tool that sends work to them. */
   async coordinate(computers: string[]) {
     const { call } = this.engine
     const { key } = (await call('session.create', { projectId: this.projectId })).session
@@ -151,7 +151,7 @@ test("a teammate's work waits for the person, runs under the strictest consent, 
   const worker = await receiver.agent(0)
   expect(worker.sent[0]?.text).toContain(REMOTE_COPY.workNote('kim/pelmoria', '맡겨 줘') + WORK.task)
   expect(await receiver.conversations()).toMatchObject([{ title: WORK.title }])
-  // The person's own turn would run this unasked.
+  // In a turn of the person's own, this command would need no approval.
   const removal = receiver.agents[0]?.options.canUseTool('Bash', { command: 'git push --force' })
   await soon(() => receiver.cards[1]?.tool).toBe('Bash')
   await receiver.engine.call('approval.decide', { id: receiver.cards[1]?.id ?? '', decision: 'decline' })
@@ -171,9 +171,9 @@ test('a report that waits for its turn stays with the daemon, and is read once',
   await soon(() => receiver.cards.length).toBe(1)
   await receiver.decide('decline')
   await soon(() => sender.mail).toBe(1)
-  const looks = () => sender.computer.calls.filter(({ op }) => op === 'inbox').length
-  const before = looks()
-  await soon(looks).toBeGreaterThan(before + 2)
+  const inboxCalls = () => sender.computer.calls.filter(({ op }) => op === 'inbox').length
+  const before = inboxCalls()
+  await soon(inboxCalls).toBeGreaterThan(before + 2)
   expect(sender.mail).toBe(1)
 
   agent.answer('보냈어요')
@@ -324,7 +324,7 @@ test('work whose conversation is removed, or which a restart loses, is reported 
   await pc.engine.call('session.remove', { key: (await pc.conversations())[0]?.key ?? '' })
   await soon(() => pc.sent).toMatchObject([{ status: 'interrupted' }])
 
-  // The third waits for a slot, in memory only.
+  // The third request waits for a free agent slot. This queue is only in memory.
   const ids = [newId(), newId(), newId()]
   for (const id of ids) await put({}, { id })
   await soon(() => pc.mail).toBe(0)

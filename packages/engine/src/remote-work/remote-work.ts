@@ -1,9 +1,9 @@
 import {
   APP_AGENT,
-  accountCounts,
   type DaemonMessage,
   fromOwn,
   HELD_POLL_MS,
+  isLinkedToAccount,
   type OpenMailbox,
   ownPerson,
   pcLabelDoing,
@@ -50,7 +50,7 @@ export class RemoteWork {
       signal: this.stopping.signal,
       session: { key: APP_KEY, agent: APP_AGENT, name: APP_NAME, cwd: home },
       serve: (mailbox) => this.serve(mailbox),
-      failed: (error) => log('remote.retry', null, { error }),
+      onFailure: (error) => log('remote.retry', null, { error }),
     })
   }
 
@@ -99,7 +99,7 @@ export class RemoteWork {
 
   private async handleMail(mailbox: OpenMailbox): Promise<void> {
     const inbox = await mailbox.inbox()
-    const sameAccount = accountCounts(inbox, this.deps.account()) ? inbox.sameAccount : []
+    const sameAccount = isLinkedToAccount(inbox, this.deps.account()) ? inbox.sameAccount : []
     const delivered: string[] = []
     let failed = false
     for (const message of inbox.messages) {
@@ -113,7 +113,7 @@ export class RemoteWork {
       }
     }
     if (delivered.length > 0) await mailbox.confirm(delivered)
-    // Unconfirmed messages would be returned again at once.
+    // Wait, since the daemon returns unconfirmed messages again at once.
     if (delivered.length < inbox.messages.length) await mailbox.pause(failed ? RETRY_MS : HELD_POLL_MS)
   }
 

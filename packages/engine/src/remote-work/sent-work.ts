@@ -3,7 +3,7 @@ import { COORDINATOR_COPY, checkText, cleanTitle, fold } from '../coordinator'
 import { cut } from '../core'
 import { networkView, peerAddress } from '../network'
 import type { Conversation } from '../sessions'
-import { refused, type ToolResult, toolTexts } from '../tool-servers'
+import { type ToolResult, toolError, toolTexts } from '../tool-servers'
 import { type AppPost, appMailboxes } from './app-mailboxes'
 import { fits, newId, type WorkReport, type WorkRequest } from './envelope'
 import type { RemoteWorkDeps } from './remote-work-deps'
@@ -31,8 +31,8 @@ class Refused extends Error {}
 
 /** Work that this computer has sent to others, and the reports that come back. */
 export class SentWork {
-  /** Chat messages with a report that are still queued, by request id. */
-  private readonly handed = new Map<string, string>()
+  /** The reports that are still queued as chat messages: request id → message id. */
+  private readonly queuedReports = new Map<string, string>()
   private readonly rows
 
   constructor(
@@ -60,9 +60,9 @@ export class SentWork {
     try {
       return toolTexts(await this.send(key, input))
     } catch (error) {
-      if (error instanceof Refused) return refused(error.message)
+      if (error instanceof Refused) return toolError(error.message)
       this.deps.log('remote.send-failed', key, { sessionKey: key, error: String(error) })
-      return refused(REMOTE_COPY.sentRefused(cut(String(error), 300)))
+      return toolError(REMOTE_COPY.sentRefused(cut(String(error), 300)))
     }
   }
 
@@ -71,7 +71,8 @@ export class SentWork {
     this.rows.handOver.run(to, from)
     // Drop a report still queued in the old conversation; the daemon delivers it again.
     const old = this.deps.sessions.get(from)
-    for (const [request, msgId] of this.handed) if (old?.dropHeld(msgId)) this.handed.delete(request)
+    for (const [request, msgId] of this.queuedReports)
+      if (old?.dropHeld(msgId)) this.queuedReports.delete(request)
   }
 
   /** Returns false while the report is queued: it exists only in memory then, so the daemon must keep its copy. */
@@ -87,13 +88,13 @@ export class SentWork {
     if (coordinator) {
       const text = `${REMOTE_COPY.reportHead(row.machine, row.title, status)}\n\n${answer}`
       const msgId =
-        this.handed.get(request) ??
+        this.queuedReports.get(request) ??
         coordinator.send(text, { meta: { kind: 'network', from }, ownNetwork: own, network: 'coordinated' })
-      this.handed.set(request, msgId)
+      this.queuedReports.set(request, msgId)
       if (coordinator.isHeld(msgId)) return false
     } else log('remote.report-orphan', null, { request })
     this.rows.reported.run(clock.now(), request)
-    this.handed.delete(request)
+    this.queuedReports.delete(request)
     return true
   }
 
@@ -168,7 +169,7 @@ export class SentWork {
         ),
       )
     if (found.length > 1) throw new Refused(REMOTE_COPY.sameName(reference, found))
-    // The directory identifies computers only by person and machine name.
+    // Mailboxes name only the person and the machine, so a computer of the same name could get the work instead.
     const hasName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
       !isMe && person === target.person && machine === target.machine
     const mailbox = appMailboxes(directory).find(hasName)

@@ -8,7 +8,9 @@ import type { RemoteHost } from './remote-host'
 interface RemoteNeeds {
   remoteHost?: RemoteHost
   githubOAuth?: GithubOAuthSettings
-  /** The person granted or withdrew the GitHub token, so the account must be linked to GitHub again. */
+  /**
+   * Called when the person has granted or withdrawn the GitHub token. The account must then be linked to GitHub again.
+   */
   relink?(): void
 }
 

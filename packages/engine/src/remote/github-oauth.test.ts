@@ -12,7 +12,7 @@ import { GITHUB_OAUTH_COPY } from './texts'
 
 const TOKEN = '/login/oauth/access_token'
 
-/** Like the real keychain, it works only once it has been reached. */
+/** Like the real keychain, it is available only after `ready` was called. */
 const slowSealer = (): Sealer => {
   let reached = false
   const ready = async () => {
@@ -34,7 +34,7 @@ const open = async ({ sealer = slowSealer(), code = {} } = {}) => {
     onChange: (relink) => changes.push(relink),
     log: () => {},
   })
-  /** Lets the next poll come, and waits until it has ended the flow or set the one after it. */
+  /** Triggers the next poll, and waits until it has ended the flow or scheduled another poll. */
   const poll = async (seconds = 5) => {
     const before = changes.length
     await clock.advance(seconds * 1000 - 1)

@@ -32,7 +32,7 @@ type EngineCall = <F extends keyof RoomEngineFunctions>(
 /** Fields with names that people choose for themselves, their rooms and their PCs. */
 const NAMES = new Set(['name', 'callerName', 'roomName', 'pcName', 'createdBy'])
 
-/** Cleans such names, since they appear beside the application's own text, also on cards. */
+/** Cleans those names, since they appear beside the application's own text, such as on approval cards. */
 const withPlainNames = (value: unknown, key = ''): unknown => {
   if (typeof value === 'string') return NAMES.has(key) ? plainName(value) : value
   if (Array.isArray(value)) return value.map((item) => withPlainNames(item))
@@ -48,9 +48,9 @@ export const createRoomServer = ({
   live,
   linkGithub,
 }: RoomServerOptions): RoomServer => {
-  const named = async (fn: string, args: object) => withPlainNames(await rpc(fn, args))
-  const call = named as RoomCall
-  const ask = named as EngineCall
+  const callCleaned = async (fn: string, args: object) => withPlainNames(await rpc(fn, args))
+  const call = callCleaned as RoomCall
+  const ask = callCleaned as EngineCall
   const changes = new Listeners<[RoomChange]>()
   let stopFeed: (() => void) | undefined
 

@@ -7,7 +7,7 @@ import type { RoomLive, RoomSendExtras } from './room-live'
 
 const PIECE_BYTES = 1024 * 1024
 const ACK_WAIT_MS = 20_000
-/** The storage has the object from an earlier attempt. */
+/** The HTTP status when the storage already has the object from an earlier attempt. */
 const ALREADY_STORED = 412
 
 /**

@@ -37,7 +37,7 @@ export const roomLiveMethods = (server: RoomServer | undefined): Handlers<RoomLi
   return {
     'rooms.live.status': () => server?.live?.status() ?? ROOM_LIVE_OFF,
     'rooms.live.watch': (p) => {
-      live().watch(watchId(p.watch), watched(p))
+      live().watch(watchId(p.watch), parseWatch(p))
       return OK
     },
     'rooms.live.unwatch': ({ watch }) => {
@@ -95,7 +95,7 @@ const uuid = (value: unknown): string => (isUuid(value) ? value : refuse('bad_id
 const watchId = (value: unknown): string =>
   typeof value === 'string' && /^[\w-]{1,64}$/.test(value) ? value : refuse('bad_watch')
 
-const watched = (watch: LiveWatch): LiveWatch => {
+const parseWatch = (watch: LiveWatch): LiveWatch => {
   switch (watch.what) {
     case 'rooms':
       return { what: watch.what }

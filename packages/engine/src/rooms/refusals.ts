@@ -18,6 +18,6 @@ export const refusesForGood = (error: unknown): boolean =>
 
 /** Rethrows a refusal with the server's own code or text. Any other error becomes a message about the connection. */
 export const rethrowReadable = (error: unknown): never => {
-  const tells = isRefusal(error) && statusOf(error) !== TOO_MANY
-  throw tells ? error : new Error(ROOM_SERVER_DOWN, { cause: error })
+  const hasReadableText = isRefusal(error) && statusOf(error) !== TOO_MANY
+  throw hasReadableText ? error : new Error(ROOM_SERVER_DOWN, { cause: error })
 }

@@ -16,7 +16,7 @@ export interface RoomSendExtras {
   images?: RoomImage[]
   files?: RoomFileEntry[]
   replyTo?: string
-  /** The text was written by the application. An "@AI" in it, as in a file name, does not call the AI. */
+  /** Whether the application wrote the text. An "@AI" in it, as in a file name, does not call the AI. */
   note?: true
 }
 

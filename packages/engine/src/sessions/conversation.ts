@@ -16,14 +16,14 @@ import type { TurnTimes } from './tables/turn-rows'
 import type { SendOptions } from './turns/send-options'
 
 /**
- * A conversation as the rest of the engine sees it. Add members that an area needs one by one. Nothing here is
- * writable, and the deps, the child and the queue stay private.
+ * A conversation as the rest of the engine sees it: read-only, and without its dependencies, child and queue. Add a
+ * member only when another area needs it.
  */
 export interface Conversation {
   readonly key: string
   readonly kind: ConversationKind
   readonly cwd: string
-  /** A room conversation that works in a linked project folder. */
+  /** Whether a room's conversation works in the folder of a linked project. */
   readonly checkout: boolean
   readonly projectId: string | null
   readonly title: string | null
@@ -38,11 +38,11 @@ export interface Conversation {
   readonly code: Readonly<CodeMode>
   /** The running turn: the tag of its work, and when it began. */
   readonly turn: { readonly tag: string | null; readonly at: number } | null
-  /** A turn is running. */
+  /** Whether a turn is running. */
   readonly busy: boolean
-  /** The agent has background tasks outside turns. */
+  /** Whether the agent has background tasks outside turns. */
   readonly workingAlone: boolean
-  /** A coordinator gives the conversation its work. */
+  /** Whether a coordinator gives the conversation its work. */
   readonly isThread: boolean
   /** Whether the conversation may have threads of its own: a project conversation that has never been a thread. */
   readonly mayCoordinate: boolean
@@ -58,7 +58,7 @@ export interface Conversation {
   readonly slashCommands: readonly string[]
   /** The files that the agent wrote, as full paths. */
   readonly createdFiles: readonly string[]
-  /** The cards that its agents wait for. */
+  /** The approval cards for which its agents wait. */
   readonly cards: readonly Approval[]
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */

@@ -45,7 +45,7 @@ export interface SessionDeps {
   mayStart(conversation: Conversation): boolean
   /** Called when a slot may be free. */
   onIdle(): void
-  /** The application is about to end, perhaps because the system shuts down and ends the agent programs too. */
+  /** Whether the application is about to end, perhaps because the system shuts down and ends the agent programs too. */
   ending?(): boolean
   /** Options that only the engine can fill in: tool servers, environment, settings. */
   childExtras?(conversation: Conversation): Partial<AgentChildOptions>

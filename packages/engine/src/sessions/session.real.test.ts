@@ -10,15 +10,15 @@ import { openDb } from '../core'
 
 // Runs conversations with the real agent program, to test what depends on its timing.
 
-/** Lasts until the application ends, however slow the machine is. */
-const look = { pause: 60_000 }
+/** A pause in the agent's answer that lasts until the test closes the application. */
+const longPause = { pause: 60_000 }
 
 const SCRIPT: Script = {
   'remember 7': ['I will.'],
   'talk long': [['And so ', { pause: 60_000 }, 'on.']],
   hurry: ['Hurried.'],
   'say more': ['More.'],
-  'look around': [['I look. ', look, { tool: 'Bash', input: { command: 'ls' } }], 'Looked.'],
+  'look around': [['I look. ', longPause, { tool: 'Bash', input: { command: 'ls' } }], 'Looked.'],
   이어서: ['Going on.'],
 }
 
@@ -34,7 +34,7 @@ const setUp = async () => {
       return {
         ...opened,
         rest: () => vi.waitFor(() => expect(session).toMatchObject({ phase: 'idle', busy: false }), 20_000),
-        /** The program has read all messages. */
+        /** Waits until the program has read all messages. */
         read: () => vi.waitFor(() => expect(unread.get()).toBe(0), 20_000),
       }
     },
@@ -94,7 +94,7 @@ test('what the agent has not read when the application ends gets its answer afte
   session.send('hurry', { now: true })
   await pause(300) // until the program has received it
   await session.close()
-  look.pause = 0
+  longPause.pause = 0
 
   const next = open({ db, cwd })
   next.session.resumeAfterRestart(0)

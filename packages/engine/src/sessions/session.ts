@@ -21,7 +21,7 @@ import { onEvent, onExit } from './events/agent-events'
 import { guarded } from './guarded'
 import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
 import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
-import { cutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
+import { failCutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
 import { accountFreed, retryWaiting, waitForReset } from './limits/limit-wait'
 import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
@@ -33,7 +33,7 @@ import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
-import { restoreHeld, resumeAfterRestart, storeOwnWork } from './turns/after-restart'
+import { restoreHeld, resumeAfterRestart, storeWorkForRestart } from './turns/after-restart'
 import { endStall } from './turns/end-stall'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
@@ -240,7 +240,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   storeWorkForRestart(): void {
-    storeOwnWork(this)
+    storeWorkForRestart(this)
   }
 
   armHandoff(): void {
@@ -268,7 +268,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   cutHandoff(): void {
-    cutHandoff(this)
+    failCutHandoff(this)
   }
 
   startHandoffTurn(): boolean {

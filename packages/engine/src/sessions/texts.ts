@@ -35,10 +35,12 @@ export const RESTART_NOTE =
  * An exception for Claude, which restores the jobs of "CronCreate" with its record. `WakePlans` only counts jobs that
  * are created again, and keeps an idle child alive for them.
  */
-export const LEFT_CHECKS_NOTE =
+export const LEFT_CRON_JOBS_NOTE =
   '[CronCreate로 정해 둔 일은 남아 있을 수 있어요. 이어 가려면 CronList로 찾아 지운 다음 다시 만드세요.]\n\n'
 
-/** The agent's shell may have been restarted in the conversation's folder since the card. */
+/**
+ * Part of the note below. The agent's shell may no longer be in the folder for which the person allowed the command.
+ */
 const WHERE_NOTE =
   ' 입력의 cwd는 명령을 실행할 폴더예요. 도구가 cwd를 받지 않으면 빼고 부르되, 셸이 다른 폴더에 있으면 먼저 cd만 따로 불러 그 폴더로 가세요.'
 

@@ -66,7 +66,7 @@ testWithTools('what an install comes to is told as it is', async () => {
     /^인터넷에 연결하지 못했어요.* \(curl: \(6\) Could not resolve host\)$/,
   )
 
-  // Installs what the test says when uv is asked for graphify.
+  // Makes uv install this script as graphify.
   const graphifyBecomes = (script: string) =>
     tools.add(
       'uv',

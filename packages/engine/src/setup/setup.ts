@@ -20,7 +20,10 @@ const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
 /** The oldest Claude program that can run agents. Older ones exit immediately. */
 const CLAUDE_MIN = '2.0.60'
 
-/** Version managers for Node.js leave a launcher behind that works only with some Node.js versions. */
+/**
+ * Whether the Claude program can run agents. A launcher left behind by a version manager for Node.js may not start at
+ * all.
+ */
 const runsAgents = ({ installed, version }: ToolState): boolean =>
   installed && isAtLeast(version, CLAUDE_MIN) !== false
 
@@ -67,7 +70,7 @@ export class Setup {
     if (!SETUP_TOOLS.includes(tool)) return { ok: false, message: SETUP_COPY.unknown }
     const plan = this.plan(tool)
     if (plan.how === 'manual') return { ok: false, message: plan.note }
-    if (tool === 'graphify' && !(await this.found('uv')).installed) {
+    if (tool === 'graphify' && !(await this.detect('uv')).installed) {
       return { ok: false, message: SETUP_COPY.needUv }
     }
     const result = await this.run(tool, plan)
@@ -77,18 +80,18 @@ export class Setup {
       if (ran) return { ok: true, message: SETUP_COPY.dialogOpened }
       return { ok: false, message: lastLine(result.stderr) || lastLine(result.stdout) || SETUP_COPY.failed }
     }
-    if ((await this.found(tool)).installed) return { ok: true, message: SETUP_COPY.installed(tool) }
+    if ((await this.detect(tool)).installed) return { ok: true, message: SETUP_COPY.installed(tool) }
     if (!ran) return { ok: false, message: whyFailed(result) || SETUP_COPY.failed }
     return { ok: false, message: SETUP_COPY.notFoundAfter(tool, this.failures.get(this.command(tool) ?? '')) }
   }
 
-  async found(tool: SetupTool): Promise<Found> {
+  async detect(tool: SetupTool): Promise<Found> {
     if (tool === 'git' && this.platform === 'darwin') return this.macGit()
     const command = this.command(tool)
     if (command === null) return ABSENT
     const state = await this.version(command)
     if (tool === 'claude' && !runsAgents(state) && this.deps.switchClaudeFrom(command))
-      return this.found(tool)
+      return this.detect(tool)
     // On Windows, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state
@@ -105,7 +108,7 @@ export class Setup {
 
   private async item(tool: SetupTool): Promise<SetupItem> {
     const plan = this.plan(tool)
-    const { note, ...state } = await this.found(tool)
+    const { note, ...state } = await this.detect(tool)
     if (note) return { tool, ...state, how: 'manual', command: null, note }
     if (plan.how === 'manual') return { tool, ...state, how: 'manual', command: null, note: plan.note }
     const { how, shown } = plan

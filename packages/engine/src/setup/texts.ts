@@ -1,6 +1,6 @@
 import { type SetupTool, withParticle } from '@pelmoria/contract'
 
-/** What the tools are called towards the person: by what they are good for. */
+/** The names of the tools for the person. They say what each tool is for. */
 const SETUP_NAMES: Record<SetupTool, string> = {
   git: '변경 기록',
   claude: 'AI 엔진',

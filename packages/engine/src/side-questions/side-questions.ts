@@ -29,7 +29,7 @@ export class SideQuestions {
 
   constructor(private readonly deps: SideQuestionsDeps) {}
 
-  /** In the order of asking. */
+  /** The questions about a conversation, oldest first. */
   list(key: string): SideItem[] {
     return [...(this.lists.get(key) ?? [])]
   }

@@ -89,7 +89,10 @@ export const slidesArea = (
     'slides.import': inTurn('slides.import'),
   }
 
-  /** Watches from every message on, since the agent may write a deck before any page has requested one. */
+  /**
+   * Starts to watch the slides folder with the first message, since the agent may write a deck before any page has
+   * requested one.
+   */
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
     if (isOwn(kind) && apps.installed('slides') && designBrief(text) === null) boards.watch(key, cwd)
     return text
@@ -98,7 +101,7 @@ export const slidesArea = (
   return {
     methods: [methods],
     sessionHooks: { forAi, forgetConversation: (key) => boards.forget(key) },
-    // After the running calls, which may still start a watch.
+    // Wait for the running calls, which may still start a watch.
     stop: () => calls.run('slides', () => boards.stop()),
   } satisfies Area
 }

@@ -20,7 +20,10 @@ const secrets = () => ({
   ...Object.fromEntries(['a.html', 'a.png', 'theme.css', 'q3/a.html'].map((name) => [name, SECRET])),
 })
 
-/** Every method, with every way to name something outside. Failures count as answers. */
+/**
+ * Calls every method with every way to name something outside the deck. Returns all replies, errors included, as one
+ * text.
+ */
 const tryEverything = async ({ call }: ReturnType<typeof openDeck>, deck: string, base: number) => {
   const op = (op: object) => ['slides.slide', { op }] as const
   const calls: (readonly [keyof SlidesMethods, object?])[] = [

@@ -46,7 +46,9 @@ const areNames = (names: unknown): names is string[] =>
   names.length <= MAX_FRAME_NAMES &&
   names.every((name) => typeof name === 'string')
 
-/** The reply always contains the first readable slide, whatever its size. */
+/**
+ * Returns as many of the slides as fit into one reply, but at least the first readable one. `rest` names the others.
+ */
 export const deckFrames = async (cwd: string, deck: string, names: unknown): Promise<DeckFrames> => {
   if (!areNames(names)) throw new Error(REMOTE_COPY.badNames)
   const tokens = pictureTokens(cwd, deck)

@@ -30,7 +30,10 @@ export interface DeckPlace extends FramePlace {
 /** The names of a deck's slides, in order. */
 export const slideFiles = (dir: string): string[] => frameFiles(dir).slice(0, MAX_SLIDES)
 
-/** Does not check that the deck exists. Without `pictures`, pictures become data URLs with a common size limit. */
+/**
+ * Reads a deck's folder without checking that it exists. If `pictures` is absent, pictures become data URLs, up to a
+ * common size limit.
+ */
 export const folderDeck = (cwd: string, deck: string, pictures?: PictureReader): DeckPlace => {
   const dir = deckDir(cwd, deck)
   const reader = pictures ?? pictureReader(cwd, MAX_LIST_PICTURES_BYTES, dir)

@@ -60,7 +60,7 @@ const withPreview = (cwd: string, view: DeckView, pictureBytes: number): DeckVie
 export const deckView = (cwd: string, deck: string): DeckView =>
   withPreview(cwd, viewWithoutPreview(cwd, deck), 0)
 
-/** Newest first. The engine's other work gets a turn between two decks. */
+/** Returns the decks, newest first. Lets the engine do other work between two decks. */
 export const listDecks = async (cwd: string, previews = true): Promise<DeckView[]> => {
   const root = slidesDir(cwd)
   const isDeck = (name: string) => DECK_NAME.test(name) && isRealFolder(cwd, deckDir(cwd, name))
@@ -79,7 +79,7 @@ export const listDecks = async (cwd: string, previews = true): Promise<DeckView[
   return views
 }
 
-/** Reads the slides one by one, with a turn for the engine's other work before each. Skips unreadable ones. */
+/** Reads the slides one by one, and lets the engine do other work before each. Skips unreadable ones. */
 export const mapSlides = async <Item>(
   { cwd, dir }: DeckPlace,
   names: Iterable<string>,
@@ -100,14 +100,17 @@ export const readDeck = async (cwd: string, deck: string): Promise<DeckRead> => 
   return { ...place.meta, frames, theme: place.theme, layouts: deckLayouts(place) }
 }
 
-/** Changes when one of the files is changed, renamed or replaced. */
+/** The state of each file. It differs after a file was changed, renamed or replaced. */
 const fileStates = (dir: string, names: readonly string[]): unknown[] =>
   names.map((name) => {
     const { ino, size, mtimeMs } = entryStatus(path.join(dir, name)) ?? {}
     return [name, ino, size, mtimeMs]
   })
 
-/** Reads again if somebody changed slides meanwhile: one that was being renamed would be missing, or listed twice. */
+/**
+ * Lists the slides. Starts again if somebody changed them meanwhile: one that was being renamed could be missing, or
+ * listed twice.
+ */
 const outlineSlides = async (place: DeckPlace, readsLeft = 5): Promise<OutlineSlide[]> => {
   const { dir } = place
   const names = slideFiles(dir)

@@ -23,7 +23,8 @@ test('killed at every step of a reorder, the deck is read in its old order or in
     orders.push(frames.map(({ html }) => html).join(''))
     expect(Object.keys(readFiles(dir)).sort()).toEqual(['01.html', '02.html', '03.html'])
   }
-  // Three new times, three hidden names and the plan; then three links and unlinks, and the plan's removal.
+  // In the first seven steps the old order still holds: three new file times, three hidden names and the plan. Then
+  // come three links, three unlinks and the removal of the plan.
   expect(orders).toEqual([...Array(7).fill('ABC'), ...Array(8).fill('CAB')])
 }, 90_000)
 

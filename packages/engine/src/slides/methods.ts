@@ -59,7 +59,7 @@ const orderOf = (order: unknown): ListedSlide[] => {
 export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): Handlers<SlidesMethods> => {
   const history = new EditHistory()
   const placeOf = ({ sessionKey, deck }: DeckRef) => liveDeck(cwdOf(sessionKey), deck)
-  const watched = (sessionKey: string, tokens: boolean): string => {
+  const watchFolderOf = (sessionKey: string, tokens: boolean): string => {
     const cwd = cwdOf(sessionKey)
     watch(sessionKey, cwd, { tokens })
     return cwd
@@ -67,7 +67,7 @@ export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): H
 
   return {
     'slides.decks': async ({ sessionKey, previews }) => {
-      const cwd = watched(sessionKey, false)
+      const cwd = watchFolderOf(sessionKey, false)
       return {
         dir: slidesDir(cwd),
         decks: await listDecks(cwd, previews !== false),
@@ -75,8 +75,8 @@ export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): H
         remote: REMOTE_EDITING,
       }
     },
-    'slides.outline': ({ sessionKey, deck }) => deckOutline(watched(sessionKey, true), deck),
-    'slides.read': ({ sessionKey, deck }) => readDeck(watched(sessionKey, true), deck),
+    'slides.outline': ({ sessionKey, deck }) => deckOutline(watchFolderOf(sessionKey, true), deck),
+    'slides.read': ({ sessionKey, deck }) => readDeck(watchFolderOf(sessionKey, true), deck),
     'slides.frames': ({ sessionKey, deck, names }) => deckFrames(cwdOf(sessionKey), deck, names),
     'slides.asset': ({ sessionKey, deck, src, offset }) => deckAsset(cwdOf(sessionKey), deck, src, offset),
     'slides.layouts': ({ sessionKey, deck }) => layoutsReply(folderDeck(cwdOf(sessionKey), deck)),

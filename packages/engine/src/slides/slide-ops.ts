@@ -53,7 +53,7 @@ const duplicate = ({ dir }: DeckPlace, history: EditHistory, { name, slides }: O
   return insertSlide(dir, history, current, name, withoutComments(writableText(file)))
 }
 
-/** The other slides keep their names until the next renumbering. */
+/** Moves the slide's file to the deck's trash folder. The other slides keep their names until the next renumbering. */
 const moveToTrash = ({ cwd, dir }: DeckPlace, history: EditHistory, { name, base }: ListedSlide) => {
   if (slideToChange(dir, name).mtime !== base) return CONFLICT
   const trash = path.join(dir, TRASH_DIR)
@@ -98,7 +98,7 @@ const setMeta = (
   return { name, moved: [] }
 }
 
-/** `place` is a deck that exists, and `op` has passed `slideOpOf`. */
+/** Changes the slides of a deck. `place` is a deck that exists, and `op` has passed `slideOpOf`. */
 export const deckSlideOp = (place: DeckPlace, history: EditHistory, op: SlideOp): SlideOpResult => {
   switch (op.op) {
     case 'add':

@@ -92,7 +92,7 @@ const discardNewFile = (dir: string, name: string, text: string): void => {
     if (readFileSync(aside, 'utf8') === text) rmSync(aside)
     else placeFile(aside, file)
   } catch {
-    // The caller reports why the renumbering failed, which matters more.
+    // Ignore this failure. The caller reports why the renumbering failed, which matters more.
   }
 }
 

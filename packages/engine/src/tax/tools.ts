@@ -1,6 +1,6 @@
 import type { TaxIncomeFields } from '@pelmoria/contract'
 import { errorText } from '../core'
-import { refused, type ToolResult, toolServer, toolTexts } from '../tool-servers'
+import { type ToolResult, toolError, toolServer, toolTexts } from '../tool-servers'
 import { checkIncomeLine, TEXT_MAX, yearOf } from './ledger/checks'
 import type { TaxStore } from './ledger/tax-store'
 import { TAX_MCP_COPY as COPY, TAX_INSTRUCTIONS, TAX_TOOL_TEXTS } from './texts'
@@ -13,7 +13,7 @@ const LAST_YEAR = 2100
 
 interface ToolDeps {
   store(): Promise<TaxStore>
-  /** The app is on; it can be switched off while a conversation lives. */
+  /** Whether the app is on. It can be switched off during a conversation. */
   installed(): boolean
   now(): number
 }
@@ -60,11 +60,11 @@ export const taxToolHandlers = (deps: ToolDeps) => {
   const handler =
     <Input>(run: (store: TaxStore, input: Input) => string[]) =>
     async (input: Input): Promise<ToolResult> => {
-      if (!deps.installed()) return refused(COPY.notInstalled)
+      if (!deps.installed()) return toolError(COPY.notInstalled)
       try {
         return toolTexts(...run(await deps.store(), input))
       } catch (error) {
-        return refused(errorText(error))
+        return toolError(errorText(error))
       }
     }
 

@@ -12,10 +12,10 @@ export const terminalMethods = (
     terminal: await shells.open(sessionKey, folderOf(sessionKey), cols, rows, slot),
   }),
   'terminal.run': async ({ sessionKey, code }) => ({
-    terminal: await shells.run(sessionKey, folderOf(sessionKey), typed(code)),
+    terminal: await shells.run(sessionKey, folderOf(sessionKey), requireText(code)),
   }),
   'terminal.input': ({ id, data }) => {
-    shells.input(id, typed(data))
+    shells.input(id, requireText(data))
     return { ok: true }
   },
   'terminal.resize': ({ id, cols, rows }) => {
@@ -28,7 +28,7 @@ export const terminalMethods = (
   },
 })
 
-const typed = (text: unknown): string => {
+const requireText = (text: unknown): string => {
   if (typeof text !== 'string') throw new Error(TERMINAL_COPY.notText)
   return text
 }

@@ -19,7 +19,7 @@ const TOKEN = new RegExp(`\\x1b(?:${ESCAPE})|.`, 'gsu')
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const EDIT = /^\x1b\[(\d*)([@CDGJKPX])$/
 /** The widest line in which cursor movements are applied. */
-const MOST_COLUMNS = 1000
+const MAX_COLUMNS = 1000
 
 const WIDE =
   /[\u1100-\u115f\u2e80-\u303e\u3041-\u33ff\u3400-\u4dbf\u4e00-\u9fff\ua000-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1f64f}\u{1f900}-\u{1f9ff}\u{20000}-\u{3fffd}]/u
@@ -38,15 +38,15 @@ export const screenLine = (line: string): string => {
     if (cells[cursor] === CONTINUATION) cells[cursor] = ' '
   }
   const edit = (count: number, how: string) => {
-    const some = Math.min(count || 1, MOST_COLUMNS)
+    const steps = Math.min(count || 1, MAX_COLUMNS)
     const behind = cells.length - cursor
-    const canShift = behind > 0 && behind < MOST_COLUMNS
-    if (how === 'C') cursor = Math.max(cursor, Math.min(cursor + some, MOST_COLUMNS))
-    else if (how === 'D') cursor = Math.max(0, cursor - some)
-    else if (how === 'G') cursor = some - 1
-    else if (how === 'P' && canShift) cells.splice(cursor, some)
-    else if (how === '@' && canShift) cells.splice(cursor, 0, ...Array(some).fill(' '))
-    else if (how === 'X') cells.fill(' ', cursor, cursor + some)
+    const canShift = behind > 0 && behind < MAX_COLUMNS
+    if (how === 'C') cursor = Math.max(cursor, Math.min(cursor + steps, MAX_COLUMNS))
+    else if (how === 'D') cursor = Math.max(0, cursor - steps)
+    else if (how === 'G') cursor = steps - 1
+    else if (how === 'P' && canShift) cells.splice(cursor, steps)
+    else if (how === '@' && canShift) cells.splice(cursor, 0, ...Array(steps).fill(' '))
+    else if (how === 'X') cells.fill(' ', cursor, cursor + steps)
     else if (/[JK]/.test(how) && count === 0) cells.length = Math.min(cells.length, cursor)
     else if (how === 'K' && count === 2) cells.length = 0
   }

@@ -39,7 +39,7 @@ export class ShellEntry {
   ) {
     this.starting = spawn().then(
       (pty) => this.attach(pty),
-      (error: unknown) => this.failed(error),
+      (error: unknown) => this.showStartError(error),
     )
   }
 
@@ -91,11 +91,11 @@ export class ShellEntry {
     const { pty } = this
     if (!pty) return
     const { clock } = this.deps
-    const force = clock.setTimeout(() => pty.kill('SIGKILL'), HANG_UP_MS)
+    const killTimer = clock.setTimeout(() => pty.kill('SIGKILL'), HANG_UP_MS)
     pty.kill()
     // Nothing else can be done if it does not exit.
     await bounded(this.processEnded, { ms: 2 * HANG_UP_MS, clock }).catch(() => {})
-    clock.clearTimeout(force)
+    clock.clearTimeout(killTimer)
   }
 
   private attach(pty: Pty): void {
@@ -106,17 +106,17 @@ export class ShellEntry {
     this.processEnded = new Promise((resolve) =>
       pty.onExit(({ exitCode }) => {
         resolve()
-        this.ended(exitCode)
+        this.handleExit(exitCode)
       }),
     )
   }
 
-  private failed(error: unknown): void {
+  private showStartError(error: unknown): void {
     this.state = 'exited'
     this.scrollback = TERMINAL_COPY.startFailed(error instanceof Error ? error.message : String(error))
   }
 
-  private ended(exitCode?: number): void {
+  private handleExit(exitCode?: number): void {
     this.pty = undefined
     if (this.state !== 'live') return
     this.add(TERMINAL_COPY.ended(exitCode))

@@ -11,7 +11,7 @@ import { TERMINAL_COPY } from './texts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
 const LINE_END = '\x1b[?2004l'
-/** How much of such a sequence may be at the end of the previous output. */
+/** How many characters of such a sequence can be at the end of the previous output. */
 const SPLIT = 7
 
 /** Input that the terminal itself sends: answers to a program's queries, and changes of the focus. */
@@ -25,8 +25,8 @@ const ENDS_LINE = /[\r\x03]$/
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
 const ENDS_GATHERED = /[\r\x03\x04\x15\x1a\x1c]$/
 
-/** The prompts of shells for an unfinished command. zsh names what is still open. */
-const CONTINUES =
+/** What shells print before the next line of an unfinished command. zsh names what is still open. */
+const CONTINUATION_PROMPT =
   /^(?:(?:array|always|brace(?:param)?|case|cmd(?:and|or|subst)|cond|cursh|elif(?:-then)?|else|(?:err)?pipe|for(?:each)?|function|heredocd?|if|math(?:subst)?|[bd]?quote|repeat|select|subsh|then|until|while) ?)*(?:>>?|∙)$/
 const POWERSHELL_PROMPT = /\bPS \S.*>$/
 /** How much of the newest output is searched for the prompt. Longer than any line. */
@@ -35,18 +35,19 @@ const LINE_MAX = 4000
 const NAME_MAX = 30
 
 /** Whether the shell itself is in the foreground, and no program. Always true on Windows, where it is unknown. */
-const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
+const isShellInFront = ({ pid, foreground }: Pty): boolean =>
+  process.platform === 'win32' || foreground === pid
 
 /** Tracks whether the shell's input line is empty, from what is typed and printed. */
 export class ShellLine {
   /** Whether the line contains typed text, to which further typing would be added. */
-  private begun = false
+  private hasTypedText = false
   /**
    * Whether the shell reads a line and will report its end. Until then, Return may only have picked an entry of a menu.
    */
-  private tells = false
+  private willReportLineEnd = false
   /** Whether the shell has read its keys one by one, as for editing a line. */
-  private edits = false
+  private readsSingleKeys = false
   private fullScreen = false
 
   constructor(private readonly pty: Pty) {}
@@ -56,18 +57,18 @@ export class ShellLine {
     if (NOT_TYPED.test(data)) return
     if (this.pty.gathersLines) {
       // Keys that a running program does not read become the shell's next line.
-      this.begun = !ENDS_GATHERED.test(data)
-    } else if (inFront(this.pty)) {
-      this.edits = true
-      this.begun = this.tells || !ENDS_LINE.test(data)
+      this.hasTypedText = !ENDS_GATHERED.test(data)
+    } else if (isShellInFront(this.pty)) {
+      this.readsSingleKeys = true
+      this.hasTypedText = this.willReportLineEnd || !ENDS_LINE.test(data)
     }
   }
 
   printed(data: string, before: string): void {
     for (const [, mode, how] of (before.slice(-SPLIT) + data).matchAll(SWITCHES)) {
       if (mode === '1049') this.fullScreen = how === 'h'
-      else this.tells = how === 'h'
-      if (mode === '2004' && how === 'l') this.begun = false
+      else this.willReportLineEnd = how === 'h'
+      if (mode === '2004' && how === 'l') this.hasTypedText = false
     }
   }
 
@@ -80,12 +81,12 @@ export class ShellLine {
     const newest = output.slice(Math.max(0, lineEnd, output.length - LINE_MAX))
     const shown = lastLines(newest, lineEnd < 0 ? 1 : 2, LINE_MAX).trim()
     if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown) ? null : TERMINAL_COPY.held
-    if (this.fullScreen || !inFront(pty)) {
+    if (this.fullScreen || !isShellInFront(pty)) {
       const name = cut(plainName(pty.program), NAME_MAX)
       return name ? TERMINAL_COPY.heldByProgram(name) : TERMINAL_COPY.held
     }
-    if (this.begun || CONTINUES.test(shown)) return TERMINAL_COPY.heldByLine
+    if (this.hasTypedText || CONTINUATION_PROMPT.test(shown)) return TERMINAL_COPY.heldByLine
     // A built-in command of the shell is waiting for input.
-    return this.edits && pty.gathersLines ? TERMINAL_COPY.held : null
+    return this.readsSingleKeys && pty.gathersLines ? TERMINAL_COPY.held : null
   }
 }

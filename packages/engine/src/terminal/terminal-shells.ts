@@ -11,13 +11,13 @@ import { TERMINAL_COPY } from './texts'
 interface TerminalDeps {
   emit: Emit
   clock: Clock
-  /** Without it no shell can start. */
+  /** Starts a program on a pseudo-terminal. If absent, no shell can start. */
   spawnPty?: SpawnPty
   shell?: ShellProgram
   env?: Record<string, string>
 }
 
-const MOST = { cols: 1000, rows: 500 }
+const MAX_SIZE = { cols: 1000, rows: 500 }
 /** The size of a shell that is started before any page shows it. */
 const TOOL_SIZE = { cols: 100, rows: 30 }
 /** How long a pager may take to open after its command was typed, perhaps into a shell that is still starting. */
@@ -114,7 +114,7 @@ export class TerminalShells {
 
   resize(id: string, cols: number, rows: number): void {
     try {
-      this.byId.get(id)?.process?.resize(clamp(cols, MOST.cols), clamp(rows, MOST.rows))
+      this.byId.get(id)?.process?.resize(clamp(cols, MAX_SIZE.cols), clamp(rows, MAX_SIZE.rows))
     } catch {
       // The shell has just ended.
     }
@@ -156,7 +156,7 @@ export class TerminalShells {
     const spawn = async () => {
       if (!spawnPty || this.stopped) throw new Error(TERMINAL_COPY.unavailable)
       if (!existsSync(place.cwd)) throw new Error(TERMINAL_COPY.noFolder)
-      const size = { cols: clamp(cols, MOST.cols), rows: clamp(rows, MOST.rows) }
+      const size = { cols: clamp(cols, MAX_SIZE.cols), rows: clamp(rows, MAX_SIZE.rows) }
       return spawnPty(shell.program, shell.args, { cwd: place.cwd, ...size, env })
     }
     const entry = new ShellEntry(place, spawn, this.deps)

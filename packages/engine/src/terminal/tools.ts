@@ -6,8 +6,8 @@ import { READ_COPY, TERMINAL_INSTRUCTIONS, TYPE_COPY } from './texts'
 import { terminalAsk, typedKeys } from './typed-keys'
 
 const DEFAULT_LINES = 200
-const MOST_LINES = 2000
-const MOST_CHARS = 12_000
+const MAX_LINES = 2000
+const MAX_CHARS = 12_000
 
 export const TERMINAL_SERVER: OwnServer = {
   name: 'pelmoria-terminal',
@@ -29,7 +29,7 @@ export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: 
   const read = async ({ lines = DEFAULT_LINES }: { lines?: number }) => {
     const screen = shells.screen(sessionKey)
     if (!screen) return toolText(READ_COPY.none)
-    const text = lastLines(screen.scrollback, lines, MOST_CHARS) || READ_COPY.empty
+    const text = lastLines(screen.scrollback, lines, MAX_CHARS) || READ_COPY.empty
     return toolText(screen.exited ? `${text}\n${READ_COPY.ended}` : text)
   }
 
@@ -40,7 +40,7 @@ export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: 
   }
 
   return toolServer(TERMINAL_SERVER.name, TERMINAL_INSTRUCTIONS, ({ tool, z }) => {
-    const lines = z.number().int().min(1).max(MOST_LINES).optional().describe(READ_COPY.lines(DEFAULT_LINES))
+    const lines = z.number().int().min(1).max(MAX_LINES).optional().describe(READ_COPY.lines(DEFAULT_LINES))
     const text = z.string().describe(TYPE_COPY.text)
     const enter = z.boolean().optional().describe(TYPE_COPY.enter)
     return [

@@ -32,7 +32,7 @@ test('every frame of a film is the one that its timeline names, at all rates', a
       const file = `clip-${fps}.mp4`
       writeNumbered(path.join(cwd, file), 320, rateOf(fps), '-g', '40')
       const seconds = (frame: number) => roundSeconds(secondsOf(frame, fps))
-      /** A clip by its frames: where it begins, its first one, and their number. */
+      /** A clip given in frames: its place in the film, its first frame in the source, and its length. */
       const clip = (id: string, at: number, from: number, length: number): VideoClip => ({
         ...{ id, media: 'm', at: seconds(at), in: seconds(from), out: seconds(from + length) },
       })
@@ -136,7 +136,7 @@ test('single frames are those of the film, wherever they lie', async () => {
     ),
   ).toEqual([])
 
-  // Hours that nobody asked for cost nothing.
+  // Frames between the requested ones are not rendered, however long the film is.
   write('long', {
     ...{ width: 1920, height: 1080, media: { white: { file: 'white.png' } } },
     tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'c', media: 'white', at: 0, in: 0, out: 14_000 }] }],

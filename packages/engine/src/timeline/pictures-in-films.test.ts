@@ -24,7 +24,7 @@ const FPS = 30
 const plain = (width: number, height: number, [r = 0, g = 0, b = 0]: number[] = []): Raster =>
   solid(width, height, { r, g, b, a: 255 })
 
-/** A photo, red on its left, whose camera was turned to the left: it is shown with the red on top. */
+/** A photo whose left half is red, with an Exif rotation that puts the red half on top. */
 const turnedPhoto = (): Buffer => {
   const photo = plain(60, 30, BLUE)
   over(photo, plain(30, 30, RED), 0, 0)
@@ -37,7 +37,7 @@ const turnedPhoto = (): Buffer => {
   return Buffer.concat([jpeg.subarray(0, 2), head, note, jpeg.subarray(2)])
 }
 
-/** Frames of a timeline as the service draws them, after comparing them with those of the exported film. */
+/** Draws frames with the service, and checks that the exported film looks the same. */
 const framesOf = async (
   { cwd, service, film }: ReturnType<typeof openTimelines>,
   timeline: Partial<Timeline>,
@@ -57,7 +57,7 @@ const framesOf = async (
 }
 
 /** The first and last column and row that are not black. */
-const inkOf = ({ width, data }: Raster = plain(1, 1)): number[] => {
+const edgesOf = ({ width, data }: Raster = plain(1, 1)): number[] => {
   const pixels = Array.from({ length: data.length / 4 }, (_, i) => i).filter((i) => (data[i * 4] ?? 0) > 100)
   const columns = pixels.map((i) => i % width)
   const rows = pixels.map((i) => Math.floor(i / width))
@@ -112,25 +112,29 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
     },
     [0, 0.5, 1],
   )
-  const seen = (frame: Raster | undefined, x: number, y: number) => {
+  const colorAt = (frame: Raster | undefined, x: number, y: number) => {
     const at = (y * 320 + x) * 4
     return [...(frame?.data.subarray(at, at + 3) ?? [])]
   }
   const near = (color: number[] | undefined) =>
     color?.map((part) => expect.toSatisfy((value: number) => Math.abs(value - part) <= 8))
-  expect(seen(first, 20, 150)).toEqual(near(GREEN))
-  expect(seen(first, 32, 36)).toEqual(near(GREEN))
-  expect(seen(first, 96, 18)).toEqual(near(GREEN))
-  expect(seen(first, 288, 25)).toEqual(near(RED))
-  expect(seen(first, 288, 65)).toEqual(near(BLUE))
-  // As zimg, another converter, has it.
-  expect(seen(first, 160, 18)).toEqual(near([198, 135, 50]))
+  expect(colorAt(first, 20, 150)).toEqual(near(GREEN))
+  expect(colorAt(first, 32, 36)).toEqual(near(GREEN))
+  expect(colorAt(first, 96, 18)).toEqual(near(GREEN))
+  expect(colorAt(first, 288, 25)).toEqual(near(RED))
+  expect(colorAt(first, 288, 65)).toEqual(near(BLUE))
+  // The expected colour was computed with zimg, another converter.
+  expect(colorAt(first, 160, 18)).toEqual(near([198, 135, 50]))
   // 16 pixels wide at 80, then 32 at 160, then 48 at 240.
-  expect([70, 74, 86, 90].map((x) => seen(first, x, 135))).toEqual([GREEN, WHITE, WHITE, GREEN].map(near))
+  expect([70, 74, 86, 90].map((x) => colorAt(first, x, 135))).toEqual([GREEN, WHITE, WHITE, GREEN].map(near))
   const mixed = [200, 239, 207]
-  expect([142, 146, 174, 178].map((x) => seen(half, x, 135))).toEqual([GREEN, mixed, mixed, GREEN].map(near))
+  expect([142, 146, 174, 178].map((x) => colorAt(half, x, 135))).toEqual(
+    [GREEN, mixed, mixed, GREEN].map(near),
+  )
   const faint = [144, 224, 160]
-  expect([214, 218, 262, 266].map((x) => seen(last, x, 135))).toEqual([GREEN, faint, faint, GREEN].map(near))
+  expect([214, 218, 262, 266].map((x) => colorAt(last, x, 135))).toEqual(
+    [GREEN, faint, faint, GREEN].map(near),
+  )
 })
 
 testWith('ffmpeg')(
@@ -138,7 +142,7 @@ testWith('ffmpeg')(
   async () => {
     const timelines = openTimelines()
     const light = ['-f', 'lavfi', '-i', `color=0x00fe00:s=160x90:r=${FPS}:d=2`, '-pix_fmt', 'yuv420p']
-    // A circle of light would be an oval: 60 by 90 stored pixels are shown as 160 by 90.
+    // The pixels are not square: 60 by 90 stored pixels are shown as 160 by 90.
     const stored = ['-f', 'lavfi', '-i', `color=0x20c040:s=60x90:r=${FPS}:d=2`, '-vf', 'setsar=8/3']
     const bt709 = ['-colorspace', 'bt709', '-vf', 'scale=out_color_matrix=bt709:out_range=tv']
     runFfmpeg(...light, ...bt709, path.join(timelines.cwd, 'light.mp4'))
@@ -161,13 +165,13 @@ testWith('ffmpeg')(
       [0],
     )
     const at = (x: number, y: number) => [...(frame?.data.subarray((y * 320 + x) * 4).subarray(0, 3) ?? [])]
-    const isGreen = (x: number, y: number) => expect(at(x, y)[1]).toBeGreaterThan(245)
-    isGreen(10, 10)
-    isGreen(160, 90)
-    // 64 by 36 pixels around the middle of each.
+    const expectGreen = (x: number, y: number) => expect(at(x, y)[1]).toBeGreaterThan(245)
+    expectGreen(10, 10)
+    expectGreen(160, 90)
+    // Each of the two clips covers 64 by 36 pixels.
     for (const middle of [80, 240]) {
       expect(at(middle, 90 - 15)[1]).toBeLessThan(210)
-      isGreen(middle, 90 - 21)
+      expectGreen(middle, 90 - 21)
       expect(at(middle - 28, 90)[1]).toBeLessThan(210)
     }
   },
@@ -204,9 +208,9 @@ testWithFonts('a title that comes closer and stands still looks as one that neve
     [plainLeft, movedLeft],
     [plainMiddle, movedMiddle],
   ]) {
-    const [left = 0, right = 0, top = 0, bottom = 0] = inkOf(still)
+    const [left = 0, right = 0, top = 0, bottom = 0] = edgesOf(still)
     expect(right - left).toBeGreaterThan(200)
     const near = (edge: number) => expect.toSatisfy((seen: number) => Math.abs(seen - edge) <= 2)
-    expect(inkOf(moved)).toEqual([near(left), near(right), near(top), near(bottom)])
+    expect(edgesOf(moved)).toEqual([near(left), near(right), near(top), near(bottom)])
   }
 })

@@ -11,7 +11,7 @@ export interface TimelineFile {
   updatedAt: number
 }
 
-/** The name may come with its extension or without. */
+/** Reads the timeline with the given name, which may end with ".json". */
 export const readTimeline = (cwd: string, given: unknown): TimelineFile => {
   const trimmed = typeof given === 'string' ? given.trim() : ''
   const file = fileName(/\.json$/i.test(trimmed) ? trimmed : `${trimmed}.json`, 'json')

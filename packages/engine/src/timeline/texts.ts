@@ -21,7 +21,7 @@ export const TIMELINE_COPY = {
   changed: '타임라인이 그사이 바뀌어서 쓰지 않았어요 · 다시 불러 주세요',
 }
 
-/** Why a medium or a subtitle file cannot be used. */
+/** Error texts for a medium or a subtitle file that cannot be used. */
 export const MEDIA_COPY = {
   unknown: (key: string) => `타임라인에 media "${key}"가 없어요`,
   noResult: (graph: string, node: string) => `그래프 "${graph}"의 노드 "${node}" 결과가 아직 없어요`,

@@ -110,7 +110,7 @@ testWith('ffmpeg')('waveforms are decoded once for each file, two at a time', as
   // Half a second of silence before the tone.
   runFfmpeg('-i', path.join(cwd, 'a.wav'), '-af', 'adelay=500', path.join(cwd, 'late.wav'))
   runFfmpeg('-f', 'lavfi', '-i', 'color=s=16x16:d=0.1', path.join(cwd, 'silent.mp4'))
-  // As phones name and mark their recordings, with a cover.
+  // Phones store sound recordings as .m4a with the brand "mp42" and a cover picture.
   runFfmpeg(
     ...['-i', path.join(cwd, 'a.wav'), '-i', path.join(cwd, 'silent.mp4'), '-map', '0', '-map', '1'],
     ...['-frames:v', '1', '-c:v', 'mjpeg', '-pix_fmt', 'yuvj420p', '-disposition:v', 'attached_pic'],

@@ -7,9 +7,9 @@ import { mediaEntry, mediaPlace, unknownMedia } from './media/media-place'
 import { withMedia } from './media/open-media'
 import { Peaks } from './media/peaks'
 import { sourcesOf } from './media/resolve-media'
-import { type PreparedTimeline, prepare, ready } from './prepare'
+import { type PreparedTimeline, prepare, requireDrawable } from './prepare'
 import { readTimeline } from './read-timeline'
-import { drawFrames, wantedFrames } from './render/draw-frames'
+import { checkFrameParams, drawFrames } from './render/draw-frames'
 import { type AddedSubtitles, importSubtitles } from './srt/import-subtitles'
 import { parseSrt } from './srt/parse-srt'
 import { listSrt, readSrtFile } from './srt/srt-files'
@@ -36,7 +36,7 @@ export class TimelineService {
   }
 
   check(cwd: string, name: unknown): Answer<'timeline.check'> {
-    return this.work(async () => {
+    return this.runUnlessStopped(async () => {
       const prepared = await this.prepare(cwd, name)
       const { timeline: _, ...check } = prepared.check
       return { name: prepared.name, ...check, sources: sourcesOf(prepared.media) }
@@ -44,10 +44,10 @@ export class TimelineService {
   }
 
   frames(cwd: string, name: unknown, at: unknown, width?: unknown): Answer<'timeline.frames'> {
-    return this.work(async (signal) => {
-      const wanted = wantedFrames(at, width)
+    return this.runUnlessStopped(async (signal) => {
+      const wanted = checkFrameParams(at, width)
       const ffmpeg = this.installedFfmpeg()
-      const timeline = ready(await this.prepare(cwd, name))
+      const timeline = requireDrawable(await this.prepare(cwd, name))
       return drawFrames(timeline, wanted, ffmpeg, this.deps, signal)
     })
   }
@@ -61,9 +61,9 @@ export class TimelineService {
     cwd: string,
     name: unknown,
   ): Promise<ExportView & { warnings: TimelineIssue[] }> {
-    return this.work(async (signal) => {
+    return this.runUnlessStopped(async (signal) => {
       const ffmpeg = this.installedFfmpeg()
-      const timeline = ready(await this.prepare(cwd, name))
+      const timeline = requireDrawable(await this.prepare(cwd, name))
       signal.throwIfAborted()
       const view = this.exports.start({ sessionKey, cwd, ready: timeline, ffmpeg })
       return { ...view, warnings: timeline.check.warnings }
@@ -71,11 +71,13 @@ export class TimelineService {
   }
 
   peaks(cwd: string, name: unknown, media: unknown): Answer<'timeline.peaks'> {
-    return this.work(async (signal) => this.peakFiles.of(await this.mediaFile(cwd, name, media), signal))
+    return this.runUnlessStopped(async (signal) =>
+      this.peakFiles.of(await this.mediaFile(cwd, name, media), signal),
+    )
   }
 
   readChunk(cwd: string, name: unknown, media: unknown, offset: unknown = 0): Answer<'timeline.readChunk'> {
-    return this.work(async () => {
+    return this.runUnlessStopped(async () => {
       const start = Number(offset)
       if (!Number.isSafeInteger(start) || start < 0) throw unknownMedia(media)
       return withMedia(await this.mediaFile(cwd, name, media), async ({ handle, mediaType }) => ({
@@ -86,7 +88,7 @@ export class TimelineService {
   }
 
   srt(cwd: string, file?: unknown, fps?: unknown): Answer<'timeline.srt'> {
-    return this.work(async () => {
+    return this.runUnlessStopped(async () => {
       const rate = TIMELINE_FPS.find((known) => known === fps)
       if (fps !== undefined && !rate) throw new Error(MEDIA_COPY.fps)
       if (file === undefined) return { files: await listSrt(cwd) }
@@ -96,7 +98,7 @@ export class TimelineService {
 
   /** Adds a subtitle file to a timeline as a new track. */
   addSubtitles(cwd: string, name: unknown, file: unknown): Promise<AddedSubtitles> {
-    return this.work(() => importSubtitles(cwd, name, file))
+    return this.runUnlessStopped(() => importSubtitles(cwd, name, file))
   }
 
   /** Prevents new work. Resolves when all running work has ended and cleaned up. */
@@ -106,7 +108,7 @@ export class TimelineService {
     await this.exports.stop()
   }
 
-  private work<Result>(begin: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+  private runUnlessStopped<Result>(begin: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const { signal } = this.stopping
     if (signal.aborted) return Promise.reject(signal.reason)
     const result = begin(signal)

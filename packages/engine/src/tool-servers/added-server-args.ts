@@ -1,6 +1,6 @@
 import type { AddedServer } from '@pelmoria/contract'
 import { MCP_COPY } from './texts'
-import { webAddress } from './web-address'
+import { safeWebAddress } from './web-address'
 
 const NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/i
 /** Names that the application and the Claude program use for their own servers. */
@@ -35,7 +35,7 @@ const checkFree = (name: string): string => {
 }
 
 const checkUrl = (url: unknown): string => {
-  const address = webAddress(url)
+  const address = safeWebAddress(url)
   if (!address || address.username || address.password) throw new Error(MCP_COPY.url)
   if (String(url).length > URL_MAX || /[\s\p{Cc}]/u.test(String(url))) throw new Error(MCP_COPY.url)
   return String(url)

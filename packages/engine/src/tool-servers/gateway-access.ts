@@ -11,37 +11,39 @@ export interface Access {
 
 const digestOf = (token: string): Buffer => createHash('sha256').update(token).digest()
 
-/** The agents that may use the gateway. */
+/** The access data of all agents that may use the gateway. */
 export class GatewayAccess {
-  private readonly given = new Map<string, Access>()
+  private readonly accesses = new Map<string, Access>()
 
-  /** The conversation's access. Creates one if there is none. */
+  /** Returns the conversation's access data. Creates them if there are none. */
   of(sessionKey: string): Access {
-    const known = this.given.get(sessionKey)
+    const known = this.accesses.get(sessionKey)
     if (known) return known
     const token = randomBytes(32).toString('hex')
     const suffix = randomBytes(3).toString('hex')
     const access = { sessionKey, token, digest: digestOf(token), suffix }
-    this.given.set(sessionKey, access)
+    this.accesses.set(sessionKey, access)
     return access
   }
 
-  /** Finds the access for a token. Compares all of them, so that the time taken does not reveal anything. */
+  /**
+   * Finds the access for a token. Always compares all of them, so that the response time reveals nothing about a token.
+   */
   find(token: string): Access | undefined {
     const digest = digestOf(token)
-    return [...this.given.values()].filter((access) => timingSafeEqual(access.digest, digest))[0]
+    return [...this.accesses.values()].filter((access) => timingSafeEqual(access.digest, digest))[0]
   }
 
   /** Whether the access is still valid. */
   isValid(access: Access): boolean {
-    return this.given.get(access.sessionKey) === access
+    return this.accesses.get(access.sessionKey) === access
   }
 
-  forget(sessionKey: string): void {
-    this.given.delete(sessionKey)
+  revoke(sessionKey: string): void {
+    this.accesses.delete(sessionKey)
   }
 
   clear(): void {
-    this.given.clear()
+    this.accesses.clear()
   }
 }

@@ -20,8 +20,8 @@ const allow: ToolDecision = { behavior: 'allow' }
 
 test('the real gemini program gives up a call that waits too long, and goes on with the same server', async () => {
   const cwd = realpathSync(tempFolder())
-  /** When this file exists, the program's limit of ten minutes for a call counts as reached. */
-  const late = join(cwd, 'late')
+  /** A file. When it exists, the program behaves as if a call had reached its limit of ten minutes. */
+  const timeoutFile = join(cwd, 'late')
   const said: string[] = []
   const server = () =>
     toolServer('echo', '', ({ tool, z }) => [
@@ -37,10 +37,10 @@ test('the real gemini program gives up a call that waits too long, and goes on w
       new Promise((decided) => {
         if (!JSON.stringify(input).includes('too late')) return decided(allow)
         gone.addEventListener('abort', () => {
-          rmSync(late)
+          rmSync(timeoutFile)
           decided(allow)
         })
-        writeFileSync(late, '')
+        writeFileSync(timeoutFile, '')
       }),
     aliveMs: 500,
   })
@@ -57,7 +57,7 @@ test('the real gemini program gives up a call that waits too long, and goes on w
     globalThis.setTimeout = (f, ms, ...more) => {
       if (ms !== 600_000) return wait(f, ms, ...more)
       const look = setInterval(() => {
-        if (!existsSync(${JSON.stringify(late)})) return
+        if (!existsSync(${JSON.stringify(timeoutFile)})) return
         clearInterval(look)
         f(...more)
       }, 100)

@@ -58,7 +58,7 @@ export class Gateway {
   }
 
   url(sessionKey: string, display: string): string {
-    return `http://127.0.0.1:${this.port}/mcp/${nameFor(this.access.of(sessionKey), display)}`
+    return `http://127.0.0.1:${this.port}/mcp/${uniqueName(this.access.of(sessionKey), display)}`
   }
 
   /** The conversation's servers, with the names and addresses for its agent. */
@@ -66,7 +66,7 @@ export class Gateway {
     const access = this.access.of(sessionKey)
     return this.options.servers(sessionKey).map(({ name: display }) => ({
       display,
-      name: nameFor(access, display),
+      name: uniqueName(access, display),
       url: this.url(sessionKey, display),
     }))
   }
@@ -77,7 +77,7 @@ export class Gateway {
 
   /** Makes the conversation's token invalid. The next agent gets a new one. */
   rotate(sessionKey: string): void {
-    this.access.forget(sessionKey)
+    this.access.revoke(sessionKey)
   }
 
   close(): Promise<void> {
@@ -92,7 +92,7 @@ export class Gateway {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const access = this.authenticate(request)
     const name = /^\/mcp\/([^?]*)/.exec(request.url ?? '')?.[1]
-    const entry = this.offered(access).find((one) => nameFor(access, one.name) === name)
+    const entry = this.offered(access).find((one) => uniqueName(access, one.name) === name)
     if (!entry) throw new Refusal(404, { error: 'not found' })
 
     const message = await readMessage(request, this.options.receiveMs ?? RECEIVE_MS)
@@ -100,13 +100,14 @@ export class Gateway {
     if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
       throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
     }
-    this.calls.handleMessage(nameFor(access, entry.name), message)
-    const done = keepAlive(response, this.options.aliveMs)
+    this.calls.handleMessage(uniqueName(access, entry.name), message)
+    const stopKeepAlive = keepAlive(response, this.options.aliveMs)
     try {
-      const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
+      const allowed =
+        method === 'tools/call' ? await this.askForConsent(message, access, entry, response) : message
       await serveMessage(await entry.server(), request, response, allowed)
     } finally {
-      done()
+      stopKeepAlive()
     }
   }
 
@@ -124,7 +125,7 @@ export class Gateway {
   }
 
   /** Asks for consent to a tool call. Returns the message with the input that was allowed. */
-  private async consent(
+  private async askForConsent(
     message: Fields,
     access: Access,
     entry: ServerEntry,
@@ -137,7 +138,7 @@ export class Gateway {
     if (id === undefined || id === null) {
       throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'tools/call needs an id'))
     }
-    const gone = this.calls.open(nameFor(access, entry.name), id, response)
+    const gone = this.calls.add(uniqueName(access, entry.name), id, response)
     if (!(await toolNames(await entry.server())).has(tool)) {
       throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, `Unknown tool: ${tool}`, id))
     }
@@ -145,8 +146,8 @@ export class Gateway {
     const decision = await this.options.decide(access.sessionKey, fullName, input, gone)
 
     // The person may have answered after hours, so check again that the agent waits and has the server.
-    const stands = !this.closed && !gone.aborted && this.access.isValid(access)
-    if (!stands || !this.offered(access).some((one) => one.name === entry.name)) {
+    const isStillWanted = !this.closed && !gone.aborted && this.access.isValid(access)
+    if (!isStillWanted || !this.offered(access).some((one) => one.name === entry.name)) {
       throw new Refusal(410, { error: 'gone' })
     }
     if (decision.behavior !== 'allow') {
@@ -162,7 +163,7 @@ export class Gateway {
   }
 }
 
-const nameFor = ({ suffix }: Access, display: string): string => `${display}-${suffix}`
+const uniqueName = ({ suffix }: Access, display: string): string => `${display}-${suffix}`
 
 export const startGateway = async (options: GatewayOptions): Promise<Gateway> => {
   const gateway = new Gateway(options)

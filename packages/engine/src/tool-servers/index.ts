@@ -11,7 +11,7 @@ export { mainRootOf, projectKeys } from './project-keys'
 export { connectorsOn, readProjectTools, setConnectors, setProjectTools } from './project-tools'
 export { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, refuse, rpcError } from './refusal'
 export { serveMessage } from './serve-message'
-export { refused, type ToolResult, toolTexts } from './tool-result'
+export { type ToolResult, toolError, toolTexts } from './tool-result'
 export {
   type CommandServer,
   type ToolKit,

@@ -1,14 +1,14 @@
 import type { AddedServer, Fields } from '@pelmoria/contract'
 import type { Clock } from '../core'
 import { MCP_COPY } from './texts'
-import { webAddress } from './web-address'
+import { safeWebAddress } from './web-address'
 
-const LIMIT_MS = 5 * 60_000
+const LOGIN_TIMEOUT_MS = 5 * 60_000
 const POLL_MS = 1500
 
 /** A temporary Claude program that signs in to tool servers and reports whether they are connected. */
 export interface LoginChild {
-  /** The result may have a page to open, and whether the person has to do something there. */
+  /** The result may contain a page to open, and whether the person has to do something there. */
   authenticate(server: string): Promise<Fields>
   status(): Promise<{ name: string; status: string }[]>
   close(): Promise<void>
@@ -54,20 +54,20 @@ export class McpLogin {
   private async authenticate(child: LoginChild, name: string): Promise<boolean> {
     const { authUrl, requiresUserAction } = await child.authenticate(name)
     if (authUrl) {
-      const page = webAddress(authUrl)
+      const page = safeWebAddress(authUrl)
       if (!page) throw new Error(MCP_COPY.notWeb)
       await this.deps.openUrl(page.href)
     }
     return requiresUserAction === true
   }
 
-  private async waitUntilConnected(child: LoginChild, name: string, byPerson: boolean): Promise<void> {
+  private async waitUntilConnected(child: LoginChild, name: string, needsPerson: boolean): Promise<void> {
     const { clock } = this.deps
-    const deadline = clock.now() + LIMIT_MS
+    const deadline = clock.now() + LOGIN_TIMEOUT_MS
     for (;;) {
       const status = (await child.status()).find((server) => server.name === name)?.status
       if (status === 'connected') return
-      if (status === 'failed' && !byPerson) throw new Error(MCP_COPY.notConnected(name))
+      if (status === 'failed' && !needsPerson) throw new Error(MCP_COPY.notConnected(name))
       if (clock.now() >= deadline) throw new Error(MCP_COPY.tooLate)
       await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_MS))
     }

@@ -22,7 +22,7 @@ export class OpenCalls {
    * Adds a call. The returned signal aborts when the agent disconnects or cancels the call. `client` identifies the
    * agent.
    */
-  open(client: string, id: unknown, response: ServerResponse): AbortSignal {
+  add(client: string, id: unknown, response: ServerResponse): AbortSignal {
     const call = { client, id, response, gone: new AbortController() }
     this.calls.add(call)
     response.once('close', () => {

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 
-/** Answers a request with an error before it reaches a tool server. */
+/** The error response to a request that must not reach a tool server. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

@@ -13,7 +13,7 @@ export interface CommandServer {
   env: Record<string, string>
 }
 
-/** Loads the libraries for tool servers. That takes too long for the start, when there may be no agent yet. */
+/** Loads the libraries for tool servers on first use, since that takes too long for the application's start. */
 const loadServerKit = async () => {
   const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadKit(), import('zod')])
   return { createSdkMcpServer, tool, z }

@@ -93,9 +93,9 @@ test('the real agent runs a script with a secret that it never gets to see', {
         [path.join(parentPath, name), readFileSync(path.join(parentPath, name))] as const,
     ),
   ])
-  const holding = (text: string) =>
+  const placesWith = (text: string) =>
     [...places].filter(([, content]) => content.includes(text)).map(([name]) => name)
-  expect(holding(MARKER)).toEqual(
+  expect(placesWith(MARKER)).toEqual(
     expect.arrayContaining([
       'events',
       'model requests',
@@ -103,7 +103,7 @@ test('the real agent runs a script with a secret that it never gets to see', {
       expect.stringMatching(/\.db$/),
     ]),
   )
-  expect(FORMS.flatMap(holding)).toEqual([])
+  expect(FORMS.flatMap(placesWith)).toEqual([])
 })
 
 test('once a value is stored, the real agent cannot send it anywhere, in any mode', async () => {

@@ -48,7 +48,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
 
   // Open the vault now, since even the first tool call is searched for stored secrets. Without a stored vault, do not
   // touch the keychain.
-  const unlocked = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
+  const unlocking = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
 
   return {
     store,
@@ -63,7 +63,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     toolServers: [{ ...VAULT_SERVER, available: (kind) => !!deps && isOwn(kind), server: agents.server }],
     onEvent: agents.onEvent,
     // The vault stays closed until the keychain answers.
-    start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
+    start: () => unlocking && bounded(unlocking, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
     stop: () => {
       stopped = true // the keychain may still answer later
       scanners.stop()

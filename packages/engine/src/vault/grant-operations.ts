@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { GrantUse, ProviderId, RunUse, SecretUser, VaultGrant, VaultItem } from '@pelmoria/contract'
-import { chatValid, grantSummary, sameUse, useFits, withoutItem } from './grant-rules'
+import { chatValid, fitsItem, grantSummary, sameUse, withoutItem } from './grant-rules'
 import { textField } from './item-operations'
 import type { StoreParts } from './store-parts'
 import type { VaultBody } from './vault-body'
@@ -15,7 +15,7 @@ const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant 
 
 /** Adds, finds, counts and revokes standing grants. */
 export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
-  /** Saves if `change` returns true. */
+  /** Saves if `change` returns true. Ignores errors. */
   const updateQuietly = (change: (body: VaultBody) => boolean): void => {
     try {
       const { body, save } = files.edit()
@@ -32,7 +32,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
     addGrant(name: string, use: GrantUse): VaultGrant | null {
       const { body, save } = files.edit()
       const item = itemNamed(body, name)
-      if (!item || !useFits(use, item)) return null
+      if (!item || !fitsItem(use, item)) return null
       const validChatGrants = witness.validGrants(body)
       const own = [
         ...item.grants,
@@ -67,7 +67,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       const login = itemNamed(files.read(), name)
       const grant = login?.grants.find(
         ({ use }) =>
-          use.kind === 'fill' && use.origin === origin && use.fields.includes(field) && useFits(use, login),
+          use.kind === 'fill' && use.origin === origin && use.fields.includes(field) && fitsItem(use, login),
       )
       return grant ?? null
     },
@@ -96,7 +96,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       return null
     },
 
-    /** Never throws. */
+    /** Counts a use of the grant. Never throws. */
     noteGrantUse(name: string, grantId: string): void {
       updateQuietly((body) => {
         const item = itemNamed(body, name)
@@ -108,7 +108,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       })
     },
 
-    /** Never throws. */
+    /** Stores who used the items last. Never throws. */
     markUsed(names: readonly string[], by: SecretUser): void {
       updateQuietly((body) => {
         const used = body.items.filter(({ name }) => names.includes(name))

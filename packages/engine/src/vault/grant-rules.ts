@@ -4,7 +4,7 @@ import type { ChatGrant } from './vault-body'
 
 export const sameUse = (a: GrantUse, b: GrantUse): boolean => isDeepStrictEqual(a, b)
 
-export const useFits = (use: GrantUse, item: VaultItem): boolean => {
+export const fitsItem = (use: GrantUse, item: VaultItem): boolean => {
   const has = (field: string) => item.fields.some(({ name }) => name === field)
   switch (use.kind) {
     case 'fill':
@@ -24,7 +24,7 @@ export const useFits = (use: GrantUse, item: VaultItem): boolean => {
 }
 
 export const chatValid = (grant: ChatGrant, item?: VaultItem): item is VaultItem =>
-  item?.id === grant.item && useFits(grant.use, item)
+  item?.id === grant.item && fitsItem(grant.use, item)
 
 /**
  * The grants that remain valid after an edit. A run refers to its secrets by name, so renaming the item ends its
@@ -32,7 +32,8 @@ export const chatValid = (grant: ChatGrant, item?: VaultItem): item is VaultItem
  */
 export const grantsStillValid = (item: VaultItem, oldName: string): VaultGrant[] =>
   item.grants.filter(
-    ({ use }) => (use.kind === 'fill' || (use.kind === 'run' && oldName === item.name)) && useFits(use, item),
+    ({ use }) =>
+      (use.kind === 'fill' || (use.kind === 'run' && oldName === item.name)) && fitsItem(use, item),
   )
 
 /** For the event log. */

@@ -10,8 +10,8 @@ const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, py
 const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
 const PROBE_MS = 5_000
 
-/** Results by program file and its state. A failed check is repeated. */
-const known = new Map<string, Promise<boolean>>()
+/** The checks of each program file in its present state. A failed check is repeated. */
+const versionChecks = new Map<string, Promise<boolean>>()
 
 /** Whether the program at this real path is the given interpreter. */
 export const isInterpreter = async (
@@ -27,9 +27,9 @@ export const isInterpreter = async (
     if (!own || realpathSync(own) !== program) return false
     const { size, ctimeMs } = statSync(program)
     const state = JSON.stringify([kind, program, size, ctimeMs])
-    const answer = known.get(state) ?? checkVersion(program, VERSION[kind], PATH)
-    known.set(state, answer)
-    return await answer.catch(() => known.delete(state) && false)
+    const answer = versionChecks.get(state) ?? checkVersion(program, VERSION[kind], PATH)
+    versionChecks.set(state, answer)
+    return await answer.catch(() => versionChecks.delete(state) && false)
   } catch {
     return false
   }

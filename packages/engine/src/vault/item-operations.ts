@@ -17,7 +17,7 @@ import { VAULT_STORE_COPY } from './texts'
 import { totpCode } from './totp-code'
 import type { ChatGrant, VaultBody } from './vault-body'
 
-/** The tool that stored an item, for the event log. */
+/** The tool that stored an item, and the site it is for. For the event log. */
 interface Audit {
   tool: string
   origin?: string
@@ -121,8 +121,8 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
 export const textField = (item: VaultItem | undefined, field: string): VaultField | undefined =>
   item?.fields.find(({ name, type }) => name === field && type === 'text')
 
-const removeChatGrants = (body: VaultBody, goes: (grant: ChatGrant) => boolean): ChatGrant[] => {
-  const taken = body.chatGrants?.filter(goes) ?? []
+const removeChatGrants = (body: VaultBody, shouldRemove: (grant: ChatGrant) => boolean): ChatGrant[] => {
+  const taken = body.chatGrants?.filter(shouldRemove) ?? []
   body.chatGrants &&= body.chatGrants.filter((grant) => !taken.includes(grant))
   return taken
 }

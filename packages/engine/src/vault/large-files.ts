@@ -6,7 +6,7 @@ import { readIfPresent, writePrivateFile } from '../core'
 import { openFile, sealFile } from './sealed-file'
 import type { VaultBody } from './vault-body'
 
-/** In base64 characters. Smaller files are stored in the body. */
+/** Files with at least this many base64 characters are stored outside the body. */
 const LARGE = 16_384
 
 /** The ids of the large files that the body refers to. */
@@ -15,7 +15,7 @@ export const largeFilesOf = ({ items }: VaultBody): string[] =>
 
 const isLarge = ({ type, value }: VaultField) => type === 'file' && value.length >= LARGE
 
-/** True for a body that an older version wrote or that is about to be saved. */
+/** Whether the body itself contains large files, since an older version wrote it or since it is about to be saved. */
 export const hasLargeFiles = ({ items }: VaultBody): boolean =>
   items.some(({ fields }) => fields.some(isLarge))
 

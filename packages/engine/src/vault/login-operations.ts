@@ -49,7 +49,7 @@ export const loginOperations = (
   { files, clock, log }: StoreParts,
   { put }: Pick<ReturnType<typeof itemOperations>, 'put'>,
 ) => {
-  let known: { stamp: string; at: number; ok: boolean; never: Set<string> } | undefined
+  let captureCache: { stamp: string; at: number; ok: boolean; never: Set<string> } | undefined
 
   /**
    * Unlocks the keychain while the person reads the offer or the card. The save itself is synchronous and cannot wait.
@@ -81,11 +81,11 @@ export const loginOperations = (
       if (!isLoginOrigin(origin)) return false
       const stamp = files.stamp()
       const at = clock.now()
-      if (known?.stamp !== stamp || (!known.ok && at - known.at > CLOSED_RETRY_MS)) {
+      if (captureCache?.stamp !== stamp || (!captureCache.ok && at - captureCache.at > CLOSED_RETRY_MS)) {
         const body = files.read()
-        known = { stamp, at, ok: !!body, never: new Set(body?.neverSave) }
+        captureCache = { stamp, at, ok: !!body, never: new Set(body?.neverSave) }
       }
-      return known.ok && !known.never.has(origin)
+      return captureCache.ok && !captureCache.never.has(origin)
     },
 
     /** Returns null if there is nothing to save. */

@@ -11,7 +11,7 @@ import { systemClock } from '../core'
 import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
 
-/** Like the real one, it cannot encrypt before `ready` was called. */
+/** Like the real sealer, it cannot encrypt before `ready` was called. */
 const lazySealer = (): Sealer & { reached: boolean } => ({
   reached: false,
   available: () => true,

@@ -29,6 +29,6 @@ export const encryptBody = (key: Buffer, { gen, items, neverSave, chatGrants }: 
 export const decryptBody = (key: Buffer, file: Buffer): VaultBody | null => {
   const body = parseJson(openFile(key, file)?.toString() ?? '')
   const { v, gen, items } = fields(body)
-  const known = v === 1 || v === 2
-  return known && Number.isSafeInteger(gen) && Array.isArray(items) ? (body as VaultBody) : null
+  const isKnownVersion = v === 1 || v === 2
+  return isKnownVersion && Number.isSafeInteger(gen) && Array.isArray(items) ? (body as VaultBody) : null
 }

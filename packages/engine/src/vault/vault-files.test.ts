@@ -33,7 +33,7 @@ const byFormat = async (keyFile: string) => {
   }
 }
 
-/** Makes all writes after the first few fail. Returns a function that ends this. */
+/** Makes writes fail after the first `writes`. Returns a function that makes them work again. */
 const fillDisk = (writes = 0) => {
   const spy = vi.spyOn(fs, 'fsyncSync').mockImplementation(() => {
     if (writes-- <= 0) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })

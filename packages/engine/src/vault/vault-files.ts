@@ -32,7 +32,7 @@ export class VaultFiles {
   private readonly keyFile: string
   private readonly bodyFile: string
   readonly largeFiles: LargeFiles
-  private unsealed?: { text: string; key: Buffer }
+  private cachedKey?: { text: string; key: Buffer }
   private corruptLogged = false
   /** The generation of an older copy whose correction could not be written yet. */
   private unrepaired?: number
@@ -91,7 +91,7 @@ export class VaultFiles {
     const { key, body } = opened.state === 'ok' ? opened : { key: undefined, body: emptyBody() }
     const before = largeFilesOf(body)
     const save = () => {
-      const saved = this.write(key ?? this.startVault(), body)
+      const saved = this.write(key ?? this.createVault(), body)
       this.largeFiles.remove(before, saved)
     }
     return { body, save }
@@ -99,9 +99,9 @@ export class VaultFiles {
 
   /** Whether an older copy of the file was found, and its grants removed, since the last call. */
   takeRollback(): boolean {
-    const untold = this.unreportedRollback
+    const wasRolledBack = this.unreportedRollback
     this.unreportedRollback = false
-    return untold
+    return wasRolledBack
   }
 
   /** Changes whenever one of the files changes. */
@@ -118,11 +118,11 @@ export class VaultFiles {
   }
 
   private unseal(sealer: Sealer, text: string): Buffer | 'foreign' | 'unavailable' {
-    if (this.unsealed?.text === text) return this.unsealed.key
+    if (this.cachedKey?.text === text) return this.cachedKey.key
     try {
       const key = Buffer.from(sealer.open(Buffer.from(text, 'base64')), 'base64')
       if (key.length !== KEY_BYTES) return 'foreign'
-      this.unsealed = { text, key }
+      this.cachedKey = { text, key }
       return key
     } catch {
       return sealerWorks(sealer) ? 'foreign' : 'unavailable'
@@ -148,7 +148,7 @@ export class VaultFiles {
   }
 
   /** Creates a new key. Existing files belong to another user or PC and are renamed. */
-  private startVault(): Buffer {
+  private createVault(): Buffer {
     const key = randomBytes(KEY_BYTES)
     const text = this.seal(key.toString('base64'))
     mkdirSync(this.folder, { recursive: true, mode: 0o700 })
@@ -157,7 +157,7 @@ export class VaultFiles {
       renameSync(file, `${file}.orphan-${day}-${randomBytes(3).toString('hex')}`)
     }
     writePrivateFile(this.keyFile, text)
-    this.unsealed = { text, key }
+    this.cachedKey = { text, key }
     return key
   }
 
@@ -181,7 +181,7 @@ export class VaultFiles {
     try {
       this.deps.settings.set(GENERATION, String(gen))
     } catch {
-      // The change is stored. A file with a higher generation than the setting is accepted.
+      // Ignore a failure: the change is stored, and a file with a higher generation than the setting is accepted.
     }
     return next
   }

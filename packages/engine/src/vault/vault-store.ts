@@ -40,7 +40,7 @@ export const createVaultStore = (deps: VaultFilesDeps) => {
           rmSync(path.join(files.folder, name), { recursive: true, force: true })
         }
       } catch {
-        // There is no vault yet, or its folder cannot be changed. The engine starts all the same.
+        // Ignore a failure: there is no vault yet, or its folder cannot be changed.
       }
     },
   }

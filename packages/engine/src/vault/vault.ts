@@ -4,7 +4,7 @@ import type { RequestFillAnswer } from './requests/secret-requests'
 import type { VaultCapture } from './vault-capture'
 import type { VaultStore } from './vault-store'
 
-/** For the browser's fill tools, after the permission check has allowed their call. */
+/** What the browser's fill tools need, after the permission check has allowed their call. */
 export interface VaultBrowser {
   /** Uses up the decision about a login's field. Null if there is none or it no longer fits. */
   vaultLogin(sessionKey: string, name: string, field: string): LoginFill | null

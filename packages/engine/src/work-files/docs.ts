@@ -14,8 +14,8 @@ const readDoc = (dir: string, name: string): DocFile | undefined => {
 }
 
 /**
- * Lists names that a save would refuse, since they can still be read. Leaves out names that a save would change, since
- * it would write another file.
+ * Includes names that cannot be saved, since such files can still be read. Excludes names that saving would change,
+ * since it would then write another file.
  */
 const isListed = (name: string): boolean => /^[^.].*\.md$/is.test(name) && (docName(name) ?? name) === name
 

@@ -3,7 +3,7 @@ import { isDeviceName } from '@pelmoria/contract'
 const NAME_MAX = 120
 const FORBIDDEN = /^\.|\.\.|[\\/<>:"|?*\p{Cc}]/u
 
-/** The trimmed name when it is a plain file name with this extension on every system. */
+/** The trimmed name if it has this extension and is a valid file name on every operating system. */
 export const fileName = (raw: unknown, ext: string): string | undefined => {
   if (typeof raw !== 'string') return undefined
   const name = raw.trim()

@@ -36,12 +36,12 @@ export class FileWatches {
     const sessions = new Set<string>()
     let missing = false
     const listener: Watch['listener'] = (now, before) => {
-      // Ignore reports without a change. When a file returns, `before` is its state before it disappeared, so that
-      // always counts.
-      const same = now.mtimeMs === before.mtimeMs && now.size === before.size && now.ino === before.ino
-      const returned = missing && now.ino !== 0
+      // Ignore reports without a change. For a file that returns, `before` is its state before it disappeared, so its
+      // return is always reported.
+      const isUnchanged = now.mtimeMs === before.mtimeMs && now.size === before.size && now.ino === before.ino
+      const hasReturned = missing && now.ino !== 0
       missing = now.ino === 0
-      if (!same || returned) for (const key of sessions) this.changed(key)
+      if (!isUnchanged || hasReturned) for (const key of sessions) this.changed(key)
     }
     watchFile(path, { interval: this.pollMs, persistent: false }, listener)
     this.#watches.set(path, { sessions, listener })

@@ -14,24 +14,24 @@ interface WorkFileDeps {
 }
 
 export const workFileMethods = ({ sessions, watch }: WorkFileDeps): Handlers<WorkFileMethods> => {
-  const watched = (sessionKey: string, folder: WorkKind | 'doc'): string => {
+  const watchAndGetFolder = (sessionKey: string, folder: WorkKind | 'doc'): string => {
     const { cwd } = sessions.existing(sessionKey)
     watch(folder, sessionKey, cwd)
     return cwd
   }
   return {
     'doc.list': ({ sessionKey }) => {
-      const cwd = watched(sessionKey, 'doc')
+      const cwd = watchAndGetFolder(sessionKey, 'doc')
       return { dir: docsDir(cwd), ...listDocs(cwd) }
     },
     'doc.save': ({ sessionKey, name, markdown, base }) =>
-      saveDoc(watched(sessionKey, 'doc'), name, markdown, base),
+      saveDoc(watchAndGetFolder(sessionKey, 'doc'), name, markdown, base),
     'work.list': ({ sessionKey, kind }) => {
-      const cwd = watched(sessionKey, workKind(kind))
+      const cwd = watchAndGetFolder(sessionKey, workKind(kind))
       return { dir: workDir(cwd, kind), ...listWork(cwd, kind) }
     },
     'work.save': ({ sessionKey, kind, name, text, base }) =>
-      saveWork(watched(sessionKey, workKind(kind)), kind, name, text, base),
+      saveWork(watchAndGetFolder(sessionKey, workKind(kind)), kind, name, text, base),
     'canvas.places': ({ sessionKey }) => readPlaces(sessions.existing(sessionKey).cwd),
     'canvas.place': ({ sessionKey, sections, base }) =>
       savePlaces(sessions.existing(sessionKey).cwd, sections, base),

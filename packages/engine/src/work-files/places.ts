@@ -26,7 +26,7 @@ export const readPlaces = (cwd: string): CanvasPlaces => {
   return file ? asPlaces(file) : { sections: {}, updatedAt: null }
 }
 
-/** After a git merge, the file may contain two versions. */
+/** Whether the file is no JSON object. For example, after a git merge it may contain two versions. */
 const isBroken = (cwd: string): boolean => {
   const dir = ownDir(cwd, path.join(cwd, FOLDER))
   const text = dir && readText(dir, NAME, PLACES_MAX_BYTES)?.text.trim()

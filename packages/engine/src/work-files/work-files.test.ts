@@ -187,7 +187,7 @@ test('a polled file is reported when it changes, goes and comes back, to those w
   const watches = new FileWatches((key) => heard.add(key), 10)
   onTestFinished(() => watches.stop())
   for (const key of ['s1', 's2']) watches.watch(key, at('a.md'))
-  // Until the first poll has passed, a change may be part of the state that it starts from.
+  // A change before the first poll goes unnoticed, so write until one is reported.
   await vi.waitFor(() => {
     if (heard.size === 0) writeFileSync(at('a.md'), String(Math.random()))
     expect([...heard]).toEqual(['s1', 's2'])

@@ -11,7 +11,10 @@ import { encodeRelayAuth, RELAY_LIMITS, RelayMoved, RelayPhoneHello, WEB_CLOSE_R
 export const ABNORMAL = 1006
 const HANDSHAKE_TIMEOUT_MS = 15_000
 const PING_MS = 30_000
-/** A connection that broke during sleep or a network change reports no close, but nothing arrives any more. */
+/**
+ * After this time without any data, the connection counts as broken. It may break without a close event, for example
+ * during sleep or a network change.
+ */
 const SILENCE_MS = 3 * PING_MS
 /** Over a working connection, the pong of a ping arrives within this time. */
 const PONG_MS = 8000
@@ -60,7 +63,7 @@ export class Dial {
   #activeAt = 0
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
-  #sentBy = 0
+  #expectedSentAt = 0
   #tcpSocket: Socket | undefined
   /** `bytesRead` of the TCP socket when the last message was complete. */
   #bytesAtLastMessage = 0
@@ -103,20 +106,22 @@ export class Dial {
       while (this.#unconfirmed[0] && this.#unconfirmed[0].ping <= Number(data))
         this.#unconfirmed.shift()?.onArrived()
     })
-    // Queued like messages, so that a last reply or refusal is still handled.
+    // Handle the close only after all received messages, so that a last reply or refusal is not lost.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
   }
 
-  get live(): boolean {
+  get isLive(): boolean {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
   }
 
-  /** A long message is arriving. Until it is complete it causes no event, and it delays the messages behind it. */
+  /**
+   * Whether a long message is arriving. Until it is complete it causes no event, and it delays the messages behind it.
+   */
   get isReceiving(): boolean {
     return (this.#tcpSocket?.bytesRead ?? 0) - this.#bytesAtLastMessage > PONGS_MAX_BYTES
   }
 
-  /** Data is still being sent, and a probe for the PC waits behind it. */
+  /** Whether data is still being sent. A probe of the PC would have to wait for it. */
   get isSending(): boolean {
     return this.#socket.bufferedAmount > 0
   }
@@ -129,7 +134,7 @@ export class Dial {
         if (this.#phase === 'closed') return
         // If the relay answers no pings, `onArrived` can only report that the message has left this PC.
         this.#socket.send(frame, this.#activeAt ? undefined : onArrived)
-        this.#sentBy = Math.max(this.#sentBy, Date.now()) + frame.length / SLOW_CHARS_PER_MS
+        this.#expectedSentAt = Math.max(this.#expectedSentAt, Date.now()) + frame.length / SLOW_CHARS_PER_MS
         if (this.#phase !== 'connected') return
         if (this.#activeAt) this.#unconfirmed.push({ ping: this.#pingsSent + 1, onArrived })
         this.#ping()
@@ -156,12 +161,12 @@ export class Dial {
       this.#pongTimer = this.#startPongTimer()
       // If bytes have arrived, the connection works and a long message delays the pong.
       if (this.#tcpSocket?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
-      else if (this.#sentBy < Date.now() && this.#socket.bufferedAmount === 0) this.#onMissingPong()
+      else if (this.#expectedSentAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onMissingPong()
     }, PONG_MS)
   }
 
   #onMissingPong(): void {
-    if (Date.now() - this.#activeAt >= SILENCE_MS || this.#hasMoved()) {
+    if (Date.now() - this.#activeAt >= SILENCE_MS || this.#hasLeftNetwork()) {
       this.#end(WEB_CLOSE_REASON.silent)
     } else if (!this.#quiet) {
       this.#quiet = true
@@ -169,8 +174,8 @@ export class Dial {
     }
   }
 
-  /** This PC has joined another network, so nothing can reach the address of this connection. */
-  #hasMoved(): boolean {
+  /** Whether this PC has left the network of this connection. Then nothing can reach its old address. */
+  #hasLeftNetwork(): boolean {
     const address = this.#tcpSocket?.localAddress
     const own = Object.values(networkInterfaces()).flatMap((all) => all ?? [])
     return address !== undefined && !own.some((one) => one.address === address)

@@ -50,8 +50,8 @@ export class PendingCalls {
     })
   }
 
-  /** The request has been sent, so the time limit for its reply starts. */
-  sent(id: string): void {
+  /** Call this when the request has been sent. The time limit for its reply starts now. */
+  startReplyTimeout(id: string): void {
     const call = this.#calls.get(id)
     if (call) restart(call, this.#startTimeout(call.timeoutMs, id))
   }
@@ -73,8 +73,8 @@ export class PendingCalls {
   }
 
   /**
-   * The connection is lost. Calls that can be repeated wait for the next one; all others fail. Does nothing after a
-   * further failed attempt to connect, which must not extend the wait.
+   * Call this when the connection is lost. Calls that can be repeated wait for the next connection; all others fail.
+   * Does nothing after a further failed attempt to connect, which must not extend the wait.
    */
   suspendAll(): void {
     if (this.#isSuspended) return

@@ -33,10 +33,10 @@ export const sealSecretBox = (plain: Uint8Array, nonce: Uint8Array, key: Uint8Ar
   xsalsa20poly1305(key, nonce).encrypt(plain)
 
 export const openSecretBox = (box: Uint8Array, nonce: Uint8Array, key: Uint8Array): Uint8Array | undefined =>
-  unlessRefused(() => xsalsa20poly1305(key, nonce).decrypt(box))
+  undefinedOnError(() => xsalsa20poly1305(key, nonce).decrypt(box))
 
-/** Returns undefined where the primitives throw, which they do for forged or damaged data. */
-export const unlessRefused = <T>(work: () => T): T | undefined => {
+/** Runs the function. Returns undefined if it throws, as the primitives do for forged or damaged data. */
+export const undefinedOnError = <T>(work: () => T): T | undefined => {
   try {
     return work()
   } catch {
@@ -58,6 +58,6 @@ export const pcSeal = (secretKey: Uint8Array): PcSeal => {
       const nonce = copy(randomBytes(NONCE_LENGTH))
       return { box: sealSecretBox(plain, nonce, keyWith(peer)), nonce }
     },
-    open: (box, nonce, peer) => unlessRefused(() => openSecretBox(box, nonce, keyWith(peer))),
+    open: (box, nonce, peer) => undefinedOnError(() => openSecretBox(box, nonce, keyWith(peer))),
   }
 }

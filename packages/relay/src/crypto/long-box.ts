@@ -1,4 +1,4 @@
-// The secretbox for megabytes: the same bytes, but the event loop can run in between.
+// NaCl's secretbox for megabytes of data. The result is the same, but the event loop can run between the steps.
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Poly1305 } from '@noble/ciphers/_poly1305.js'
 import { xsalsa20 } from '@noble/ciphers/salsa.js'

@@ -3,7 +3,7 @@ import { parseJson } from '@pelmoria/contract'
 import { z } from 'zod'
 import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
 import { BASE64URL_16, BASE64URL_43, WholeNumber } from '../wire'
-import { pcSeal, unlessRefused } from './box'
+import { pcSeal, undefinedOnError } from './box'
 
 const MAX_INVITE_TTL_MS = 600_000
 const INVITE_EXPIRY_CLOCK_SKEW_MS = 30_000
@@ -54,7 +54,7 @@ export const openSealedOffer = (
   expectedOrigin: string,
   now?: () => number,
 ): PairingOffer | undefined => {
-  const plain = unlessRefused(() =>
+  const plain = undefinedOnError(() =>
     pcSeal(clientSecretKey).open(
       fromB64(sealed.sealedOfferB64),
       fromB64(sealed.nonceB64),

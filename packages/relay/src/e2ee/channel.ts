@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
-import { unlessRefused } from '../crypto/box'
+import { undefinedOnError } from '../crypto/box'
 import { CHARS_PER_TURN } from '../turns'
 import {
   type Direction,
@@ -49,12 +49,15 @@ export class Channel {
   }
 
   openText(frameB64: string): string | undefined {
-    const frame = unlessRefused(() => fromB64(frameB64))
+    const frame = undefinedOnError(() => fromB64(frameB64))
     const payload = frame && this.open(frame, 'text')
     return payload && fromUtf8(payload)
   }
 
-  /** For requests, which are one message of up to 8 MiB. Wait for each call to finish before the next one. */
+  /**
+   * Like `sealText`, but does not block the event loop, since a request may have 8 MiB. Wait for each call to finish
+   * before the next one.
+   */
   async sealTextInSteps(text: string): Promise<string> {
     if (text.length < CHARS_PER_TURN) return this.sealText(text)
     await nextTurn()
@@ -71,7 +74,7 @@ export class Channel {
   async openTextInSteps(frameB64: string): Promise<string | undefined> {
     if (frameB64.length < CHARS_PER_TURN) return this.openText(frameB64)
     await nextTurn()
-    const frame = unlessRefused(() => fromB64(frameB64))
+    const frame = undefinedOnError(() => fromB64(frameB64))
     if (!frame) return undefined
     await nextTurn()
     const expectedCounter = this.#inbound

@@ -1,4 +1,5 @@
-// The tests of the host check the bytes, against a stand-in phone that shares no code with this folder.
+// These tests do not check the encrypted bytes. The host's tests do, with a stand-in phone that shares no code with
+// this folder.
 import nacl from 'tweetnacl'
 import { assert, expect, test } from 'vitest'
 import { concat, toB64, utf8 } from '../bytes'

@@ -1,6 +1,6 @@
 import { hkdfSync } from 'node:crypto'
 import { concat, sha256, utf8 } from '../bytes'
-import { boxSharedKey, unlessRefused } from '../crypto/box'
+import { boxSharedKey, undefinedOnError } from '../crypto/box'
 import { type E2EEHandshake, encodeMobileE2EEV2Transcript } from './handshake'
 
 const SALT_LABEL = utf8('zelk-mobile-e2ee/v2/salt\0')
@@ -49,7 +49,7 @@ export const agreeOnKeys = async (
   peerPublicKey: Uint8Array,
   secretKey: Uint8Array,
 ): Promise<E2EEKeySchedule | undefined> => {
-  const sharedSecret = unlessRefused(() => boxSharedKey(peerPublicKey, secretKey))
+  const sharedSecret = undefinedOnError(() => boxSharedKey(peerPublicKey, secretKey))
   return (
     sharedSecret &&
     deriveKeySchedule({ ...handshake, sharedSecret, transcript: encodeMobileE2EEV2Transcript(handshake) })

@@ -53,7 +53,7 @@ test.each([
   relay.send(message)
   say(ACK)
   await expect(connected).rejects.toThrow(error)
-  expect([(await closed)[0], client.live]).toEqual([4401, false])
+  expect([(await closed)[0], client.isLive]).toEqual([4401, false])
   expect(warn.mock.calls).toEqual([[`[relay] control: ${line}`]])
 })
 
@@ -72,7 +72,7 @@ test('pending connections are announced, pings answered, and a minute of silence
   vi.advanceTimersByTime(59_999)
   await pong()
   vi.advanceTimersByTime(59_999)
-  expect(client.live).toBe(true)
+  expect(client.isLive).toBe(true)
   vi.advanceTimersByTime(1)
   await expect(client.createInvite('d')).rejects.toThrow('relay_control_not_active')
 })

@@ -62,14 +62,14 @@ export class ControlClient {
   #state: 'idle' | 'proving' | 'active' | 'closed' = 'idle'
   #socket: WebSocket | undefined
   #connecting: { resolve(ack: HostHelloAckMessage): void; reject(error: Error): void } | undefined
-  #silence: NodeJS.Timeout | undefined
+  #silenceTimer: NodeJS.Timeout | undefined
 
   constructor(options: ControlClientOptions) {
     this.#options = options
     this.#origin = new URL(options.cellUrl).origin
   }
 
-  get live(): boolean {
+  get isLive(): boolean {
     return this.#state === 'active' && this.#socket?.readyState === this.#socket?.OPEN
   }
 
@@ -83,7 +83,7 @@ export class ControlClient {
     socket.on('open', () => socket.send(this.#hello()))
     socket.on('message', (data, isBinary) => this.#receive(String(data), isBinary))
     socket.on('error', (error) => this.#connecting?.reject(error))
-    socket.on('close', (code, reason) => this.#closed(code, closeReason(reason)))
+    socket.on('close', (code, reason) => this.#onClosed(code, closeReason(reason)))
 
     const deadline = setTimeout(() => {
       this.#connecting?.reject(new Error('relay_control_connect_timeout'))
@@ -95,7 +95,7 @@ export class ControlClient {
   }
 
   async request<T>(payload: Fields, schema: ZodType<T>): Promise<T> {
-    if (!this.live) throw new Error('relay_control_not_active')
+    if (!this.isLive) throw new Error('relay_control_not_active')
     const reqId = typeof payload.reqId === 'string' ? payload.reqId : randomUUID()
     const answer = this.#requests.expect(reqId, schema)
     this.#send({ ...payload, reqId })
@@ -133,7 +133,7 @@ export class ControlClient {
   }
 
   refreshAuthorization(relayJwt: string): void {
-    if (this.live) this.#send({ type: 'auth-refresh', relayJwt })
+    if (this.isLive) this.#send({ type: 'auth-refresh', relayJwt })
   }
 
   close(reason = '', code = NORMAL_CLOSE): void {
@@ -165,8 +165,11 @@ export class ControlClient {
   }
 
   #onActivity(): void {
-    clearTimeout(this.#silence)
-    this.#silence = setTimeout(() => this.#socket?.terminate(), RELAY_LIMITS.controlSilenceTimeoutMs).unref()
+    clearTimeout(this.#silenceTimer)
+    this.#silenceTimer = setTimeout(
+      () => this.#socket?.terminate(),
+      RELAY_LIMITS.controlSilenceTimeoutMs,
+    ).unref()
   }
 
   #prove(message: unknown): void {
@@ -224,9 +227,9 @@ export class ControlClient {
     this.#socket?.send(JSON.stringify(message))
   }
 
-  #closed(code: number, reason: string): void {
+  #onClosed(code: number, reason: string): void {
     this.#state = 'closed'
-    clearTimeout(this.#silence)
+    clearTimeout(this.#silenceTimer)
     const error = new Error(`relay_control_closed_${code}${reason && ` (${reason})`}`)
     this.#requests.failAll(error)
     this.#connecting?.reject(error)

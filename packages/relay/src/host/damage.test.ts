@@ -68,7 +68,7 @@ test('damage at any step of a link ends that link alone', async () => {
   const paired = await pair()
   const damage = vandal()
   for (let count = 0; count < DAMAGED_LINKS; count++) {
-    // how many messages pass undamaged: the hello, the authentication, or the request is hit
+    // the number of messages before the damaged one, which is the hello, the authentication or the request
     let untilDamage = count % 3
     relay.intercept(({ road, way, text }, { pass }) =>
       pass(road === 'data' && way === 'out' && untilDamage-- === 0 ? damage.text(text) : text),
@@ -114,14 +114,14 @@ test('damaged control messages end at most the control link, which comes back', 
     },
   ]
   for (let sent = 0; sent < DAMAGES; ) {
-    const { control } = await host.online()
+    const { control } = await host.waitUntilOnline()
     do relay.sendToHosts(damage.member(damage.pick(messages)))
     while (++sent % 500)
     await control.createInvite('dev_next')
     relay.sendToHosts(damage.pick(['{"type":', '', 'x'.repeat(70_000)]))
-    await until(() => !control.live)
+    await until(() => !control.isLive)
   }
-  await host.online()
+  await host.waitUntilOnline()
   expect(await bystander.call('project.list')).toEqual({})
   expect(await (await PhoneLink.open(paired)).call('project.list')).toEqual({})
 })

@@ -13,8 +13,8 @@ const HANDSHAKE_FRAME_MAX = 16_384
 /** Proxies close a connection that is idle for a minute. */
 const PING_MS = 30_000
 /**
- * A connection that broke during sleep reports no close. The limit is long, since the end of a long reply can delay
- * pongs for minutes.
+ * After this time without any message or pong, the connection counts as broken, since one that broke during sleep
+ * reports no close. The time is long, because the end of a long reply can delay pongs for minutes.
  */
 const SILENCE_MS = 5 * 60_000
 
@@ -52,7 +52,7 @@ export class DataLink {
   /** Time of the last message or pong; `Infinity` until the first pong, since some relays answer no pings. */
   #activeAt = Infinity
   /** The number of unsent bytes at the last ping. */
-  #waiting = 0
+  #unsentBytes = 0
   #closed = false
   #chain = Promise.resolve()
   #e2ee: HostE2EESession | undefined
@@ -108,8 +108,8 @@ export class DataLink {
   #ping(): void {
     const { bufferedAmount } = this.#socket
     // Bytes were sent since the last ping: a long reply is on its way and delays the pings.
-    if (bufferedAmount < this.#waiting && this.#activeAt < Infinity) this.#activeAt = Date.now()
-    this.#waiting = bufferedAmount
+    if (bufferedAmount < this.#unsentBytes && this.#activeAt < Infinity) this.#activeAt = Date.now()
+    this.#unsentBytes = bufferedAmount
     if (Date.now() - this.#activeAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
     else if (this.#socket.readyState === this.#socket.OPEN) this.#socket.ping()
   }

@@ -41,8 +41,8 @@ export class DataLinks {
   readonly #control: () => ControlClient | undefined
   readonly #links = new Set<DataLink>()
   /**
-   * Identifies this start of the application: `#answers` lasts as long. With it, a device knows whether repeating a
-   * request is safe.
+   * Identifies this start of the application. While it stays the same, a device can repeat a request safely, since
+   * `#answers` still has the first reply.
    */
   readonly #run = randomUUID()
   readonly #answers = new Map<string, KeptAnswers>()
@@ -70,7 +70,7 @@ export class DataLinks {
       })
       this.#links.add(link)
     } catch (error) {
-      // Some connection ids cannot be part of a URL.
+      // Thrown, for example, for a connection id that cannot be part of a URL.
       this.#deps.log?.(`data link failed: ${errorMessage(error)}`)
     }
   }

@@ -1,6 +1,6 @@
 import { fields } from '@pelmoria/contract'
 import { fromB64, relayHostIdFor, toB64 } from '../bytes'
-import { boxKeyPair, KEY_LENGTH, type KeyPair, unlessRefused } from '../crypto/box'
+import { boxKeyPair, KEY_LENGTH, type KeyPair, undefinedOnError } from '../crypto/box'
 import { readSecretFile, writeSecretFile } from '../secret-file'
 
 /** This PC's permanent key pair. The relay and paired devices identify the PC by it. */
@@ -21,7 +21,7 @@ export const loadOrCreateHostKeys = async (
   onCopied?: () => void,
 ): Promise<HostKeys> => {
   const { secretKeyB64, machine: marked } = fields(readSecretFile(file))
-  const stored = typeof secretKeyB64 === 'string' ? unlessRefused(() => fromB64(secretKeyB64)) : undefined
+  const stored = typeof secretKeyB64 === 'string' ? undefinedOnError(() => fromB64(secretKeyB64)) : undefined
   const isUsable = stored?.length === KEY_LENGTH
   const isCopied = isUsable && Boolean(machine && marked && marked !== machine)
   if (isCopied) onCopied?.()

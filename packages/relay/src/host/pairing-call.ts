@@ -32,7 +32,7 @@ const askRelay = async (
   method: string,
   { reqId, newResumeTokenHash, resumeConfirmReqId, installReqId }: Fields,
 ): Promise<unknown> => {
-  if (!control?.live) throw new Error('relay_control_not_active')
+  if (!control?.isLive) throw new Error('relay_control_not_active')
   if (method === PROVISION && typeof reqId === 'string' && typeof newResumeTokenHash === 'string')
     return control.installCredential({ reqId, relayDeviceId, newResumeTokenHash, basisConnId: connId })
   if (method === ENDPOINTS && typeof resumeConfirmReqId === 'string')

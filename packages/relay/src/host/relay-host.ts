@@ -62,14 +62,14 @@ export class RelayHost {
     else this.#demand.delete(reason)
     if (!this.#demand.has('devices')) this.#links.closeAll()
     if (this.#demand.size === 0) this.#dropControl('idle')
-    else if (!this.#running) void this.#loop()
+    else if (!this.#running) void this.loop()
     this.#wake?.()
   }
 
   /** Sets the demand "pairing", which the caller must remove again, and waits for a control connection. */
-  async online(timeoutMs = 30_000): Promise<OnlineRelay> {
+  async waitUntilOnline(timeoutMs = 30_000): Promise<OnlineRelay> {
     this.setDemand('pairing', true)
-    if (this.#current?.control.live) return this.#current
+    if (this.#current?.control.isLive) return this.#current
     return new Promise((resolve, reject) => {
       const waiter = (online: OnlineRelay | undefined) => {
         clearTimeout(timer)
@@ -94,7 +94,7 @@ export class RelayHost {
     this.#demand.clear()
     this.#dropControl('signed-out')
     this.#links.closeAll()
-    // They must not get the connection of the next person who signs in.
+    // Reject the callers that still wait. They must not get the connection of the next person who signs in.
     for (const waiter of this.#onlineWaiters) waiter(undefined)
     this.#wake?.()
   }
@@ -103,7 +103,7 @@ export class RelayHost {
     return this.#demand.size > 0 && !this.#stopped
   }
 
-  async #loop(): Promise<void> {
+  async loop(): Promise<void> {
     this.#running = true
     this.#stopped = false
     const attempts = new DialAttempts(this.#deps.now)
@@ -111,14 +111,14 @@ export class RelayHost {
       this.#setState('connecting')
       try {
         await this.#connectOnce()
-        attempts.connected()
-        while (this.#current?.control.live) await this.#sleep()
+        attempts.onConnected()
+        while (this.#current?.control.isLive) await this.#sleep()
       } catch (error) {
         if (this.#isWanted()) this.#deps.log?.(`relay connect failed: ${errorMessage(error)}`)
       }
-      // Before the pause, or the close event of this connection would end the pause early.
+      // Drop the connection before the pause, or its close event would end the pause early.
       this.#dropControl('idle')
-      attempts.ended()
+      attempts.onEnded()
       if (!this.#isWanted()) break
       this.#setState('error')
       await this.#sleep((this.#deps.retryDelayMs ?? backoffDelay)(attempts.next()))
@@ -127,7 +127,7 @@ export class RelayHost {
     this.#setState('off')
     this.#running = false
     // A stop clears all demands, so any demand that exists now was set later.
-    if (this.#demand.size > 0) void this.#loop()
+    if (this.#demand.size > 0) void this.loop()
   }
 
   async #connectOnce(): Promise<void> {
@@ -174,7 +174,7 @@ export class RelayHost {
   async #flushRevokes(): Promise<void> {
     const { registry, log } = this.#deps
     const control = this.#current?.control
-    if (!control?.live) return
+    if (!control?.isLive) return
     for (const id of registry.revokeOutbox) {
       try {
         await control.revokeDevice(id).catch((error) => {

@@ -9,7 +9,7 @@ export class ConsentDesk {
 
   constructor(private readonly emit: (event: EngineEvent) => void) {}
 
-  /** For a window that opens while requests are waiting. */
+  /** The requests that are still waiting, for a window that opens later. */
   get requests(): PairingRequest[] {
     return [...this.#waiting.values()].map(({ request }) => request)
   }

@@ -37,7 +37,7 @@ const inboxWith = async (requests: Fields[]) => {
     enabled: () => state.enabled,
     keys: await loadOrCreateHostKeys(tempFile('key.json')),
     registry,
-    relay: { online, setDemand },
+    relay: { waitUntilOnline: online, setDemand },
     relayOrigin: '',
     ask: (request) => new Promise((answer) => asked.push({ ...request, answer })),
     onPaired: () => {},

@@ -12,14 +12,14 @@ interface PairingInboxDeps {
   rpc: CloudCall
   pcId(): string | null
   userId(): string | null
-  /** Remote access is on, and the person is signed in. */
+  /** Whether remote access is on and the person is signed in. */
   enabled(): boolean
   keys: HostKeys
   registry: DeviceRegistry
-  relay: Pick<RelayHost, 'online' | 'setDemand'>
+  relay: Pick<RelayHost, 'waitUntilOnline' | 'setDemand'>
   relayOrigin: string
   ask(request: PairingRequest): Promise<boolean>
-  /** The device registry has changed. */
+  /** Called when a device was added to the registry, or removed again because pairing failed. */
   onPaired(): void
   revokeDevice(id: string): Promise<void>
   log(line: string): void
@@ -44,11 +44,11 @@ const readRequest = (entry: Fields): ListedRequest => ({
   knownDeviceId: text(entry.knownDeviceId),
 })
 
-/** The account that a poll belongs to. Results that arrive after `current` turned false are dropped. */
+/** The account that a poll belongs to. Results that arrive after `isCurrent` turned false are dropped. */
 interface Poll {
   pc: string
   userId: string
-  current(): boolean
+  isCurrent(): boolean
 }
 
 /** Polls the cloud for devices that want to pair with this PC, and answers them with an encrypted invite. */
@@ -83,15 +83,15 @@ export class PairingInbox {
     const { deps } = this
     const [pc, userId, run] = [deps.pcId(), deps.userId(), this.#run]
     if (!pc || !userId || !deps.enabled()) return
-    const current = () => run === this.#run && deps.userId() === userId && deps.enabled()
-    await this.#poll({ pc, userId, current }).catch(this.#logAs('pairing poll failed'))
+    const isCurrent = () => run === this.#run && deps.userId() === userId && deps.enabled()
+    await this.#poll({ pc, userId, isCurrent }).catch(this.#logAs('pairing poll failed'))
   }
 
   async #poll(poll: Poll): Promise<void> {
     const listed = records(fields(await this.deps.rpc('pairing_poll', { pc: poll.pc })).requests).map(
       readRequest,
     )
-    if (!poll.current()) return
+    if (!poll.isCurrent()) return
     for (const id of this.#handled) if (!listed.some((request) => request.id === id)) this.#handled.delete(id)
     const open = listed.filter(({ id, expiresAt }) => !this.#handled.has(id) && expiresAt > this.#now())
     const revoked = await this.#syncRevoked(
@@ -100,7 +100,7 @@ export class PairingInbox {
     )
 
     for (const request of open) {
-      if (!poll.current()) return
+      if (!poll.isCurrent()) return
       const { id, knownDeviceId } = request
       // Leave the request for a later poll while the registry is unreadable, since a refusal makes the device delete
       // its pairing.
@@ -120,7 +120,7 @@ export class PairingInbox {
   }
 
   /** Removes devices that were unpaired elsewhere and returns their ids; null when no check was due, or it failed. */
-  async #syncRevoked({ pc, userId, current }: Poll, needed: boolean): Promise<string[] | null> {
+  async #syncRevoked({ pc, userId, isCurrent }: Poll, needed: boolean): Promise<string[] | null> {
     const { rpc, registry, revokeDevice, log } = this.deps
     const due = registry.list(userId).length > 0 && this.#now() - this.#revokedCheckedAt >= REVOKED_CHECK_MS
     if (!needed && !due) return null
@@ -128,7 +128,7 @@ export class PairingInbox {
       (answer) => texts(fields(answer).deviceIds),
       this.#logAs('revoked check failed'),
     )
-    if (!revoked || !current()) return null
+    if (!revoked || !isCurrent()) return null
 
     this.#revokedCheckedAt = this.#now()
     for (const { id } of registry.list(userId).filter((device) => revoked.includes(device.id))) {
@@ -138,15 +138,16 @@ export class PairingInbox {
     return revoked
   }
 
-  async #consent(request: ListedRequest, { userId, current }: Poll): Promise<void> {
+  async #consent(request: ListedRequest, { userId, isCurrent }: Poll): Promise<void> {
     const { ask, registry, onPaired, enabled } = this.deps
     const { id, expiresAt } = request
     const label = sanitizeLabel(request.label)
     const code = await confirmCode(id, request.clientPublicKeyB64)
-    const allowed = current() && (await ask({ id, label, code, expiresAt }).catch(() => false))
+    const allowed = isCurrent() && (await ask({ id, label, code, expiresAt }).catch(() => false))
     if (!allowed || !enabled() || this.deps.userId() !== userId) return this.#refuse(request)
 
-    const add = async () => registry.add(label, userId) // throws when the disk is full
+    // `async`, so that an exception, for example for a full disk, becomes a rejection.
+    const add = async () => registry.add(label, userId)
     const { device, token } = await add().catch(this.#failAs('invite_failed', request))
     onPaired()
     try {
@@ -180,7 +181,7 @@ export class PairingInbox {
     this.#busy++
     try {
       const { control, cellUrl, assignmentEpoch } = await relay
-        .online()
+        .waitUntilOnline()
         .catch(this.#failAs('relay_offline', request))
       const invite = await control.createInvite(relayDeviceId).catch(this.#failAs('invite_failed', request))
       const { sealedOfferB64, nonceB64 } = sealOffer(

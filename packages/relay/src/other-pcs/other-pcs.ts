@@ -33,7 +33,7 @@ const REINVITE_PAUSE_MS = 30_000
  * Time limits of calls that take longer than seconds, because they wait for a slow service or for the person's
  * approval.
  */
-const REPLY_MS = new Map([
+const REPLY_TIMEOUT_MS = new Map([
   ['cards.scan', CARD_SCAN_WAIT_MS],
   ['project.cloneFromGithub', HOUR_MS],
   ['mailbox.saveDraft', HOUR_MS],
@@ -61,7 +61,7 @@ interface Link {
   conn: RelayConnection
   owner: string
   /** Aborted when this connection is replaced or closed. */
-  kept: AbortController
+  stopper: AbortController
   /** Asks the other PC for a new invite. A known device gets one without asking the person there. */
   reinvite(): void
 }
@@ -84,7 +84,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   const closeLink = (pcId: string) => {
     const link = links.get(pcId)
     links.delete(pcId)
-    link?.kept.abort()
+    link?.stopper.abort()
     link?.conn.close()
   }
 
@@ -179,8 +179,8 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
 
   const openLink = (owner: string, row: PcRow, entry: PairedPc): Link => {
     const { pcId, relayDeviceId } = entry
-    const kept = new AbortController()
-    const isCurrent = () => !kept.signal.aborted && userId() === owner
+    const stopper = new AbortController()
+    const isCurrent = () => !stopper.signal.aborted && userId() === owner
     let wasConnected = false
     let isInviting = false
 
@@ -199,7 +199,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const askForInvite = async (): Promise<boolean> => {
       const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return false
-      const outcome = await attempt.wait(kept.signal)
+      const outcome = await attempt.wait(stopper.signal)
       if (!isCurrent()) return true
       if (outcome.kind === 'paired' && outcome.offer.relayDeviceId === relayDeviceId) {
         const token = outcome.offer.relay.inviteToken
@@ -223,7 +223,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const askUntilAnswered = async () => {
       while (!(await askForInvite())) {
         const pauseMs = options.retryDelayMs?.('host-offline', 0) ?? REINVITE_PAUSE_MS
-        await timer(pauseMs, undefined, { signal: kept.signal, ref: false })
+        await timer(pauseMs, undefined, { signal: stopper.signal, ref: false })
       }
     }
 
@@ -231,7 +231,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       if (isInviting) return
       isInviting = true
       void askUntilAnswered()
-        .catch((error: unknown) => kept.signal.aborted || log(`reinvite failed: ${errorMessage(error)}`))
+        .catch((error: unknown) => stopper.signal.aborted || log(`reinvite failed: ${errorMessage(error)}`))
         .finally(() => {
           isInviting = false
         })
@@ -256,7 +256,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       },
       onEvent: (event) => emit({ type: 'event', pcId, event }),
     })
-    return { conn, owner, kept, reinvite }
+    return { conn, owner, stopper, reinvite }
   }
 
   const connect = async (pcId: string): Promise<RelayConnectionState> => {
@@ -275,7 +275,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const link = links.get(pcId) ?? openLink(owner, row, entry)
     links.set(pcId, link)
     link.conn.resume()
-    // The other PC may have been off when the last request expired.
+    // Ask again, since the other PC may have been off when the last request expired.
     if (!entry.credential) link.reinvite()
     return link.conn.state
   }
@@ -299,7 +299,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       if (!links.has(pcId)) await connect(pcId)
       const link = links.get(pcId)
       if (!link) throw new Error(NOT_CONNECTED)
-      return link.conn.call(method, params, REPLY_MS.get(method))
+      return link.conn.call(method, params, REPLY_TIMEOUT_MS.get(method))
     },
     async unpair(pcId: string): Promise<void> {
       const owner = account()

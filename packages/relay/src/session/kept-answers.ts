@@ -21,7 +21,7 @@ export class KeptAnswers {
     return answer
   }
 
-  /** The device has these replies, or no longer waits for them. */
+  /** Call this when the device has received these replies, or no longer waits for them. */
   finish(ids: readonly unknown[]): void {
     for (const id of ids) {
       this.#answers.delete(id)

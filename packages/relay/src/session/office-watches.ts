@@ -3,8 +3,8 @@ import type { Fields } from '@pelmoria/contract'
 type Call = (method: string, params: Fields) => unknown
 
 /**
- * The engine only counts office watches. So this makes sure that a device ends no more watches than it started, and
- * leaves none open.
+ * Counts a device's office watches, since the engine only has one counter for all. So a device ends no more watches
+ * than it started, and leaves none open.
  */
 export class OfficeWatches {
   readonly #call: Call

@@ -12,7 +12,7 @@ import { TOOLS } from './tools'
 
 const TOOLS_PER_PAGE = 10
 
-/** The first line that it sends to the socket contains its arguments. */
+/** The program's source text. The first line that the program sends to the socket contains its arguments. */
 const programText = (
   port: number,
 ) => `#!${/\s/.test(process.execPath) ? '/usr/bin/env node' : process.execPath}

@@ -7,7 +7,7 @@ export const INVALID_GITHUB_TOKEN = 'invalid-github-token'
 export const apiRoutes = ({ settings, accounts, changes, rooms }: CloudState): Routes => ({
   'GET /v1/changes': (request, response) => changes.subscribe(accounts.caller(request).userId, response),
   'POST /functions/v1/network-proof/v1/network/proof': (request) => {
-    // In the format of a JSON Web Signature, since the team network's daemon reads the account from it.
+    // The proof has the format of a JSON Web Signature, since the team network's daemon reads the account from it.
     const claims = { sub: accounts.caller(request).userId, endpoint: request.body.endpoint }
     const parts = ['{"alg":"none"}', JSON.stringify(claims), '']
     return { proof: parts.map((part) => Buffer.from(part).toString('base64url')).join('.') }

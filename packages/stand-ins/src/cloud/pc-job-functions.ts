@@ -17,8 +17,8 @@ export const pcJobFunctions = (state: CloudState): Functions => {
     if (!row) throw databaseError('unknown_job', 'P0002')
     return row
   }
-  /** Does nothing for a job that has ended. */
-  const move = (job: PcJob, status: string): void => {
+  /** Sets the status, unless the job has ended, and reports the change to the job's owner. */
+  const setStatus = (job: PcJob, status: string): void => {
     if (!hasEnded(job)) job.status = status
     changes.send({ t: 'pc_jobs', op: 'UPDATE', room_id: null }, [job.userId])
   }
@@ -43,19 +43,19 @@ export const pcJobFunctions = (state: CloudState): Functions => {
         res: { nonce: null, count: null, parts: [] },
       }
       rows.push(job)
-      move(job, 'sending')
+      setStatus(job, 'sending')
     },
     pc_job_put: (args, { userId }) => {
       const job = jobOf(args, userId)
       const side = args.dir === 'res' ? 'res' : 'req'
       const { parts, count } = job[side]
       parts[Number(args.seq)] = String(args.data)
-      if (Object.keys(parts).length === count) move(job, side === 'res' ? 'done' : 'queued')
+      if (Object.keys(parts).length === count) setStatus(job, side === 'res' ? 'done' : 'queued')
     },
     pc_job_claim: ({ pc, max }, user) => {
       const { id: to } = pcOf(state, pc, user)
       const claimed = rows.filter((job) => job.to === to && job.status === 'queued').slice(0, Number(max))
-      for (const job of claimed) move(job, 'claimed')
+      for (const job of claimed) setStatus(job, 'claimed')
       return claimed.map(({ id, from, req }) => ({
         ...{ id, fromPc: from, toPc: to, reqNonce: req.nonce, reqParts: req.count },
       }))
@@ -77,7 +77,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
         }),
     pc_job_set: (args, { userId }) => {
       const job = jobOf(args, userId)
-      move(job, String(args.status))
+      setStatus(job, String(args.status))
       return JSON.stringify(job.status)
     },
     pc_job_result: (args, { userId }) => {
@@ -85,17 +85,17 @@ export const pcJobFunctions = (state: CloudState): Functions => {
       res.nonce = String(args.nonce)
       res.count = Number(args.parts)
     },
-    pc_job_cancel: (args, { userId }) => move(jobOf(args, userId), 'cancelled'),
+    pc_job_cancel: (args, { userId }) => setStatus(jobOf(args, userId), 'cancelled'),
     pc_job_close: (args, { userId }) => {
       const job = jobOf(args, userId)
       rows.splice(rows.indexOf(job), 1)
-      move(job, job.status)
+      setStatus(job, job.status)
     },
     pc_job_restart: ({ pc }, user) => {
       const { id } = pcOf(state, pc, user)
       for (const job of rows) {
-        if (job.to === id && ['claimed', 'asking', 'running'].includes(job.status)) move(job, 'failed')
-        if (job.from === id) move(job, 'cancelled')
+        if (job.to === id && ['claimed', 'asking', 'running'].includes(job.status)) setStatus(job, 'failed')
+        if (job.from === id) setStatus(job, 'cancelled')
       }
     },
   }

@@ -21,6 +21,6 @@ export const createPcJobs = () => ({
   rows: [] as PcJob[],
   /** Names of PCs that are treated as switched off. */
   off: [] as string[],
-  /** Corrupts a letter in the parts that are read from this side. */
+  /** Corrupts the first letter of each part that a PC reads from a request ("req") or a result ("res"). */
   damaged: null as 'req' | 'res' | null,
 })

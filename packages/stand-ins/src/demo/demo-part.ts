@@ -37,7 +37,7 @@ export interface Scene {
   secret?: { field: string; value: string }
   /** A text that the window shows when the scene has worked. Until then, the end-to-end test approves every card. */
   expected: string
-  /** A card that the agent has created by then, and a text in it. */
+  /** A card that the agent has created when `expected` appears, and a text in it. */
   card?: { title: string; text: string }
 }
 

@@ -9,7 +9,7 @@ const KEPT = [
 ]
 
 /** Changes the home folder of this process, and of everything that it starts, to the demo's. */
-export const moveInto = (home: string): void => {
+export const changeHomeFolder = (home: string): void => {
   const { env } = process
   // Without this variable, X11 looks for its access key in the home folder.
   const XAUTHORITY = env.XAUTHORITY ?? path.join(env.HOME ?? home, '.Xauthority')

@@ -8,7 +8,7 @@ import { createEngine, pcIdFor } from '@pelmoria/engine'
 import { startModelServer } from '../model'
 import { DEMO_PARTS, SCENES } from '.'
 import { demoScript } from './demo-script'
-import { moveInto } from './environment'
+import { changeHomeFolder } from './environment'
 
 // A short name: the application creates a socket in this folder, and socket paths have a length limit.
 const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
@@ -24,7 +24,7 @@ const folders = {
 const interrupted = new AbortController()
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interrupted.abort())
 
-moveInto(home)
+changeHomeFolder(home)
 const model = await startModelServer(demoScript(SCENES, folders))
 Object.assign(process.env, model.claudeEnv(home), {
   PELMORIA_USER_DATA: dataDir,

@@ -17,7 +17,7 @@ export const startGithub = async ({ login = 'octo-baker', code }: GithubOptions 
   const grants = new Map<unknown, Fields>()
   const tokens = new Set<string>()
 
-  /** The person accepts all waiting codes. */
+  /** Simulates that the person accepts all waiting codes. */
   const allow = (): void => {
     for (const deviceCode of grants.keys()) {
       const token = `gho_${randomBytes(18).toString('hex')}`

@@ -48,17 +48,19 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     email,
     /** Also has the settings `offline` and `latency`. */
     traffic,
-    /** Change it before a sign-in. */
+    /** The person's choices on the consent page. Change them before a sign-in. */
     consent,
     pages,
     mailbox: (address = email) => account(address).mailbox,
     drive: (address = email) => account(address).drive,
     refreshTokenFor: (address: string) => signIn.refreshTokenFor(address),
     refuseRefresh: (address = email) => signIn.refuseRefresh(address),
-    /** Refuses the next such request with this status. */
+    /** Refuses the next request with this method and end of the path. The reply has this status. */
     failNext: (method: string, pathEnd: string, status: number) =>
       traffic.next(pathEnd, { method, status, body: errorBody(status) }),
-    /** Carries out the next such request, but closes the connection before the reply. */
+    /**
+     * Carries out the next request with this method and end of the path, but closes the connection before the reply.
+     */
     cutNext: (method: string, pathEnd: string) => traffic.next(pathEnd, { method, cut: 'after' }),
     /** A `GoogleApiHandle` for the account, without a sign-in. */
     api: (address = email) => ({ token: async () => signIn.tokenFor(address), fetch: googleFetch }),

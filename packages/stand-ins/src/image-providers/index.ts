@@ -9,7 +9,7 @@ import { falRoutes } from './providers/fal'
 import { googleRoutes } from './providers/google'
 import { klingRoutes } from './providers/kling'
 import { openaiRoutes } from './providers/openai'
-import { usualSwitches } from './switches'
+import { defaultSwitches } from './switches'
 
 export { KLING_KEY } from './providers/kling'
 
@@ -20,7 +20,7 @@ interface Options {
 
 /** All providers behind one function with the signature of `fetch`. */
 export const createImageProviders = ({ record = true }: Options = {}) => {
-  const switches = usualSwitches()
+  const switches = defaultSwitches()
   const jobs = new Jobs(switches)
   const requests: ProviderRequest[] = []
   const routes = [
@@ -42,7 +42,8 @@ export const createImageProviders = ({ record = true }: Options = {}) => {
       return new Response(new Uint8Array(await file))
     if (!key) throw new Refused(401, 'No API key provided.')
     const status =
-      (method === 'POST' ? switches.submits : method === 'GET' ? switches.looks : []).shift() ?? 200
+      (method === 'POST' ? switches.submitStatuses : method === 'GET' ? switches.pollStatuses : []).shift() ??
+      200
     if (status !== 200)
       throw new Refused(status, status === 401 ? `Incorrect API key provided: ${key}` : 'Service error')
     for (const [wanted, path, run] of routes) {

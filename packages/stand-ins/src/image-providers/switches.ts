@@ -3,27 +3,27 @@ export interface ProviderSwitches {
   /** The number of status requests that find a job unfinished. */
   rounds: number
   /** HTTP statuses for the next submitting requests. 200 replies as usual, 401 includes the key in the error. */
-  submits: number[]
+  submitStatuses: number[]
   /** HTTP statuses for the next status requests. */
-  looks: number[]
+  pollStatuses: number[]
   /** Delays the reply to a submitted request until this resolves. The request itself is accepted. */
   hold?: Promise<unknown>
   /** The number of pictures missing from each reply. */
-  fewer: number
+  missingPictures: number
   /** Returned instead of generated media. */
   picture?: Buffer
   clip?: Buffer
   sound?: Buffer
-  /** Google returns the URL of a sound instead of its data. */
-  soundByAddress: boolean
+  /** Whether Google returns the URL of a sound instead of its data. */
+  soundAsUrl: boolean
   /** Redirects every request for another origin to this one. */
   redirect?: string
 }
 
-export const usualSwitches = (): ProviderSwitches => ({
+export const defaultSwitches = (): ProviderSwitches => ({
   rounds: 2,
-  submits: [],
-  looks: [],
-  fewer: 0,
-  soundByAddress: false,
+  submitStatuses: [],
+  pollStatuses: [],
+  missingPictures: 0,
+  soundAsUrl: false,
 })

@@ -25,7 +25,7 @@ const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 /** Finds the working folder in the program's system prompt. */
 const FOLDER = /^ - Primary working directory: (.+)$/m
 
-/** A job's only prompt may begin with a reminder that the program added. */
+/** Finds a prompt after a reminder in the same text. The program may put a reminder before the only prompt of a job. */
 const BEHIND_REMINDER = /<\/system-reminder>\s+[^\s<]/
 
 /**
@@ -36,11 +36,11 @@ export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   const blocks: Block[] = messages
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
-  const said = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
+  const promptIndex = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
   const cwd = FOLDER.exec(messages.map(({ content }) => plainText(content)).join('\n'))?.[1]
-  const results = blocks.slice(said + 1).filter(({ type }) => type === 'tool_result')
+  const results = blocks.slice(promptIndex + 1).filter(({ type }) => type === 'tool_result')
   return {
-    text: (blocks[said] ?? blocks.findLast(({ text = '' }) => BEHIND_REMINDER.test(text)))?.text ?? '',
+    text: (blocks[promptIndex] ?? blocks.findLast(({ text = '' }) => BEHIND_REMINDER.test(text)))?.text ?? '',
     results: results.map(({ content }) => plainText(content)),
     ...(cwd && { cwd }),
     ...(results.at(-1)?.is_error && { failed: true }),

@@ -25,13 +25,13 @@ const plainText = (content: string | { text?: string }[] = ''): string =>
 
 /** Reads only the newest input, since every request repeats all earlier messages. */
 export const codexInput = ({ input }: CodexRequest): ModelInput => {
-  const said = input.findLastIndex(
+  const promptIndex = input.findLastIndex(
     ({ role, content }) => role === 'user' && !OWN_TEXT.test(plainText(content)),
   )
   return {
-    text: plainText(input[said]?.content),
+    text: plainText(input[promptIndex]?.content),
     results: input
-      .slice(said + 1)
+      .slice(promptIndex + 1)
       .filter(({ type }) => type.endsWith('_output'))
       .map(({ output }) => plainText(output)),
   }

@@ -25,11 +25,11 @@ export const geminiInput = ({ contents }: GeminiRequest): ModelInput => {
       const files = parts.findIndex(({ text = '' }) => FILES_BEGIN.test(text))
       return files < 0 ? parts : parts.slice(0, files)
     })
-  const said = parts.findLastIndex(({ text }) => text !== undefined)
+  const promptIndex = parts.findLastIndex(({ text }) => text !== undefined)
   return {
-    text: parts[said]?.text ?? '',
+    text: parts[promptIndex]?.text ?? '',
     results: parts
-      .slice(said + 1)
+      .slice(promptIndex + 1)
       .flatMap(({ functionResponse }) =>
         functionResponse ? [JSON.stringify(functionResponse.response)] : [],
       ),

@@ -33,7 +33,7 @@ export interface NetworkSettings {
   /** Writes other lines before each reply. */
   noise?: boolean
   peers?: NetworkPeer[]
-  /** Why the program for remote agents does not start. */
+  /** If set, the program for remote agents does not start, and reports this error. */
   centralError?: string
   /** Fields of every remote agent. */
   agent?: { online?: boolean; status?: object }

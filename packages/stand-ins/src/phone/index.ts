@@ -63,11 +63,11 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
           secretKey,
         )
         const offer = plain && JSON.parse(Buffer.from(plain).toString())
-        const fits =
+        const isFromThatPc =
           offer?.relayHostId === relayHostId &&
           offer.hostPublicKeyB64 === hostPublicKeyB64 &&
           offer.relay.cellUrl === relayOrigin
-        if (!fits) throw new PhoneError('bad-seal')
+        if (!isFromThatPc) throw new PhoneError('bad-seal')
         return {
           relayOrigin,
           relayHostId,

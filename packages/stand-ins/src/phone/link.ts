@@ -39,7 +39,7 @@ export class PhoneError extends Error {
 
 /** One authenticated connection to a PC. It does not reconnect. */
 export class PhoneLink {
-  /** In order of arrival, as are the replies. */
+  /** All received events, oldest first. `replies` has the same order. */
   readonly events: Message[] = []
   readonly replies: Message[] = []
   private readonly answers = new EventEmitter()

@@ -10,7 +10,7 @@ const LINE_PX = 20
 const PINCH_WHEEL = 100
 
 /** Whether the element can still scroll in this direction. */
-const scrolls = (element: Element, dx: number, dy: number): boolean => {
+const canScroll = (element: Element, dx: number, dy: number): boolean => {
   const { overflowX, overflowY } = getComputedStyle(element)
   const isScrollable = (overflow: string) =>
     element === document.scrollingElement ? !/hidden|clip/.test(overflow) : /auto|scroll/.test(overflow)
@@ -21,24 +21,24 @@ const scrolls = (element: Element, dx: number, dy: number): boolean => {
     : isScrollable(overflowY) && hasRoom(dy, element.scrollTop, element.clientHeight, element.scrollHeight)
 }
 
-/** Sends each wheel event to the host that scrolls nothing in the design. */
+/** Sends wheel events to the host, except those that scroll an element of the design. */
 const forwardWheel = () => {
   let scrolledAt = Number.NEGATIVE_INFINITY
-  const turn = (event: WheelEvent) => {
+  const onWheel = (event: WheelEvent) => {
     const { timeStamp, shiftKey, clientX: x, clientY: y } = event
     const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_PX : 1
-    const turned = [event.deltaX * unit, event.deltaY * unit] as const
-    const [dx, dy] = shiftKey && turned[0] === 0 ? [turned[1], 0] : turned
+    const delta = [event.deltaX * unit, event.deltaY * unit] as const
+    const [dx, dy] = shiftKey && delta[0] === 0 ? [delta[1], 0] : delta
     const zooms = event.ctrlKey || event.metaKey
     if (!zooms) {
       for (let element = targetOf(event); element; element = element.parentElement)
-        if (scrolls(element, dx, dy)) scrolledAt = timeStamp
+        if (canScroll(element, dx, dy)) scrolledAt = timeStamp
       if (timeStamp - scrolledAt < REST_MS) return
     }
     event.preventDefault()
     postToHost({ type: 'wheel', dx, dy, zooms, x, y })
   }
-  addEventListener('wheel', turn, { passive: false })
+  addEventListener('wheel', onWheel, { passive: false })
 }
 
 /** Two fingers pan and zoom the canvas; one finger uses the design. */

@@ -26,7 +26,7 @@ export const deck = () =>
     notes: all('aside[data-notes]').map(shownText).join('\n').trim().slice(0, MAX_SLIDE_NOTES),
   })
 
-/** The first element with each id. */
+/** The first element for each `data-morph` id. */
 const sharedElements = (): Map<string, HTMLElement> => {
   const found = new Map<string, HTMLElement>()
   for (const element of all('[data-morph]')) {

@@ -37,8 +37,8 @@ const selectorOf = (element: Element): string => {
     const id = step.getAttribute('id')
     if (id) return [`#${CSS.escape(id)}`, ...steps].join(' > ')
     const { tagName } = step
-    const kin = [...(step.parentElement?.children ?? [])].filter((child) => child.tagName === tagName)
-    steps.unshift(tagOf(step) + (kin.length > 1 ? `:nth-of-type(${kin.indexOf(step) + 1})` : ''))
+    const siblings = [...(step.parentElement?.children ?? [])].filter((child) => child.tagName === tagName)
+    steps.unshift(tagOf(step) + (siblings.length > 1 ? `:nth-of-type(${siblings.indexOf(step) + 1})` : ''))
     step = step.parentElement
   }
   return steps.join(' > ')
@@ -80,7 +80,7 @@ export const reportRegion = (region: PageBox) => {
   postToHost({ type: 'region', ...rounded(onPage(region)), text, count: words.length })
 }
 
-export const info = (element: Marked, at: number): SelectionItem => {
+export const describeSelected = (element: Marked, at: number): SelectionItem => {
   const box = onPage(viewBox(element))
   const computed = getComputedStyle(element)
   const { fontWeight, fontStyle, textAlign, lineHeight, letterSpacing, color } = computed

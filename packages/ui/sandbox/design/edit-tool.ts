@@ -1,9 +1,9 @@
 import { clamp } from '@pelmoria/contract'
-import { info } from './describe'
+import { describeSelected } from './describe'
 import { Drag } from './drag'
 import {
   allMarked,
-  between,
+  boxBetween,
   capturePointer,
   distance,
   isBackdrop,
@@ -30,9 +30,9 @@ const MAX_NUDGE = 100
 interface Marquee {
   start: Point
   end: Point
-  /** The pointer has moved far enough from the start. */
-  on: boolean
-  /** Adds to the selection instead of replacing it. */
+  /** Whether the pointer has moved far enough from the start. */
+  hasStarted: boolean
+  /** Whether to add to the selection instead of replacing it. */
   add: boolean
   /** The pressed element, if it covers the whole page. It is selected by a press without a drag. */
   fallback: Marked | null
@@ -52,8 +52,8 @@ export class EditTool implements Tool {
     private readonly touch: boolean,
   ) {}
 
-  /** The person is in the middle of a drag or typing. */
-  get busy(): boolean {
+  /** Whether the person is dragging or typing. */
+  get isBusy(): boolean {
     return Boolean(this.drag || this.marquee || this.text.active)
   }
 
@@ -67,7 +67,10 @@ export class EditTool implements Tool {
   }
 
   report(): void {
-    postToHost({ type: 'selection', items: this.selection.map(({ element, at }) => info(element, at)) })
+    postToHost({
+      type: 'selection',
+      items: this.selection.map(({ element, at }) => describeSelected(element, at)),
+    })
   }
 
   nudge(dx: number, dy: number): void {
@@ -93,7 +96,7 @@ export class EditTool implements Tool {
     const showsHover = hovered && !selected.includes(hovered as Marked) && !this.text.active
     overlays.drawHover(showsHover ? viewBox(hovered) : null)
     overlays.drawOutlines(selected.map(viewBox), !this.touch && selected.length === 1)
-    overlays.drawMarquee(marquee?.on ? between(marquee.start, marquee.end) : null)
+    overlays.drawMarquee(marquee?.hasStarted ? boxBetween(marquee.start, marquee.end) : null)
   }
 
   press(event: PointerEvent): void {
@@ -113,7 +116,7 @@ export class EditTool implements Tool {
     if (this.overlays.owns(hit) && selected[0]) {
       this.drag = new Drag('size', selected[0], this.selection, start)
     } else if (!element || (!isSelected && isBackdrop(element))) {
-      this.marquee = { start, end: start, on: false, add: event.shiftKey, fallback: element, hit }
+      this.marquee = { start, end: start, hasStarted: false, add: event.shiftKey, fallback: element, hit }
     } else if (event.shiftKey) {
       this.select(isSelected ? selected.filter((other) => other !== element) : [...selected, element])
     } else {
@@ -123,7 +126,7 @@ export class EditTool implements Tool {
   }
 
   move(event: PointerEvent): void {
-    // The button was released outside this page, which then gets no event.
+    // The button may have been released outside this page, which causes no event here.
     if (event.buttons === 0) this.cancel()
     const { drag, marquee } = this
     if (drag) {
@@ -133,8 +136,8 @@ export class EditTool implements Tool {
       this.overlays.drawGuides(guides.xs, guides.ys)
     } else if (marquee) {
       marquee.end = pointOf(event)
-      marquee.on ||= distance(marquee.start, marquee.end) > MARQUEE_SLACK
-      if (marquee.on) capturePointer(event)
+      marquee.hasStarted ||= distance(marquee.start, marquee.end) > MARQUEE_SLACK
+      if (marquee.hasStarted) capturePointer(event)
     } else if (!this.touch && !this.text.active && !this.overlays.owns(targetOf(event))) {
       this.hovered = nearestMarked(event) ?? targetOf(event)
     }
@@ -149,10 +152,11 @@ export class EditTool implements Tool {
     drag?.finish()
   }
 
-  private selectBy({ start, end, on, add, fallback, hit }: Marquee): void {
-    const box = between(start, end)
-    const found = on ? allMarked().filter((element) => liesInside(element, box)) : [fallback]
-    const drawnByScript = !on && !fallback && hit !== document.body && hit !== document.documentElement
+  private selectBy({ start, end, hasStarted, add, fallback, hit }: Marquee): void {
+    const box = boxBetween(start, end)
+    const found = hasStarted ? allMarked().filter((element) => liesInside(element, box)) : [fallback]
+    const drawnByScript =
+      !hasStarted && !fallback && hit !== document.body && hit !== document.documentElement
     if (drawnByScript) postToHost({ type: 'edit-miss', text: false })
     this.select([...(add ? this.selected : []), ...found])
   }

@@ -55,7 +55,7 @@ export const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: client
 
 export const distance = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
 
-export const between = (a: Point, b: Point): PageBox => ({
+export const boxBetween = (a: Point, b: Point): PageBox => ({
   x: Math.min(a.x, b.x),
   y: Math.min(a.y, b.y),
   w: Math.abs(a.x - b.x),

@@ -4,7 +4,7 @@ import { postToHost } from './host'
 import { addRules } from './styles'
 import { fixViewUnits } from './view-units'
 
-const SCROLLS = 5
+const MAX_SIMULATED_SCROLLS = 5
 
 /** The window height that the design's scripts see, where it differs from the frame's height. */
 let scriptsView: number | undefined
@@ -27,7 +27,7 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     let scrolls = 0
     addEventListener('resize', () => {
       // Limited, since an endless list loads more each time.
-      if (scrolls++ < SCROLLS) simulateScroll()
+      if (scrolls++ < MAX_SIMULATED_SCROLLS) simulateScroll()
       report()
     })
   }
@@ -53,7 +53,7 @@ const autoHeightMeasure = (): (() => number) => {
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
     if (chases > 1 && scriptsView === undefined) {
-      // Scripts that give an element the window's height do so again on "resize".
+      // Show scripts a fixed window height. Those that give it to an element do so again on "resize".
       scriptsView = DESIGN_VIEW_HEIGHT
       queueMicrotask(() => dispatchEvent(new Event('resize')))
     }

@@ -17,7 +17,7 @@ export class Interaction {
   private tool: Tool | undefined
   readonly overlays = new Overlays()
   private readonly text = new TextEditor()
-  private toldBusy = false
+  private reportedBusy = false
   private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
@@ -30,7 +30,7 @@ export class Interaction {
     this.listen('pointerup', (tool, event) => tool.release(event))
     this.listen('click', (tool, event) => tool.click(event))
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))
-    this.listen('keydown', (_, event) => this.key(event))
+    this.listen('keydown', (_, event) => this.onKey(event))
     this.listen('input', (_, event) => this.text.contains(event) && this.text.report())
     this.listen('focusout', (_, event) => this.text.contains(event) && this.text.leave())
     this.listen('scroll', () => {}) // only redraws
@@ -42,7 +42,7 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
-      // Before the tool handles the press, so that the host does not replace this page now.
+      // Report the press before the tool handles it, so that the host does not replace this page now.
       if (type === 'pointerdown') this.reportBusy(0, true)
       // A second finger pans or zooms, so it must not select or move an element.
       if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
@@ -54,19 +54,19 @@ export class Interaction {
   }
 
   /**
-   * Tells the host when the person begins and ends to edit. A press is always told. The end is told after a pause, since
-   * the event that ends a text may also begin the next drag.
+   * Reports to the host when the person starts and stops editing. Every press is reported. The end is reported after a
+   * pause, since the event that ends a text may also begin the next drag.
    */
   private reportBusy(pause: number, pressed = false): void {
-    if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.busy)) {
+    if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.isBusy)) {
       clearTimeout(this.idleTimer)
       this.idleTimer = undefined
-      if (pressed || !this.toldBusy) postToHost({ type: 'busy', busy: true })
-      this.toldBusy = true
-    } else if (this.toldBusy) {
+      if (pressed || !this.reportedBusy) postToHost({ type: 'busy', busy: true })
+      this.reportedBusy = true
+    } else if (this.reportedBusy) {
       this.idleTimer ??= setTimeout(() => {
         this.idleTimer = undefined
-        this.toldBusy = false
+        this.reportedBusy = false
         postToHost({ type: 'busy', busy: false })
       }, pause)
     }
@@ -108,7 +108,7 @@ export class Interaction {
     this.tool.draw()
   }
 
-  private key(event: KeyboardEvent): void {
+  private onKey(event: KeyboardEvent): void {
     // While a Korean syllable is composed, Enter ends the syllable, not the text. Some input methods report this only
     // by the key code 229.
     if (event.isComposing || event.keyCode === 229) return

@@ -1,6 +1,6 @@
 import { reportPicked, reportRegion } from './describe'
 import {
-  between,
+  boxBetween,
   capturePointer,
   distance,
   type Point,
@@ -18,7 +18,7 @@ const REGION_SLACK = 8
 export class PickTool implements Tool {
   private hovered: Element | null = null
   private picked: Element | null = null
-  private region: { start: Point; end: Point; on: boolean } | undefined
+  private region: { start: Point; end: Point; hasStarted: boolean } | undefined
   private regionJustEnded = false
 
   constructor(private readonly overlays: Overlays) {}
@@ -26,11 +26,13 @@ export class PickTool implements Tool {
   draw(): void {
     const element = this.picked ?? this.hovered
     const { region } = this
-    this.overlays.drawHover(region?.on ? between(region.start, region.end) : element && viewBox(element))
+    this.overlays.drawHover(
+      region?.hasStarted ? boxBetween(region.start, region.end) : element && viewBox(element),
+    )
   }
 
   press(event: PointerEvent): void {
-    if (event.button === 0) this.region = { start: pointOf(event), end: pointOf(event), on: false }
+    if (event.button === 0) this.region = { start: pointOf(event), end: pointOf(event), hasStarted: false }
   }
 
   move(event: PointerEvent): void {
@@ -38,18 +40,18 @@ export class PickTool implements Tool {
     const { region } = this
     if (region) {
       region.end = pointOf(event)
-      region.on ||= distance(region.start, region.end) > REGION_SLACK
+      region.hasStarted ||= distance(region.start, region.end) > REGION_SLACK
     }
-    if (region?.on) capturePointer(event)
+    if (region?.hasStarted) capturePointer(event)
     else this.hovered = targetOf(event)
   }
 
   release(event: PointerEvent): void {
     const { region } = this
     this.region = undefined
-    if (!region?.on) return
+    if (!region?.hasStarted) return
     swallow(event)
-    reportRegion(between(region.start, region.end))
+    reportRegion(boxBetween(region.start, region.end))
     // The browser still sends a click after this drag.
     this.regionJustEnded = true
     setTimeout(() => {

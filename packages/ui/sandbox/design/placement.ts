@@ -19,7 +19,7 @@ export const translateOf = (element: Marked): Point => {
   return parseTranslate(getComputedStyle(element).translate, width, height)
 }
 
-/** Without this, an element with a CSS transition would lag behind the pointer and be measured halfway. */
+/** Sets styles without a CSS transition. With one, the element would lag behind the pointer and be measured halfway. */
 const setStyle = (element: Marked, values: Record<string, string>) => {
   element.style.setProperty('transition', 'none', 'important')
   for (const [name, value] of Object.entries(values)) element.style.setProperty(name, value)

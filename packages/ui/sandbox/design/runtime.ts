@@ -30,30 +30,30 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
 
   showSteps(step) // before adding the rules, or later steps would visibly fade out
   addRules()
-  const height = heightReporter(autoHeight)
-  const embeds = embedsReporter()
+  const reportHeight = heightReporter(autoHeight)
+  const reportEmbeds = embedsReporter()
   if (onCanvas) forwardMoves() // first, since the tools swallow their events
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 
-  setInterval(embeds, EMBEDS_POLL_MS)
+  setInterval(reportEmbeds, EMBEDS_POLL_MS)
   addEventListener('load', () => {
-    height()
+    reportHeight()
     deck()
     showSteps(step)
-    embeds()
+    reportEmbeds()
     morphs()
     boxes(pins)
     interaction.remeasure()
   })
   new ResizeObserver(() => {
-    height()
+    reportHeight()
     boxes(pins)
-    embeds()
+    reportEmbeds()
   }).observe(document.documentElement)
-  setTimeout(height, FIRST_LAYOUT_MS)
+  setTimeout(reportHeight, FIRST_LAYOUT_MS)
   setTimeout(() => {
-    height()
+    reportHeight()
     morphs()
     boxes(pins)
   }, SETTLED_MS)
@@ -64,14 +64,14 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
   }
   setMode(mode) // The person may press the page before any other message has arrived.
 
-  const obey = (message: Fields) => {
+  const handleMessage = (message: Fields) => {
     const { ats, at, from } = message
     switch (message.type) {
       case 'pelmoria-design:step':
         if (typeof message.step !== 'number') break
         step = message.step
         showSteps(step)
-        embeds()
+        reportEmbeds()
         break
       case 'pelmoria-design:mode':
         setMode(message.mode)
@@ -107,7 +107,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
     }
   }
   addEventListener('message', ({ source, data }) => {
-    if (source === host) obey(fields(data))
+    if (source === host) handleMessage(fields(data))
   })
 
   postToHost({ type: 'live' })

@@ -7,7 +7,7 @@ interface OpenText {
   before: string
   /** The text when typing began. */
   shown: string
-  /** The element's style shows a newline as a space. */
+  /** Whether the element's style shows a newline as a space. */
   collapses: boolean
 }
 
@@ -74,7 +74,7 @@ export class TextEditor {
     getSelection()?.removeAllRanges()
     const at = offsetOf(element)
     const isNew = keep && text !== shown && at !== null
-    // the file will have this style too
+    // The saved file gets this style too.
     if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line'
     if (isNew) postToHost({ type: 'edit', at, edit: { text } })
     else {

@@ -61,7 +61,7 @@ const fixSheet = (sheet: CSSStyleSheet) => {
     fixedSheets.set(sheet, sheet.cssRules.length)
     fixRules(sheet.cssRules)
   } catch {
-    // The other site does not allow reading its rules.
+    // Ignore a failure: the other site does not allow reading its rules.
   }
 }
 

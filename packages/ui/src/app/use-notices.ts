@@ -22,7 +22,7 @@ export const useNotices = (
     notices?.viewing(onScreen)
   }, [notices, JSON.stringify(onScreen)])
 
-  // What the person began to enter on a card of the pop-up also appears on the same card in the chat.
+  // Input that the person began on a card of the pop-up also appears on the same card in the chat.
   useEffect(() => popup?.onBegun((id, begun) => keptWork.put(cardPlaceOf(id), begun ?? undefined)), [popup])
 
   useEffect(

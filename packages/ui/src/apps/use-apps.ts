@@ -14,7 +14,7 @@ const OLD_PC_APPS: readonly AppId[] = ['image', 'video', 'meeting']
 /** Features that an older engine has but does not list, since they were no apps yet. */
 const FEATURES_BEFORE_APPS: readonly AppId[] = ['meeting']
 
-/** Whether the other screens count an app as installed. */
+/** Whether an app counts as installed. While the list is unknown, none does. */
 export const appShown = (apps: Apps, id: AppId): boolean => {
   if (apps === undefined) return false
   if (apps === 'old') return OLD_PC_APPS.includes(id)
@@ -22,12 +22,12 @@ export const appShown = (apps: Apps, id: AppId): boolean => {
 }
 
 /** Caches one engine's list of apps for all components, and keeps it current while any of them uses it. */
-export const appsCache = (client: EngineClient, known?: Apps) => {
-  let value = known
+export const appsCache = (client: EngineClient, initial?: Apps) => {
+  let value = initial
   let askedAt = 0
   let retry: ReturnType<typeof setTimeout> | undefined
-  let following: ReturnType<typeof followState<Apps>> | undefined
-  const subs = new Set<() => void>()
+  let subscription: ReturnType<typeof followState<Apps>> | undefined
+  const listeners = new Set<() => void>()
 
   const ask = async (): Promise<Apps> => {
     clearTimeout(retry)
@@ -37,11 +37,11 @@ export const appsCache = (client: EngineClient, known?: Apps) => {
       return Array.isArray(apps) ? apps : 'old'
     } catch (error) {
       if (olderPc(error)) return 'old'
-      if (following) retry = setTimeout(following.reload, RETRY_MS)
+      if (subscription) retry = setTimeout(subscription.reload, RETRY_MS)
       throw error
     }
   }
-  const follow = () =>
+  const startFollowing = () =>
     followState<Apps>(
       client,
       {
@@ -52,18 +52,18 @@ export const appsCache = (client: EngineClient, known?: Apps) => {
       },
       (next) => {
         value = next
-        for (const tell of subs) tell()
+        for (const tell of listeners) tell()
       },
     )
   const subscribe = (tell: () => void) => {
-    subs.add(tell)
-    if (following && Date.now() - askedAt >= FRESH_MS) following.reload()
-    following ??= follow()
+    listeners.add(tell)
+    if (subscription && Date.now() - askedAt >= FRESH_MS) subscription.reload()
+    subscription ??= startFollowing()
     return () => {
-      subs.delete(tell)
-      if (subs.size > 0) return
-      following?.stop()
-      following = undefined
+      listeners.delete(tell)
+      if (listeners.size > 0) return
+      subscription?.stop()
+      subscription = undefined
       clearTimeout(retry)
     }
   }

@@ -17,7 +17,7 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
   try {
     const larger = Math.max(bitmap.width, bitmap.height)
     if (larger <= IMAGE_MAX_SIDE && plain.data.length <= IMAGE_MAX_BASE64) return plain
-    return await drawn(bitmap, file.type === 'image/jpeg')
+    return await encodeBitmap(bitmap, file.type === 'image/jpeg')
   } finally {
     bitmap.close()
   }
@@ -29,11 +29,11 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
  */
 export const asStill = async (image: ImageInput): Promise<ImageInput> => {
   const bitmap = image.mediaType === 'image/gif' && (await decode(new Blob([bytesOf(image.data)])))
-  return bitmap ? drawn(bitmap).finally(() => bitmap.close()) : image
+  return bitmap ? encodeBitmap(bitmap).finally(() => bitmap.close()) : image
 }
 
 /** Encodes a photo as JPEG, since as PNG it would be several times as large. */
-const drawn = async (bitmap: ImageBitmap, isPhoto = false): Promise<ImageInput> => {
+const encodeBitmap = async (bitmap: ImageBitmap, isPhoto = false): Promise<ImageInput> => {
   const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
   const png = isPhoto ? undefined : await encode(canvas, 'image/png')
   return png && png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)

@@ -6,7 +6,7 @@ const TRIES = 3
 /** Connection errors after which a chunk is sent again. */
 const RETRY: readonly unknown[] = ['timeout', 'disconnected']
 
-/** The engine is too old to accept uploads. */
+/** Thrown if the engine is too old to accept uploads. */
 export class UploadUnsupported extends Error {}
 export class UploadCancelled extends Error {}
 
@@ -16,8 +16,8 @@ const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code
 export const uploadFile = async (
   client: EngineClient,
   file: File,
-  progress?: (sentBytes: number) => void,
-  stopped?: () => boolean,
+  onProgress?: (sentBytes: number) => void,
+  isCancelled?: () => boolean,
 ): Promise<string> => {
   if (file.size > UPLOAD_MAX_BYTES) throw new Error(ATTACHMENT_COPY.uploadTooBig)
   const { id } = await client
@@ -28,10 +28,10 @@ export const uploadFile = async (
   try {
     let sent = 0
     while (sent < file.size) {
-      if (stopped?.()) throw new UploadCancelled()
+      if (isCancelled?.()) throw new UploadCancelled()
       const data = await readBase64(file.slice(sent, sent + UPLOAD_PIECE_BYTES))
       sent = await sendPiece(client, { id, offset: sent, data })
-      progress?.(sent)
+      onProgress?.(sent)
     }
     return id
   } catch (error) {

@@ -37,7 +37,7 @@ export const videoFrames = async (file: File, max = FRAMES): Promise<VideoFrames
     const images: ImageInput[] = []
     for (const time of times) {
       await seek(video, time)
-      await painted(video)
+      await waitUntilPainted(video)
       const canvas = draw(video, video.videoWidth, video.videoHeight, FRAME_MAX_SIDE)
       images.push(await encode(canvas, 'image/jpeg', JPEG_QUALITY))
     }
@@ -83,7 +83,7 @@ const waitForEvent = (video: HTMLVideoElement, event: string, begin: () => void)
     begin()
   })
 
-const painted = (video: HTMLVideoElement): Promise<void> =>
+const waitUntilPainted = (video: HTMLVideoElement): Promise<void> =>
   new Promise((resolve) => {
     setTimeout(resolve, PAINT_WAIT_MS)
     if ('requestVideoFrameCallback' in video) video.requestVideoFrameCallback(() => resolve())

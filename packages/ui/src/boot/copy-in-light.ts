@@ -1,6 +1,6 @@
 /**
- * Copied text keeps its colours. Those of the dark theme would be dark boxes on another program's page, so the page is
- * light while it is copied from.
+ * Switches a dark page to the light theme while text is copied from it. The text keeps its colours, and on another
+ * program's page those of the dark theme would be dark boxes.
  */
 export const copyInLight = () => {
   const root = document.documentElement

@@ -10,16 +10,16 @@ export const restCaret = (page: Page = document): void => {
   let timer: ReturnType<typeof setTimeout> | undefined
   let resting: HTMLElement | undefined
 
-  const rest = () => {
+  const stopBlinking = () => {
     resting = page.activeElement as HTMLElement
     resting?.style.setProperty('caret-animation', 'manual')
   }
-  const wake = () => {
+  const resumeBlinking = () => {
     resting?.style.removeProperty('caret-animation')
     resting = undefined
     clearTimeout(timer)
-    timer = setTimeout(rest, REST_MS)
+    timer = setTimeout(stopBlinking, REST_MS)
   }
   for (const type of ['keydown', 'compositionupdate', 'pointerdown', 'focusin'])
-    page.addEventListener(type, wake, true)
+    page.addEventListener(type, resumeBlinking, true)
 }

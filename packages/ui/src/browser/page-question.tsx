@@ -9,8 +9,8 @@ interface Props {
 }
 
 /**
- * A dialog that the page itself opened, with the name of its site. It takes the focus from that page only, which is
- * paused meanwhile: the person may be writing in the chat.
+ * A dialog that the web page opened, with the name of its site. Takes the focus only if the page had it, since the
+ * person may be writing in the chat.
  */
 export const PageQuestionCard = ({ question, onAnswer }: Props) => {
   const { kind, site, message, suggested, inFront } = question

@@ -20,7 +20,7 @@ export const useBrowserRules = (
     const stopStates = browser.onState((state) => {
       if (state.sessionKey === key) applyState(state)
     })
-    // If the AI uses the front tab or a call runs there, open a new one.
+    // Keep the front tab if the AI uses it or a video call runs there, and open the link in a new one.
     const openLink = async (url: string) => {
       const front = await browser.open(key)
       if (front?.aiActive || isMeetCall(front?.url ?? '')) await browser.newTab(key, url)

@@ -51,8 +51,8 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange((text) => {
     if (text === null || question === 'open') return setError(text)
     const again = () => client.call('cards.save', { id, fields: changed })
-    // If the person left the card, they believe that it was saved. The change is still stored only if its tab was
-    // closed.
+    // The person has left the card and believes that it was saved. The change is still stored only if its tab was
+    // closed; otherwise offer to save it again.
     say(text, { name: cardLines(card).title, ...(ownChange() ? { kept: true } : { again }) })
   })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))

@@ -14,9 +14,9 @@ interface ReviewState {
 const SCAN_KEPT_MS = 23 * 60 * 60_000
 
 /** The latest review on each PC. */
-const open = new Map<string, CardReview>()
+const latestReviews = new Map<string, CardReview>()
 
-/** What is stored beyond the life of the window. The photo is not, but the engine has it for a day. */
+/** The part of a review that outlives the window. The photo is not stored, but the engine has it for a day. */
 interface KeptReview {
   scan: CardScan
   scannedAt: number
@@ -45,7 +45,7 @@ export class CardReview extends PageStore<ReviewState> {
     this.pc = draftKeyOf(client, 'cards')
     this.subscribe(this.store)
     if (!image) return
-    open.set(this.pc, this)
+    latestReviews.set(this.pc, this)
     this.store()
   }
 
@@ -67,17 +67,17 @@ export class CardReview extends PageStore<ReviewState> {
 
   static unfinished(client: EngineClient): CardReview | undefined {
     const pc = draftKeyOf(client, 'cards')
-    const kept = open.has(pc) ? undefined : storedReview(pc).get()
+    const kept = latestReviews.has(pc) ? undefined : storedReview(pc).get()
     if (kept) {
       const review = new CardReview(client, kept.scan)
       review.scannedAt = kept.scannedAt
-      open.set(pc, review)
+      latestReviews.set(pc, review)
     }
-    return open.get(pc)
+    return latestReviews.get(pc)
   }
 
   write(fields: CardFields): void {
-    open.set(this.pc, this)
+    latestReviews.set(this.pc, this)
     this.set({ scan: { ...this.state.scan, fields } })
   }
 
@@ -102,15 +102,15 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   end(): void {
-    if (open.get(this.pc) === this) {
-      open.delete(this.pc)
+    if (latestReviews.get(this.pc) === this) {
+      latestReviews.delete(this.pc)
       storedReview(this.pc).set(undefined)
     }
     this.set({ ended: true })
   }
 
   private readonly store = (): void => {
-    if (open.get(this.pc) !== this) return
+    if (latestReviews.get(this.pc) !== this) return
     const { scan } = this.state
     storedReview(this.pc).set({ scan, scannedAt: this.scannedAt })
   }

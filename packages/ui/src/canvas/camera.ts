@@ -5,13 +5,14 @@ import type { Heights } from './layout/layout-canvas'
 import type { Scene } from './scene'
 import { type View, zoomAround } from './zoom-around'
 
-/** How long the view adapts to the content: after the last frame has reported its first height, and in total. */
+/** The view adapts to the content for this time after the last frame has reported its first height. */
 const REFIT_MS = 5000
+/** After the first fit, the view adapts for at most this time. */
 const REFIT_MAX_MS = 30_000
 
 /** The visible part of the canvas. It adapts to the content while that loads, until the person moves it. */
 export class Camera extends PageStore<View> {
-  private touched = false
+  private movedByPerson = false
   /** The size of the viewport at the last fit. */
   private fitted = { width: 0, height: 0 }
   private firstFitAt: number | undefined
@@ -29,7 +30,7 @@ export class Camera extends PageStore<View> {
   }
 
   stopAutoFit = (): void => {
-    this.touched = true
+    this.movedByPerson = true
   }
 
   /**
@@ -66,24 +67,24 @@ export class Camera extends PageStore<View> {
 
   /** Centres the rectangle, but only on an axis on which a part of it is outside the view. */
   reveal({ x, y, w, h }: Rect): void {
-    if (this.settling()) return // The whole canvas is about to be fitted anyway.
+    if (this.isSettling()) return // The whole canvas is about to be fitted anyway.
     const { width, height } = this.size()
     const view = this.state
-    const way = (start: number, length: number, space: number) =>
+    const distanceToCentre = (start: number, length: number, space: number) =>
       start < 0 || start + length > space ? (space - length) / 2 - start : 0
-    const dx = way(x * view.zoom + view.x, w * view.zoom, width)
-    const dy = way(y * view.zoom + view.y, h * view.zoom, height)
+    const dx = distanceToCentre(x * view.zoom + view.x, w * view.zoom, width)
+    const dy = distanceToCentre(y * view.zoom + view.y, h * view.zoom, height)
     if (dx !== 0 || dy !== 0) this.panBy(dx, dy)
   }
 
-  heightReported(key: string): void {
+  onHeightReported(key: string): void {
     if (!this.reported.has(key)) this.reportedAt = this.now()
     this.reported.add(key)
   }
 
   /** The heights that determine the shelves' width. They are frozen once the view has settled. */
   shelfHeights(heights: Heights): Heights {
-    if (this.settling()) this.frozenHeights = heights
+    if (this.isSettling()) this.frozenHeights = heights
     return this.frozenHeights
   }
 
@@ -92,16 +93,17 @@ export class Camera extends PageStore<View> {
     if (scene.everything.length === 0) return
     const first = this.firstFitAt === undefined
     if (first) this.firstTarget = target?.section
-    if (this.settling()) this.fitNews(scene)
+    if (this.isSettling()) this.fitScene(scene)
     this.firstFitAt ??= this.now()
-    if (target && (first ? target.section === undefined : !this.inView(target.rect))) this.fit([target.rect])
+    if (target && (first ? target.section === undefined : !this.isCentreInView(target.rect)))
+      this.fit([target.rect])
   }
 
   /** Fits the view again when the viewport has become larger, until the person moves the view. */
-  resized(scene: Scene): void {
+  onResize(scene: Scene): void {
     const { width, height } = this.size()
     const isLarger = width > this.fitted.width || height > this.fitted.height
-    if (isLarger && !this.touched && this.firstFitAt !== undefined) this.fitNews(scene)
+    if (isLarger && !this.movedByPerson && this.firstFitAt !== undefined) this.fitScene(scene)
   }
 
   /** Whether a part of the rectangle is visible. */
@@ -112,8 +114,8 @@ export class Camera extends PageStore<View> {
     return left < width && top < height && left + rect.w * zoom > 0 && top + rect.h * zoom > 0
   }
 
-  private settling(): boolean {
-    if (this.touched) return false
+  private isSettling(): boolean {
+    if (this.movedByPerson) return false
     if (this.firstFitAt === undefined) return true
     const now = this.now()
     return (
@@ -121,7 +123,7 @@ export class Camera extends PageStore<View> {
     )
   }
 
-  private inView(rect: Rect): boolean {
+  private isCentreInView(rect: Rect): boolean {
     const { width, height } = this.size()
     const { x, y, zoom } = this.state
     const cx = (rect.x + rect.w / 2) * zoom + x
@@ -129,7 +131,7 @@ export class Camera extends PageStore<View> {
     return cx >= 0 && cx <= width && cy >= 0 && cy <= height
   }
 
-  private fitNews(scene: Scene): void {
+  private fitScene(scene: Scene): void {
     const section = scene.topSections.find(({ key }) => key === this.firstTarget)
     this.show(section ? [section] : scene.everything)
   }

@@ -13,7 +13,7 @@ const RailCanvas = ({ client, chat, focus, board }: TabBodyProps & Pick<CanvasPr
       notes
       focus={focus as CanvasFocus | undefined}
       onAsk={chat.followUp}
-      onOpenDoc={chat.docs.askDoc}
+      onOpenDoc={chat.docs.requestDoc}
       onSlides={chat.slides.openSlides}
     />
   )

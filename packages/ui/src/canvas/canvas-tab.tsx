@@ -18,7 +18,7 @@ export const CanvasTab = (props: CanvasProps) => (
 const CanvasScreen = (props: CanvasProps) => {
   const { board, notes, onAsk, onSlides } = props
   const canvas = useCanvas(props)
-  const { scene, left, whiteboards, boards, pending, toast } = canvas
+  const { scene, omittedCount, whiteboards, boards, pending, toast } = canvas
   if (!scene) return null
   if (board === 'whiteboard' && !whiteboards.available) return <EmptyState>{WORK_COPY.oldPc}</EmptyState>
 
@@ -30,8 +30,8 @@ const CanvasScreen = (props: CanvasProps) => {
         <EmptyState action={whiteboards.available && <NewBoardButton {...boardProps} />}>
           {board === 'whiteboard'
             ? BOARD_COPY.empty
-            : left > 0
-              ? CANVAS_COPY.left(left)
+            : omittedCount > 0
+              ? CANVAS_COPY.left(omittedCount)
               : withCode(CANVAS_COPY.empty)}
         </EmptyState>
       ) : (

@@ -41,13 +41,14 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
-  // In pixels. Without it, a slight movement during a press would fix the place of a note, or select nothing.
+  // A drag begins after this many pixels. Otherwise a slight movement during a press would fix the place of a note, or
+  // select nothing.
   nodeDragThreshold: 4,
   paneDragThreshold: 4,
   nodesConnectable: false,
   nodesFocusable: false,
   disableKeyboardA11y: true,
-  // Otherwise a selected group would cover its notes.
+  // True would make a selected group cover its notes.
   elevateNodesOnSelect: false,
   // Frames outside the view keep running for a while: see `useRest`.
   onlyRenderVisibleElements: false,
@@ -58,7 +59,7 @@ const SETTINGS: ReactFlowProps = {
 export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: ReactNode }) => {
   const { viewport, camera, boards, scene } = canvas
 
-  const resized = useEffectEvent(() => scene && camera.resized(scene))
+  const resized = useEffectEvent(() => scene && camera.onResize(scene))
   useEffect(() => {
     if (!viewport.current) return
     const sizes = new ResizeObserver(() => resized())

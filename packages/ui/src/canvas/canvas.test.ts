@@ -163,7 +163,7 @@ test.each([
   const frames = [frame('a')]
   camera.showScene(scene({ frames }))
   const before = camera.state.zoom
-  for (clock.now of reports) camera.heightReported('a')
+  for (clock.now of reports) camera.onHeightReported('a')
   clock.now = time
   const heights = new Map([['a', 3000]])
   camera.showScene(scene({ frames, heights }))
@@ -194,7 +194,7 @@ test('what was drawn in a narrow place fills the room that is gained, until the 
   const drawn = scene({ frames: [frame('a')] })
   const zoomIn = (height: number) => {
     size.height = height
-    camera.resized(drawn)
+    camera.onResize(drawn)
     return camera.state.zoom
   }
   camera.showScene(drawn)

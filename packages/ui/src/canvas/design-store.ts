@@ -21,7 +21,7 @@ interface Designs {
   frames?: readonly DesignFrame[]
   cards?: readonly DesignFrame[]
   /** The number of frames that the listing leaves out. */
-  left: number
+  omittedCount: number
   heights: Heights
   /** How often each frame's page had to be reloaded because it showed an edit that was not saved. */
   reloads: ReadonlyMap<string, number>
@@ -57,7 +57,7 @@ export class DesignStore extends PageStore<Designs> {
   private readonly toast: Say
 
   constructor(client: EngineClient, sessionKey: string, toast: Say) {
-    super({ left: 0, heights: new Map(), reloads: new Map() })
+    super({ omittedCount: 0, heights: new Map(), reloads: new Map() })
     this.client = client
     this.sessionKey = sessionKey
     this.toast = toast
@@ -85,7 +85,9 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** Applied together with other heights: each layout is expensive, and a page may report heights without end. */
+  /**
+   * Applies the height soon, together with others: each layout is expensive, and a page may report heights without end.
+   */
   setHeight(key: string, height: number): void {
     this.reported.set(key, height)
     this.layout ??= setTimeout(() => {
@@ -102,7 +104,7 @@ export class DesignStore extends PageStore<Designs> {
     return this.ownVersions.has(versionOf(frame))
   }
 
-  /** Must get every message of the frames. */
+  /** Pass every message of the frames to this method. */
   handleMessage(message: DesignMessage): void {
     this.writer.handleMessage(message)
   }
@@ -199,7 +201,7 @@ export class DesignStore extends PageStore<Designs> {
         const frames = answer && problem === undefined ? answer.frames : []
         const heights = new Map(this.state.heights)
         for (const { name, height } of frames) if (height !== null) heights.set(keyPrefix + name, height)
-        this.set({ [list]: frames, heights, ...(list === 'frames' && { left: answer?.left ?? 0 }) })
+        this.set({ [list]: frames, heights, ...(list === 'frames' && { omittedCount: answer?.left ?? 0 }) })
       },
     )
   }

@@ -74,8 +74,8 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
         )}
       </div>
       <KindsBar scene={scene} camera={camera} />
-      {canvas.left > 0 && (
-        <p className="px-1 text-xs text-muted-foreground">{CANVAS_COPY.left(canvas.left)}</p>
+      {canvas.omittedCount > 0 && (
+        <p className="px-1 text-xs text-muted-foreground">{CANVAS_COPY.left(canvas.omittedCount)}</p>
       )}
       {hint && <p className="px-1 text-xs text-muted-foreground">{hint}</p>}
     </div>

@@ -14,8 +14,8 @@ import { CANVAS_COPY } from './texts'
 import { useScene } from './use-scene'
 
 const TOAST_MS = 4000
-/** Leaving the edit mode ends the typing in a frame. The frame then reports the typed text within this time. */
-const LAST_WORDS_MS = 1000
+/** After the person leaves the edit mode, a frame may still report its last text edit within this time. */
+const LAST_EDIT_MS = 1000
 
 export interface CanvasProps {
   client: EngineClient
@@ -58,31 +58,31 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
   }, [note, setNote, toast])
 
   const [chosenMode, setMode] = useState<CanvasMode>('view')
-  const [pressed, setPressed] = useState<string>()
+  const [pressedNode, setPressedNode] = useState<string>()
   /** The frame in which the person is dragging or typing. */
-  const [working, setWorking] = useState<string>()
+  const [busyFrame, setBusyFrame] = useState<string>()
   useEffect(() => {
-    const release = () => setPressed(undefined)
+    const release = () => setPressedNode(undefined)
     for (const type of ['pointerup', 'pointercancel']) addEventListener(type, release, true)
     return () => {
       for (const type of ['pointerup', 'pointercancel']) removeEventListener(type, release, true)
     }
   }, [])
 
-  const { scene, left, viewport, camera, designs, places, reloads, movable } = useScene({
+  const { scene, omittedCount, viewport, camera, designs, places, reloads, movable } = useScene({
     client,
     sessionKey,
     withDesigns: board !== 'whiteboard',
     focus,
     whiteboards,
     toast,
-    held: pressed ?? (working === undefined ? undefined : frameNodeId(working)),
+    held: pressedNode ?? (busyFrame === undefined ? undefined : frameNodeId(busyFrame)),
     onBoardAimed: (file) => boards.choose(file),
   })
   const boards = useBoardControls(whiteboards, scene, camera)
 
   const mode = scene?.frames.length ? chosenMode : 'view'
-  const lastWordsBy = useRef(0)
+  const lastEditDeadline = useRef(0)
   const [selected, setSelected] = useState<string>()
   const [interacting, setInteracting] = useState(false)
   const [pending, setPending] = useState<PendingPick>()
@@ -118,15 +118,15 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     message(frame, key, message) {
       if (message.type === 'height') {
         if (frame.height !== null) return
-        camera.heightReported(key)
+        camera.onHeightReported(key)
         designs.setHeight(key, message.height)
         return
       }
       if (key !== frame.name) return
       designs.handleMessage(message)
-      if (message.type === 'busy') setWorking(message.busy ? key : undefined)
-      if (message.type === 'ready' && key === working) setWorking(undefined)
-      const isLastEdit = message.type === 'edit' && performance.now() < lastWordsBy.current
+      if (message.type === 'busy') setBusyFrame(message.busy ? key : undefined)
+      if (message.type === 'ready' && key === busyFrame) setBusyFrame(undefined)
+      const isLastEdit = message.type === 'edit' && performance.now() < lastEditDeadline.current
       if (mode === 'edit' || isLastEdit) handleEdit(frame, message)
       else if (mode === 'pick') handlePick(key, message)
     },
@@ -173,7 +173,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
 
   return {
     scene,
-    left,
+    omittedCount,
     viewport,
     camera,
     designs,
@@ -184,9 +184,9 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     toast: toastText,
     mode,
     chooseMode(next: CanvasMode) {
-      if (mode === 'edit') lastWordsBy.current = performance.now() + LAST_WORDS_MS
+      if (mode === 'edit') lastEditDeadline.current = performance.now() + LAST_EDIT_MS
       setMode(next)
-      setWorking(undefined)
+      setBusyFrame(undefined)
       setPending(undefined)
       setInteracting(false)
       if (next !== 'view') camera.stopAutoFit()
@@ -202,7 +202,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     selected,
     select,
     /** Call it with the id of the pressed node, or with "" for the background. */
-    press: setPressed,
+    press: setPressedNode,
     interacting,
     toggleInteracting() {
       camera.stopAutoFit()
@@ -210,7 +210,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     },
     pending,
     noteWords,
-    /** Without a note, the selection is discarded. */
+    /** Closes the box for the note. Without a note, the selection is discarded. */
     endPick(note?: string) {
       setPending(undefined)
       noteWords.current = ''

@@ -19,7 +19,7 @@ interface Options {
   focus?: CanvasFocus
   whiteboards: Boards
   toast: Say
-  /** What the person is pressing or dragging: the id of a node, or "" for the canvas itself. */
+  /** The node that the person is pressing or dragging, by its id; "" for the canvas itself. */
   held?: string
   /** Called when the view moves to a changed whiteboard. */
   onBoardAimed: (file: string) => void
@@ -56,7 +56,7 @@ export const useScene = ({
     return designs.start()
   }, [withDesigns, designs, places])
 
-  const { heights, reloads, left, ...lists } = usePageStore(designs)
+  const { heights, reloads, omittedCount, ...lists } = usePageStore(designs)
   const { frames, cards } = withDesigns ? lists : { frames: NO_FRAMES, cards: NO_FRAMES }
   const { sections: saved, loaded: movable } = usePageStore(places)
   const { boards, loaded } = whiteboards
@@ -90,14 +90,14 @@ export const useScene = ({
     const target = aim.current && targetOf(aim.current, scene)
     if (target) aim.current = undefined
     const { frame, board } = target ?? {}
-    // The engine also reports the person's own saves, which must not move the view.
-    const own = (frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file))
-    if (own && target && camera.showsPartOf(target.rect)) return camera.showScene(scene)
+    // The engine also reports the person's own saves. They must not move the view while the changed element is visible.
+    const isOwnSave = (frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file))
+    if (isOwnSave && target && camera.showsPartOf(target.rect)) return camera.showScene(scene)
     if (board) onBoardAimed(board.file.name)
     camera.showScene(scene, target)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once, or when nothing is held any more
   useLayoutEffect(() => showScene(), [scene, held === undefined])
 
-  return { scene, left, viewport, camera, designs, places, reloads, movable }
+  return { scene, omittedCount, viewport, camera, designs, places, reloads, movable }
 }

@@ -9,7 +9,7 @@ import type { OpenSession } from './messages/open-session-context'
 /** What the chat gives to the rail beside it. */
 export interface ChatContext {
   state: ChatState
-  /** Null for the assistant, and until it is known. */
+  /** The open conversation; null for the assistant, and until it has loaded. */
   view: SessionView | null
   /** A place in the chat's header for the rail's buttons; null until it is drawn. */
   toolbarSlot: HTMLElement | null

@@ -41,7 +41,7 @@ import { useSession } from './use-session'
 import { useSessionView } from './use-session-view'
 import { WorkflowCard } from './workflows/workflow-card'
 
-// Loads with the first chat, but after the message box is there.
+// Loaded lazily, so that the message box does not wait for it.
 const ApprovalCards = lazyComponent(async () => (await import('./approvals/approval-cards')).ApprovalCards)
 
 export interface ChatScreenProps extends DropPlaces {
@@ -49,7 +49,7 @@ export interface ChatScreenProps extends DropPlaces {
   target: ChatTarget
   /** The project of a project conversation. */
   projectId?: string
-  /** The page runs at the PC itself. */
+  /** The page runs in the application on this PC, not on another device. */
   canRun?: boolean
   title: string
   subtitle?: ReactNode
@@ -196,7 +196,7 @@ const ChatWithRail = ({
   return (
     <OpenLinkContext value={openLink}>
       <section
-        // Several panels may belong to one project.
+        // Several panels may belong to one project. The subtitle tells them apart.
         aria-label={side && subtitle ? `${title} · ${subtitle}` : title}
         className={surfaceClass(
           classes(

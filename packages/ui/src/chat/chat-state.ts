@@ -15,9 +15,9 @@ export interface ChatState {
   key: string | null
   /** In display order, including those that still wait for the agent (`meta.queued`). */
   messages: ChatMessage[]
-  /** The id of the conversation's very first message, once the reader has gone back to it. */
+  /** The id of the conversation's very first message; null until the reader has scrolled back to it. */
   firstId: string | null
-  /** Messages of earlier conversations come before those of this one. */
+  /** The history begins with messages of earlier conversations, which the agent no longer remembers. */
   putAside?: true
   phase: Phase
   /** The number of the person's messages that wait for a later turn. */
@@ -59,7 +59,7 @@ export const sessionOf = (event: EngineEvent): string | undefined => {
   return 'sessionKey' in event ? event.sessionKey : undefined
 }
 
-const without = <Item extends { id: string }>(items: Item[], id: string) =>
+const withoutId = <Item extends { id: string }>(items: Item[], id: string) =>
   items.filter((item) => item.id !== id)
 
 export const removedChat = (state: ChatState): ChatState => ({
@@ -76,9 +76,9 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
   switch (event.type) {
     case 'message':
       // A queued message is sent again when the agent reads it, and then moves to the end.
-      return { ...state, messages: [...without(state.messages, event.message.id), event.message] }
+      return { ...state, messages: [...withoutId(state.messages, event.message.id), event.message] }
     case 'message.removed':
-      return { ...state, messages: without(state.messages, event.id) }
+      return { ...state, messages: withoutId(state.messages, event.id) }
     case 'phase':
       return {
         ...state,
@@ -95,9 +95,9 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
     case 'session.todos':
       return { ...state, todos: event.todos }
     case 'approval.requested':
-      return { ...state, approvals: [...without(state.approvals, event.approval.id), event.approval] }
+      return { ...state, approvals: [...withoutId(state.approvals, event.approval.id), event.approval] }
     case 'approval.decided':
-      return { ...state, approvals: without(state.approvals, event.approval.id) }
+      return { ...state, approvals: withoutId(state.approvals, event.approval.id) }
     case 'session.cleared':
       return { ...state, messages: [], createdFiles: [], todos: [], activity: null }
     default:
@@ -125,8 +125,8 @@ export const applyHistory = (state: ChatState, history: ConversationHistory): Ch
 /** The known messages from before a history, which contains only the newest ones. */
 const olderThan = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const ids = new Set(fresh.map(({ id }) => id))
-  const joint = known.findIndex(({ id }) => id === fresh[0]?.id)
-  return known.slice(0, Math.max(0, joint)).filter(({ id }) => !ids.has(id))
+  const overlapStart = known.findIndex(({ id }) => id === fresh[0]?.id)
+  return known.slice(0, Math.max(0, overlapStart)).filter(({ id }) => !ids.has(id))
 }
 
 /** An empty string while there are no messages. */

@@ -49,7 +49,7 @@ const account: AccountView = {
   usagePct: 12,
 }
 
-/** An open chat. The test answers its history calls in any order, and runs its frames. */
+/** An open chat. The test answers its history calls in any order, and runs its animation frames. */
 const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
   const answers: ((history: ConversationHistory | Promise<never>) => void)[] = []
   const listeners = new Set<(event: EngineEvent) => void>()
@@ -69,8 +69,8 @@ const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
   return {
     close,
     frames,
-    asked: () => answers.length,
-    tell: (event: EngineEvent) => {
+    historyCalls: () => answers.length,
+    emit: (event: EngineEvent) => {
       for (const listener of listeners) listener(event)
     },
     answer: async (place: number, result: ConversationHistory | Promise<never>) => {
@@ -91,21 +91,21 @@ test('a held message that the agent takes up moves to the end and is no longer h
     0,
     history({ messages: [message('held', { meta: { queued: true } }), message('answer')] }),
   )
-  chat.tell({ type: 'message', sessionKey: KEY, message: message('held', { ts: 2 }) })
+  chat.emit({ type: 'message', sessionKey: KEY, message: message('held', { ts: 2 }) })
   expect(chat.shown().messages).toEqual([message('answer'), message('held', { ts: 2 })])
 })
 
 test('the activity line lives until the agent rests', () => {
   const chat = openChat()
-  chat.tell({ type: 'turn.activity', sessionKey: KEY, text: '파일 읽기' })
-  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
+  chat.emit({ type: 'turn.activity', sessionKey: KEY, text: '파일 읽기' })
+  chat.emit({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
   expect(chat.shown()).toMatchObject({ phase: 'running', held: 1, activity: '파일 읽기' })
-  chat.tell({ type: 'session.removed', key: 'another' })
+  chat.emit({ type: 'session.removed', key: 'another' })
   expect(chat.shown()).toMatchObject({ phase: 'running' })
-  chat.tell({ type: 'session.removed', key: KEY })
+  chat.emit({ type: 'session.removed', key: KEY })
   expect(chat.shown()).toMatchObject({ phase: 'idle', held: 0, activity: null })
-  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
-  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
+  chat.emit({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
+  chat.emit({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
   expect(chat.shown()).toMatchObject({ phase: 'idle', held: 0, activity: null })
 })
 
@@ -113,28 +113,28 @@ test('a conversation that was deleted while the line was down takes no messages 
   const chat = openChat()
   await chat.answer(0, Promise.reject(new Error('연결이 끊겼어요')))
   expect(chat.shown().removed).toBeUndefined()
-  chat.tell({ type: 'session.cleared', sessionKey: KEY })
+  chat.emit({ type: 'session.cleared', sessionKey: KEY })
   await chat.answer(1, Promise.reject(new Error('대화를 찾을 수 없어요')))
   expect(chat.shown().removed).toBe(true)
 })
 
 test('the assistant takes nothing of other conversations, not even before it knows its key', async () => {
   const chat = openChat({ kind: 'zun' })
-  chat.tell({ type: 'approval.requested', approval: approval('other') })
-  chat.tell({ type: 'approval.requested', approval: approval('own', 'zun:pc') })
+  chat.emit({ type: 'approval.requested', approval: approval('other') })
+  chat.emit({ type: 'approval.requested', approval: approval('own', 'zun:pc') })
   expect(ids(chat.shown().approvals)).toEqual(['own'])
 
   await chat.answer(0, history({ key: 'zun:pc' }))
-  chat.tell({ type: 'message', sessionKey: 'zun:other-pc', message: message('other') })
-  chat.tell({ type: 'message', sessionKey: 'zun:pc', message: message('own') })
+  chat.emit({ type: 'message', sessionKey: 'zun:other-pc', message: message('other') })
+  chat.emit({ type: 'message', sessionKey: 'zun:pc', message: message('own') })
   expect(ids(chat.shown().messages)).toEqual(['own'])
 })
 
 test('what is told while a history is on its way stays, though that history is older', async () => {
   const chat = openChat()
-  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
-  chat.tell({ type: 'message', sessionKey: KEY, message: message('new') })
-  chat.tell({ type: 'approval.requested', approval: approval('card') })
+  chat.emit({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
+  chat.emit({ type: 'message', sessionKey: KEY, message: message('new') })
+  chat.emit({ type: 'approval.requested', approval: approval('card') })
   await chat.answer(0, history({ phase: 'running', messages: [message('old')] }))
   expect(chat.shown()).toMatchObject({
     phase: 'idle',
@@ -146,21 +146,21 @@ test('what is told while a history is on its way stays, though that history is o
 test('a cleared conversation is empty at once and read again', async () => {
   const chat = openChat()
   await chat.answer(0, history({ messages: [message('old')], approvals: [approval('card')] }))
-  chat.tell({ type: 'session.cleared', sessionKey: KEY })
+  chat.emit({ type: 'session.cleared', sessionKey: KEY })
   expect(chat.shown()).toMatchObject({ messages: [], approvals: [approval('card')] })
-  expect(chat.asked()).toBe(2)
+  expect(chat.historyCalls()).toBe(2)
 })
 
 test('a limit of any login reads the chat and the logins again, a change of login only its own chat', async () => {
   const chat = openChat()
   await chat.answer(0, history())
-  chat.tell({ type: 'account.limited', accountId: 'a', until: 1 })
-  expect(chat.asked()).toBe(2)
+  chat.emit({ type: 'account.limited', accountId: 'a', until: 1 })
+  expect(chat.historyCalls()).toBe(2)
   await chat.answer(1, history())
   const change = { type: 'account.switched', from: 'a', to: 'b', ladder: 1 } as const
-  chat.tell({ ...change, sessionKey: 'project:other' })
-  expect(chat.asked()).toBe(2)
-  chat.tell({ ...change, sessionKey: KEY })
+  chat.emit({ ...change, sessionKey: 'project:other' })
+  expect(chat.historyCalls()).toBe(2)
+  chat.emit({ ...change, sessionKey: KEY })
   await chat.answer(2, history({ accountId: 'b' }))
   expect(chat.shown()).toMatchObject({ accountId: 'b', accounts: [account] })
 })
@@ -169,7 +169,7 @@ test('a history leaves the messages that it does not change as they are, so that
   const chat = openChat()
   await chat.answer(0, history({ messages: [message('a'), message('b')] }))
   const before = chat.shown().messages
-  chat.tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
+  chat.emit({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
   await chat.answer(1, history({ messages: [message('a'), message('b', { text: 'changed' })] }))
   const after = chat.shown().messages
   expect(after[0]).toBe(before[0])
@@ -178,7 +178,7 @@ test('a history leaves the messages that it does not change as they are, so that
 
 test('however many events come, the chat is drawn once a frame', () => {
   const chat = openChat()
-  for (let n = 0; n < 300; n++) chat.tell({ type: 'turn.activity', sessionKey: KEY, text: `${n}` })
+  for (let n = 0; n < 300; n++) chat.emit({ type: 'turn.activity', sessionKey: KEY, text: `${n}` })
   expect(chat.frames).toHaveLength(1)
   expect(chat.shown().activity).toBe('299')
 })
@@ -186,7 +186,7 @@ test('however many events come, the chat is drawn once a frame', () => {
 test('a chat that was left takes in nothing more', async () => {
   const chat = openChat()
   chat.close()
-  chat.tell({ type: 'message', sessionKey: KEY, message: message('late') })
+  chat.emit({ type: 'message', sessionKey: KEY, message: message('late') })
   await chat.answer(0, history({ messages: [message('late')] }))
   expect(chat.shown()).toMatchObject({ messages: [], loaded: false })
 })

@@ -37,14 +37,14 @@ export const createChatStore = (
     try {
       return applyHistory(known, await loadHistory(client, target))
     } catch (error) {
-      // It was deleted while this page had no connection to the PC and missed the event.
+      // The conversation was deleted while this page had no connection to the PC and missed the event.
       if ((error as Error).message === NO_SUCH_CONVERSATION) return removedChat(known)
       throw error
     }
   }
 
   const subscribe = (changed: () => void) => {
-    let waiting = false
+    let frameRequested = false
     const readAccounts = async () => {
       // On failure the known accounts stay.
       const answer = await client.call('accounts.list', {}).catch(() => null)
@@ -63,24 +63,24 @@ export const createChatStore = (
       },
       (next) => {
         state = next
-        if (waiting) return
-        waiting = true
+        if (frameRequested) return
+        frameRequested = true
         nextFrame(() => {
-          waiting = false
+          frameRequested = false
           shown = state
           changed()
         })
       },
     )
 
-    let reading = false
+    let loadingOlder = false
     readOlder = async () => {
-      if (reading) return
+      if (loadingOlder) return
       const before = oldestIdOf(state)
-      reading = true
+      loadingOlder = true
       const history = await loadHistory(client, target, { before }).catch(() => null)
-      reading = false
-      // After a failure, scrolling there again retries.
+      loadingOlder = false
+      // After a failure, scrolling to the beginning again retries.
       if (history) following.change((now) => applyOlder(now, before, history.messages))
     }
     return following.stop

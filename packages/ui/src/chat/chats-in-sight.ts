@@ -3,7 +3,7 @@ import { useCallback } from 'react'
 import { PageStore, usePageStore } from '../kit'
 import { draftKeyOf } from '../unsaved'
 
-/** The things that cover the chats of open conversations. */
+/** What covers chats at the moment, such as a view in full screen. Several things may cover the same chat. */
 class Covers extends PageStore<{ list: readonly { chat: string }[] }> {
   /** Returns the function that removes the cover. */
   add(chat: string): () => void {
@@ -25,23 +25,26 @@ export const useChatsInSight = (client: EngineClient, ids: readonly string[]): s
   return ids.filter((id) => !list.some(({ chat }) => chat === draftKeyOf(client, id)))
 }
 
-/** A ref for an element that is hidden or scrolled away together with the chat. */
+/**
+ * Returns a ref for an element that disappears together with the chat. While less than half of it is visible, the chat
+ * counts as covered.
+ */
 export const useSightOfChat = (client: EngineClient, id: string) => {
   const chat = draftKeyOf(client, id)
   return useCallback(
     (place: HTMLElement | null) => {
       if (!place) return
       let uncover: (() => void) | undefined
-      const watch = new IntersectionObserver(
+      const observer = new IntersectionObserver(
         (changes) => {
           uncover?.()
           uncover = changes.at(-1)?.isIntersecting ? undefined : covers.add(chat)
         },
         { threshold: 0.5 },
       )
-      watch.observe(place)
+      observer.observe(place)
       return () => {
-        watch.disconnect()
+        observer.disconnect()
         uncover?.()
       }
     },

@@ -9,11 +9,11 @@ export const MoreMessages = ({ scroller, onNear }: Props) => {
   useEffect(() => {
     const box = scroller.current
     if (!place.current || !box) return
-    const watch = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && near(), {
+    const observer = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && near(), {
       root: box,
       rootMargin: '800px 0px',
     })
-    watch.observe(place.current)
+    observer.observe(place.current)
     // At the very top, the browser would not keep the reader's place when messages are added above.
     const scrolled = () => {
       if (box.scrollTop === 0) box.scrollTop = 1
@@ -21,7 +21,7 @@ export const MoreMessages = ({ scroller, onNear }: Props) => {
     scrolled()
     box.addEventListener('scroll', scrolled, { passive: true })
     return () => {
-      watch.disconnect()
+      observer.disconnect()
       box.removeEventListener('scroll', scrolled)
     }
   }, [scroller])

@@ -17,12 +17,12 @@ export const NewAnswerButton = ({ messageId, scroller, onPick, onSeen }: Props) 
   useEffect(() => {
     const answer = document.getElementById(anchorOf(messageId))
     if (!answer) return
-    const watch = new IntersectionObserver((changes) => changes.at(-1)?.isIntersecting && seen(), {
+    const observer = new IntersectionObserver((changes) => changes.at(-1)?.isIntersecting && seen(), {
       root: scroller.current,
       rootMargin: '1000000px 0px -24px',
     })
-    watch.observe(answer)
-    return () => watch.disconnect()
+    observer.observe(answer)
+    return () => observer.disconnect()
   }, [messageId, scroller])
   return (
     <Button

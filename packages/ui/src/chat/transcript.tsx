@@ -43,7 +43,7 @@ export const Transcript = ({
   start,
   cards,
 }: Props) => {
-  const waits = steers ? UI.queued : UI.queuedForLater
+  const waitingLabel = steers ? UI.queued : UI.queuedForLater
   const [messages, waiting] = useMemo(
     () => [
       foldHandedOver(state.messages.filter((message) => !message.meta?.queued)),
@@ -57,13 +57,13 @@ export const Transcript = ({
   const hasOlder = from > 0 || oldestIdOf(state) !== state.firstId
   const onNearStart = from > 0 ? showOlder : wentBack && hasOlder ? onReadOlder : undefined
 
-  const farBack = to < messages.length
+  const newestHidden = to < messages.length
 
-  const toNewest = () => {
-    if (farBack) showNewest()
+  const scrollToNewest = () => {
+    if (newestHidden) showNewest()
     toEnd()
   }
-  /** Scrolling now would change the text that the person is selecting. */
+  /** Whether the pointer is pressed on the messages. Scrolling would then change the text that the person selects. */
   const isSelecting = () => column.current?.matches(':active')
   const newest = state.messages.at(-1)
   const known = useRef(state.messages)
@@ -78,7 +78,7 @@ export const Transcript = ({
     const isJustSaid = newest?.role === 'user' && added.includes(newest)
     // A reader who is further up stays there.
     if (isSelecting()) unstick()
-    else if (isJustSaid || !(farBack || readsBack())) return toNewest()
+    else if (isJustSaid || !(newestHidden || readsBack())) return scrollToNewest()
     const answer = added.find(({ role }) => role === 'assistant')
     if (answer) setUnseen((first) => first ?? answer.id)
   }, [newest?.id])
@@ -90,7 +90,7 @@ export const Transcript = ({
       '[data-guide="approval-card"] :is(button:hover, :read-write:focus)',
     )
     if (isSelecting() || isAnswering) unstick()
-    else toNewest()
+    else scrollToNewest()
   }, [state.approvals.map(({ id }) => id).join()])
 
   const showNewerInPlace = () => {
@@ -110,13 +110,13 @@ export const Transcript = ({
         label={CHAT_COPY.transcript}
         ref={scroller}
         onKeyDown={(event) => {
-          if (event.key !== 'End' || !farBack || event.target !== event.currentTarget) return
+          if (event.key !== 'End' || !newestHidden || event.target !== event.currentTarget) return
           event.preventDefault()
-          toNewest()
+          scrollToNewest()
         }}
         className="h-full scroll-pt-[calc(var(--sticky-top)+24px)] overflow-x-hidden [--sticky-top:56px] [&::-webkit-scrollbar-track]:mt-(--sticky-top)"
       >
-        {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
+        {/* As wide as the chat with its scrollbar, so that nothing moves when a scrollbar appears. */}
         <div className="w-[100cqw]">
           {/* The scroll margins cancel the scroller's padding. Otherwise the chat would scroll whenever a control in
               the header gets the focus. */}
@@ -136,14 +136,16 @@ export const Transcript = ({
               </Button>
             )}
             <MessageList messages={messages} from={from} to={to} />
-            {farBack && <MoreMessages key={`after ${to}`} scroller={scroller} onNear={showNewerInPlace} />}
+            {newestHidden && (
+              <MoreMessages key={`after ${to}`} scroller={scroller} onNear={showNewerInPlace} />
+            )}
             {start}
             {/* These belong after the newest message, so they are hidden while that is not rendered. */}
-            <div className={farBack ? 'hidden' : 'contents'}>
+            <div className={newestHidden ? 'hidden' : 'contents'}>
               <Status state={state} />
               {waiting.length > 0 && (
-                <section aria-label={waits} className="flex flex-col gap-2">
-                  <p className="text-right text-xs text-muted-foreground">{waits}</p>
+                <section aria-label={waitingLabel} className="flex flex-col gap-2">
+                  <p className="text-right text-xs text-muted-foreground">{waitingLabel}</p>
                   <div className="opacity-60">
                     <MessageList messages={waiting} />
                   </div>

@@ -2,7 +2,7 @@ import type { ChatMessage } from '@pelmoria/contract'
 import { rovingList, tooltip } from '../kit'
 import { UI } from '../texts'
 
-const MOST_MARKS = 40
+const MAX_MARKS = 40
 
 type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
 
@@ -16,7 +16,7 @@ export const TurnMarks = ({ messages, onPick }: Props) => {
       aria-label={UI.turnMarks}
       className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col in-data-phone:left-0"
     >
-      {sent.slice(-MOST_MARKS).map(({ id, text }) => {
+      {sent.slice(-MAX_MARKS).map(({ id, text }) => {
         const label = text.slice(0, 60) || UI.turnMark
         return (
           <button

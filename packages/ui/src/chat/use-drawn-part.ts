@@ -2,9 +2,9 @@ import { useState } from 'react'
 import type { Shown } from './handoff/fold-handed-over'
 
 /** The number of newest messages that are rendered at first, and of those added when the reader scrolls further. */
-const AT_ONCE = 30
+const PAGE_SIZE = 30
 /** With more messages the page becomes slow, so those furthest from the reader are removed. */
-const MOST = 200
+const MAX_RENDERED = 200
 
 /** The ids of the first and the last message to render. If `last` is null, new messages are rendered too. */
 interface Part {
@@ -27,8 +27,8 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
   if (part && placeOf(part.first) < 0) setPart(null)
   const to = (part?.last && placeOf(part.last) + 1) || end
   const cardAt = card === undefined ? -1 : placeOf(card)
-  const newest = cardAt < 0 ? end - AT_ONCE : Math.min(end - AT_ONCE, cardAt)
-  const from = Math.max(0, part ? placeOf(part.first) : newest, to - MOST)
+  const newest = cardAt < 0 ? end - PAGE_SIZE : Math.min(end - PAGE_SIZE, cardAt)
+  const from = Math.max(0, part ? placeOf(part.first) : newest, to - MAX_RENDERED)
   const firstCard = messages.slice(from, to).find(isCard)?.id
   if (firstCard !== card) setCard(firstCard)
 
@@ -43,12 +43,12 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
     /** The reader has scrolled back beyond the messages that were rendered at first. */
     wentBack: part !== null,
     showOlder: () => {
-      const first = Math.max(0, from - AT_ONCE)
-      showRange(first, Math.min(to, first + MOST))
+      const first = Math.max(0, from - PAGE_SIZE)
+      showRange(first, Math.min(to, first + MAX_RENDERED))
     },
     showNewer: () => {
-      const past = Math.min(end, to + AT_ONCE)
-      showRange(Math.max(from, past - MOST), past)
+      const past = Math.min(end, to + PAGE_SIZE)
+      showRange(Math.max(from, past - MAX_RENDERED), past)
     },
     showNewest: () => setPart(null),
     /**
@@ -56,10 +56,10 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
      */
     showAround: (id: string) => {
       const place = placeOf(id)
-      const first = Math.max(0, place - AT_ONCE)
+      const first = Math.max(0, place - PAGE_SIZE)
       // A queued message is after the newest one.
       if (place < 0) setPart(null)
-      else if (place >= to || first < from) showRange(first, Math.min(end, first + MOST))
+      else if (place >= to || first < from) showRange(first, Math.min(end, first + MAX_RENDERED))
     },
   }
 }

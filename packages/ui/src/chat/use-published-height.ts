@@ -1,6 +1,9 @@
 import { type RefObject, useEffect, useRef } from 'react'
 
-/** Sets a CSS variable to an element's height, on `host` or else on the body. Null as name sets nothing. */
+/**
+ * Returns a ref, and keeps a CSS variable at the height of its element. The variable is set on `host`, or else on the
+ * body.
+ */
 export const usePublishedHeight = (variable: string | null, host?: RefObject<HTMLElement | null>) => {
   const element = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -4,7 +4,7 @@ import { motionOk } from '../kit'
 /** Within this distance of the end, the reader counts as being there. */
 const NEAR_PX = 80
 
-/** The person may scroll with these. */
+/** Events with which the person may begin to scroll. */
 const ACTIONS = ['wheel', 'pointerdown', 'keydown']
 
 /** Returns the new scroll position. */
@@ -33,9 +33,10 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
   }
   const goTo = (element: Element) => {
     const box = scroller.current
-    const left = box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
+    const remaining = box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
     // If the element is already in view at the end, nothing scrolls, and no "scrollend" would arrive.
-    const isThere = box && left < 1 && element.getBoundingClientRect().top >= box.getBoundingClientRect().top
+    const isThere =
+      box && remaining < 1 && element.getBoundingClientRect().top >= box.getBoundingClientRect().top
     if (!isThere) {
       Object.assign(reader.current, { atEnd: false, readsBack: true })
       goal.current = element
@@ -74,7 +75,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       // A long text that is still being drawn above the element has moved it.
       else if (goal.current) scrollTo(goal.current)
     })
-    // What the reader unfolds grows downwards, and the control that unfolds it must stay in place.
+    // When the reader unfolds something, the control must stay in place: do not scroll to the new end.
     const clicked = (event: Event) => {
       if ((event.target as Element).closest('[aria-expanded]')) reader.current.atEnd = false
     }

@@ -40,7 +40,7 @@ const withStored = (form: FormValues, now: FormValues): FormValues => {
   }
 }
 
-/** Here the person describes in a sentence what should happen when, and sees what runs by itself. */
+/** Lists what runs by itself, and turns a sentence of the person into a new automation. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
   const { sentence, drafting, failure, drafted, edited } = usePageStore(begunAutomation)
@@ -152,8 +152,8 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
                 onRun={() => runNow(id)}
                 onEdit={() => {
-                  const left = edited.find((edit) => edit.id === id)
-                  if (left) setForm(left)
+                  const unsaved = edited.find((edit) => edit.id === id)
+                  if (unsaved) setForm(unsaved)
                   else setOpened({ ...valuesOf(row), stored: valuesOf(row) })
                 }}
                 onRemove={() => askToRemove(id, title)}

@@ -6,7 +6,7 @@ import { useAnswer } from '../client/use-answer'
 export const useChecks = (client: EngineClient) => {
   const { answer, problem } = useAnswer(client, 'checks.list', {}, ({ type }) => type === 'checks.changed')
   /** The view that an action returned, shown until the list has been loaded again. */
-  const [changed, setChanged] = useState<{ view: ChecksView; over?: ChecksView }>()
+  const [changed, setChanged] = useState<{ view: ChecksView; replaced?: ChecksView }>()
   const [error, setError] = useState<string>()
 
   /** Resolves with the call's answer. On failure it shows the error and resolves with undefined. */
@@ -14,14 +14,18 @@ export const useChecks = (client: EngineClient) => {
     setError(undefined)
     try {
       const result = await call
-      if (isView(result)) setChanged({ view: result, over: answer })
+      if (isView(result)) setChanged({ view: result, replaced: answer })
       return result
     } catch (failure) {
       setError((failure as Error).message)
       return undefined
     }
   }
-  return { view: changed && changed.over === answer ? changed.view : answer, error: error ?? problem, act }
+  return {
+    view: changed && changed.replaced === answer ? changed.view : answer,
+    error: error ?? problem,
+    act,
+  }
 }
 
 const isView = (answer: object): answer is ChecksView => 'checks' in answer

@@ -16,18 +16,18 @@ export const followAnswer = <Answer>(
   question: { ask: () => Promise<Answer>; changes: (event: EngineEvent) => boolean },
   show: (state: QueryState<Answer>) => void,
 ): { reload: () => Promise<void>; stop: () => void } => {
-  let asked = 0
-  let shown = 0
+  let lastCall = 0
+  let lastShown = 0
   let answer: Answer | undefined
 
   const ask = async () => {
-    const number = ++asked
+    const number = ++lastCall
     const result = await question.ask().then(
       (answer) => ({ answer }),
       (error: Error) => ({ problem: error.message }),
     )
-    if (number < shown) return
-    shown = number
+    if (number < lastShown) return
+    lastShown = number
     if ('answer' in result) answer = result.answer
     show({ answer, ...result })
   }
@@ -38,7 +38,7 @@ export const followAnswer = <Answer>(
   return {
     reload: ask,
     stop: () => {
-      shown = Number.POSITIVE_INFINITY
+      lastShown = Number.POSITIVE_INFINITY
       unsubscribe()
     },
   }

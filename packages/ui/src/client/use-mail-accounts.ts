@@ -12,8 +12,8 @@ const CHANGES: Record<'mail.status' | 'mailbox.accounts', EngineEvent['type'][]>
 }
 
 /**
- * The answer of such a method, kept current, and a function that replaces it. Undefined while it loads; "old" when the
- * PC's application is older than this page and lacks the method.
+ * The answer of a method that lists the Google accounts, kept current, and a function that replaces it. Undefined while
+ * it loads; "old" when the PC's application is older than this page and lacks the method.
  */
 export const useMailAccounts = <Method extends keyof typeof CHANGES>(
   client: EngineClient,

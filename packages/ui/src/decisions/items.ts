@@ -30,7 +30,7 @@ export const openTarget = (
 export const placeOf = ({ where }: DecisionItem, { kind, name }: DecisionGroup) =>
   kind === 'project' ? `${name} · ${where.title}` : where.title
 
-export const when = (time: number) =>
+export const dateText = (time: number) =>
   new Date(time).toLocaleString('ko-KR', {
     month: 'numeric',
     day: 'numeric',

@@ -9,7 +9,7 @@ interface Downloads {
   sha256: string
 }
 
-const ofThisBuild = (): Downloads => ({
+const downloadsOfThisBuild = (): Downloads => ({
   base: typeof PELMORIA_AGENT_DOWNLOADS === 'string' ? PELMORIA_AGENT_DOWNLOADS : '',
   sha256: typeof PELMORIA_AGENT_INSTALLER_SHA256 === 'string' ? PELMORIA_AGENT_INSTALLER_SHA256 : '',
 })
@@ -20,8 +20,8 @@ const ofThisBuild = (): Downloads => ({
  */
 export const agentInstallCommand = (
   code: string,
-  bust: number,
-  { base, sha256 } = ofThisBuild(),
+  cacheBuster: number,
+  { base, sha256 } = downloadsOfThisBuild(),
 ): string | null => {
   const plain =
     /^https:\/\/[\w.-]+(:\d+)?(\/[\w.~%-]+)*$/.test(base) &&
@@ -36,8 +36,8 @@ export const agentInstallCommand = (
     '$d=Join-Path $env:TEMP ([guid]::NewGuid())',
     '$null=New-Item -ItemType Directory $d',
     '$f="$d\\install-agent.ps1"',
-    `iwr -UseBasicParsing '${base}/install-agent.ps1?v=${bust}' -OutFile $f`,
+    `iwr -UseBasicParsing '${base}/install-agent.ps1?v=${cacheBuster}' -OutFile $f`,
     ...(sha256 ? [check] : []),
-    `powershell -ExecutionPolicy Bypass -File $f -From '${base}/pelmoria-network.exe?v=${bust}' -Code ${code} -Name "PC 이름"`,
+    `powershell -ExecutionPolicy Bypass -File $f -From '${base}/pelmoria-network.exe?v=${cacheBuster}' -Code ${code} -Name "PC 이름"`,
   ].join('; ')
 }

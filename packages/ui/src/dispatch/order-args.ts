@@ -12,7 +12,7 @@ export interface Picks {
 
 export type OrderArgs = Partial<Record<keyof Picks, string | number>>
 
-const nameOf = (names: string[], picked?: string) => names.find((name) => name === picked) ?? names[0]
+const pickedOrFirst = (names: string[], picked?: string) => names.find((name) => name === picked) ?? names[0]
 
 /** Null when the agent's allow list has no name of the kind that the action needs. */
 export const argsFor = (
@@ -20,9 +20,9 @@ export const argsFor = (
   { choices }: Pick<DispatchAgent, 'choices'>,
   picks: Picks,
 ): OrderArgs | null => {
-  const host = nameOf(choices.hosts, picks.host)
-  const name = nameOf(choices.services, picks.name)
-  const app = nameOf(choices.apps, picks.app)
+  const host = pickedOrFirst(choices.hosts, picks.host)
+  const name = pickedOrFirst(choices.services, picks.name)
+  const app = pickedOrFirst(choices.apps, picks.app)
   switch (action) {
     case 'network.check':
       return host ? { host } : null

@@ -1,9 +1,9 @@
 import {
   type DispatchOrder,
   dispatchActionLabel,
+  isOrderRunning,
   type OrderState,
   orderHasReport,
-  orderRuns,
 } from '@pelmoria/contract'
 import { Badge, Button, Notice, ScrollArea, type Tone } from '../kit'
 import { argsLine, reportLines } from './report-lines'
@@ -55,7 +55,7 @@ export const OrderRow = ({ order, agentName, busy, onSettle }: Props) => {
         </Notice>
       )}
       {order.note && <p className="text-sm text-muted-foreground">{order.note}</p>}
-      {onSettle && !orderRuns(order) && (
+      {onSettle && !isOrderRunning(order) && (
         <div className="flex gap-2">
           {order.state === 'reported' && (
             <Button size="sm" aria-disabled={busy} onClick={() => onSettle('confirmed')}>

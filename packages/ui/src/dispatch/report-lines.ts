@@ -49,8 +49,9 @@ const WHEN_EMPTY: Partial<Record<DispatchAction, string>> = {
 const isShown = (value: unknown): value is string | number =>
   typeof value === 'string' || typeof value === 'number'
 const shown = (value: unknown): string => (isShown(value) ? String(value) : '?')
-const first = (count: number, list: unknown): unknown[] => (Array.isArray(list) ? list.slice(0, count) : [])
-const when = (condition: boolean, text: string): string => (condition ? text : '')
+const firstItems = (count: number, list: unknown): unknown[] =>
+  Array.isArray(list) ? list.slice(0, count) : []
+const textIf = (condition: boolean, text: string): string => (condition ? text : '')
 
 const gigabytes = (value: unknown): string => {
   const bytes = finite(value)
@@ -76,10 +77,10 @@ const summaryLines = ({
   if (typeof uptime_s === 'number')
     lines.push(`켜진 지 ${Math.floor(uptime_s / 3600)}시간 · CPU ${shown(cpus)}개`)
   if (isRecord(memory)) {
-    const free = when(typeof memory.free === 'number', ` 중 ${gigabytes(memory.free)} 남음`)
+    const free = textIf(typeof memory.free === 'number', ` 중 ${gigabytes(memory.free)} 남음`)
     lines.push(`메모리 ${gigabytes(memory.total)}${free}`)
   }
-  for (const { mount, free, total } of first(26, disks).map(fields)) {
+  for (const { mount, free, total } of firstItems(26, disks).map(fields)) {
     lines.push(`디스크 ${shown(mount)} — ${gigabytes(free)} 남음 / ${gigabytes(total)}`)
   }
   return lines.map((line) => cut(line, 200))
@@ -89,12 +90,12 @@ const printerLines = (printer: unknown): string[] => {
   if (!isRecord(printer)) return texts([printer])
   const states = texts(printer.status).map((code) => PRINTER.get(code) ?? code)
   return [
-    `${shown(printer.name)} — 대기 ${shown(printer.jobs)}개${when(states.length > 0, ` · ${states.join(', ')}`)}`,
+    `${shown(printer.name)} — 대기 ${shown(printer.jobs)}개${textIf(states.length > 0, ` · ${states.join(', ')}`)}`,
   ]
 }
 
 const processLine = ({ name, pid, memory, hung }: Fields): string =>
-  `${shown(name)} (PID ${shown(pid)}) — ${megabytes(memory)}${when(hung === true, ' · 응답 없음')}`
+  `${shown(name)} (PID ${shown(pid)}) — ${megabytes(memory)}${textIf(hung === true, ' · 응답 없음')}`
 
 const eventLine = ({ time, provider, id, message }: Fields): string =>
   [time, provider, id].filter(isShown).join(' ') + (typeof message === 'string' ? ` — ${message}` : '')
@@ -105,20 +106,20 @@ const LINES: Record<DispatchAction, (result: Fields) => string[]> = {
     const found = `${shown(dns_ms)}ms · 포트 ${shown(port)} 연결 ${tcp_ok === true ? `${shown(tcp_ms)}ms` : '안 됨'}`
     return [`${shown(host)} — 이름 풀이 ${dns_ok === true ? found : '실패'}`, ...texts([error])]
   },
-  'printers.list': ({ printers }) => first(50, printers).flatMap(printerLines),
+  'printers.list': ({ printers }) => firstItems(50, printers).flatMap(printerLines),
   'services.status': ({ name, service, state, pid }) => {
     const word = SERVICE.get(shown(state)) ?? shown(state)
     return [
-      `${shown(name)} (${shown(service)}) — ${word}${when(typeof pid === 'number', ` · PID ${shown(pid)}`)}`,
+      `${shown(name)} (${shown(service)}) — ${word}${textIf(typeof pid === 'number', ` · PID ${shown(pid)}`)}`,
     ]
   },
   'processes.top': ({ top, hung_checked }) => [
-    ...first(10, top).map(fields).map(processLine),
+    ...firstItems(10, top).map(fields).map(processLine),
     ...(hung_checked === false ? ['응답 없음 여부는 이 에이전트가 볼 수 없어요(서비스로 도는 중)'] : []),
   ],
-  'events.recent': ({ events }) => first(50, events).map(fields).map(eventLine).filter(Boolean),
+  'events.recent': ({ events }) => firstItems(50, events).map(fields).map(eventLine).filter(Boolean),
   'updates.pending': ({ count, reboot_required, titles }) => [
-    `대기 중인 업데이트 ${shown(count)}개${when(reboot_required === true, ' · 다시 시작 필요')}`,
+    `대기 중인 업데이트 ${shown(count)}개${textIf(reboot_required === true, ' · 다시 시작 필요')}`,
     ...texts(titles)
       .slice(0, 50)
       .map((title) => `· ${title}`),

@@ -55,11 +55,11 @@ export const DocView = ({
   const [picked, setPicked] = usePicked(pick)
   const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
   const name = edit?.name ?? shown?.name
-  const read = edit || editing.returning ? undefined : shown
+  const docToRead = edit || editing.restoring ? undefined : shown
   const place = useRef<DocPlace>(undefined)
   const { client, sessionKey } = host
   // Deferred, so that a changed document renders without blocking what the person does.
-  const drawn = useDeferredValue(read)
+  const drawn = useDeferredValue(docToRead)
   // A picture may have changed with the document.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version loads its pictures anew
   const loadResult: ResultLoader = useCallback(
@@ -78,13 +78,13 @@ export const DocView = ({
       () => {},
     )
   /** Escape would close a dialog around this view, and the edit with it. */
-  const keepEdit = (event: KeyboardEvent) => {
+  const stopEscape = (event: KeyboardEvent) => {
     if (edit && event.key === 'Escape') event.preventDefault()
   }
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back a key of the controls inside
-    <div onKeyDown={keepEdit} className="relative flex min-h-0 flex-1 flex-col">
+    <div onKeyDown={stopEscape} className="relative flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
         <div className="flex min-w-0 flex-1 pr-1">
           {!edit && docs.length > 1 ? (
@@ -129,17 +129,17 @@ export const DocView = ({
             </Button>
           </>
         )}
-        {read && (
+        {docToRead && (
           <>
-            <IconButton label={DOC_COPY.docCopy} onClick={() => copy(read)}>
+            <IconButton label={DOC_COPY.docCopy} onClick={() => copy(docToRead)}>
               <CopyIcon size={16} />
             </IconButton>
             <Button
               size="sm"
               data-opens="editor"
               onClick={() => {
-                setPicked(read.name)
-                editing.start(read)
+                setPicked(docToRead.name)
+                editing.start(docToRead)
               }}
             >
               <PencilIcon size={14} />
@@ -161,20 +161,22 @@ export const DocView = ({
           </Notice>
         )}
       </div>
-      {edit?.mode === 'raw' && <RawEditor key={edit.gen} source={edit.source} onReady={editing.readWith} />}
+      {edit?.mode === 'raw' && (
+        <RawEditor key={edit.gen} source={edit.source} onReady={editing.registerReader} />
+      )}
       {edit?.mode === 'rich' && (
         <RichEditor
           key={edit.gen}
           source={edit.source}
           caret={edit.caret}
-          onReady={editing.readWith}
+          onReady={editing.registerReader}
           onFailed={editing.editorFailed}
         >
           <KeptPlace name={edit.name} place={place} />
         </RichEditor>
       )}
-      {!edit && editing.returning && <LoadingState>{DOC_COPY.docEditorLoading}</LoadingState>}
-      {read && drawn && (
+      {!edit && editing.restoring && <LoadingState>{DOC_COPY.docEditorLoading}</LoadingState>}
+      {docToRead && drawn && (
         <ScrollArea
           data-rail-end
           key={drawn.name}
@@ -189,8 +191,8 @@ export const DocView = ({
           </article>
         </ScrollArea>
       )}
-      {!edit && !editing.returning && !shown && !loaded && <LoadingState />}
-      {!edit && !editing.returning && !shown && loaded && (
+      {!edit && !editing.restoring && !shown && !loaded && <LoadingState />}
+      {!edit && !editing.restoring && !shown && loaded && (
         <EmptyState>{available ? DOC_COPY.docsEmpty : DOC_COPY.docsOldPc}</EmptyState>
       )}
       {dropped && <UndoBar onUndo={() => editing.takeBack(dropped)}>{DOC_COPY.docDropped}</UndoBar>}

@@ -34,16 +34,16 @@ export const KeptPlace = ({ name, place }: Props) => {
     const { block, part } = place.current
     const stop = block > 0 || part > 0 ? showPlace(view, block, part) : undefined
     // Not on unmount: a notice above the view may just have disappeared and moved it.
-    const remember = () => {
+    const storePlace = () => {
       const top = view.getBoundingClientRect().top + view.clientTop
       const blocks = blocksIn(view)
       const block = blocks.findIndex((one) => one.getBoundingClientRect().bottom > top)
       const part = partsIn(blocks[block]).findLastIndex((one) => one.getBoundingClientRect().top < top + 1)
       place.current = { name, block: Math.max(block, 0), part }
     }
-    view.addEventListener('scrollend', remember)
+    view.addEventListener('scrollend', storePlace)
     return () => {
-      view.removeEventListener('scrollend', remember)
+      view.removeEventListener('scrollend', storePlace)
       stop?.()
     }
   }, [name, place])
@@ -62,7 +62,7 @@ const showPlace = (view: Element, at: number, part: number) => {
     const parts = partsIn(block)
     shown = parts[part] ?? block
     if (!shown) return
-    if (part < parts.length) drawn.disconnect()
+    if (part < parts.length) observer.disconnect()
     align()
     // In the editor also move the caret, which the editor has put at the start when it took the focus.
     if (shown.closest('[contenteditable="true"]')) {
@@ -71,13 +71,13 @@ const showPlace = (view: Element, at: number, part: number) => {
       })
     }
   }
-  const drawn = new MutationObserver(show)
+  const observer = new MutationObserver(show)
   const stop = () => {
-    drawn.disconnect()
+    observer.disconnect()
     view.removeEventListener('load', align, true)
     for (const type of ACTIONS) view.removeEventListener(type, stop)
   }
-  drawn.observe(view, { childList: true, subtree: true })
+  observer.observe(view, { childList: true, subtree: true })
   view.addEventListener('load', align, true)
   for (const type of ACTIONS) view.addEventListener(type, stop)
   show()

@@ -13,13 +13,13 @@ export const useChatDocs = (client: EngineClient, sessionKey: string | null, doc
   const newest = newestDoc(list.docs)?.updatedAt ?? 0
   if (list.loaded && (seen === undefined || open) && seen !== newest) setSeen(newest)
 
-  const askDoc = useCallback((name: string) => setDocAsk((last) => ({ name, n: (last?.n ?? 0) + 1 })), [])
+  const requestDoc = useCallback((name: string) => setDocAsk((last) => ({ name, n: (last?.n ?? 0) + 1 })), [])
   const openDoc = useCallback(
     (name: string) => {
-      askDoc(name)
+      requestDoc(name)
       if (docsHere) setOpen(true)
     },
-    [askDoc, docsHere],
+    [requestDoc, docsHere],
   )
   return {
     list,
@@ -28,7 +28,7 @@ export const useChatDocs = (client: EngineClient, sessionKey: string | null, doc
     fresh: seen !== undefined && newest > seen,
     docAsk,
     /** Shows the document in the rail. For the rail's tools. */
-    askDoc,
+    requestDoc,
     /** Shows the document in the rail or the dialog. For links and buttons in the chat. */
     openDoc,
     show: () => setOpen(true),

@@ -67,7 +67,7 @@ const COPY_EVERY_MS = 30_000
  * By conversation: an unfinished edit whose view was unmounted, while it is still being stored. The next view waits for
  * it.
  */
-const parking = new Map<string, Promise<void>>()
+const pendingStores = new Map<string, Promise<void>>()
 
 /** One edit of a document from start to save, and the note about its result. */
 export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
@@ -79,15 +79,15 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [dropped, setDropped] = useTemporary<DocEdit>(UNDO_MS)
   const key = `${draftKeyOf(client, sessionKey)}:doc`
   /** Whether an unfinished edit is still being read, which takes seconds for a long document. Undefined until known. */
-  const [returning, setReturning] = useState<boolean>()
+  const [restoring, setRestoring] = useState<boolean>()
   const running = useRef<Running>(undefined)
 
   const change = (fields: Partial<DocEdit>) => setEdit((now) => now && { ...now, ...fields })
-  const readWith = (reader: DocReader) => {
+  const registerReader = (reader: DocReader) => {
     if (running.current) running.current.reader = reader
   }
   const reopen = (mode: DocEdit['mode'], source: string) => {
-    readWith(plainReader(source))
+    registerReader(plainReader(source))
     setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1, caret: undefined })
   }
   const endEdit = (last?: DocNote) => {
@@ -97,7 +97,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     setNote(last)
   }
 
-  const park = useEffectEvent((under: string) => {
+  const storeUnfinished = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
     const storeText = async () => {
@@ -106,31 +106,31 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       if (source !== mine.stored) keptWork.put(under, withCurrentText(edit, mine, source))
       crashCopies.put(under, undefined)
     }
-    const kept = storeText().finally(() => parking.delete(under))
-    parking.set(under, kept)
+    const kept = storeText().finally(() => pendingStores.delete(under))
+    pendingStores.set(under, kept)
     lastWork.add(kept)
   })
   useEffect(() => {
     let mounted = true
     const restoreEdit = (from: Pick<typeof keptWork, 'take'> = keptWork) => {
-      const left = running.current || !mounted ? undefined : from.take<DocEdit>(key)
-      if (!left) return
-      running.current = { reader: plainReader(left.source) }
-      setEdit(left)
-      crashCopies.put(key, left)
+      const unfinished = running.current || !mounted ? undefined : from.take<DocEdit>(key)
+      if (!unfinished) return
+      running.current = { reader: plainReader(unfinished.source) }
+      setEdit(unfinished)
+      crashCopies.put(key, unfinished)
     }
-    setReturning(parking.has(key) || undefined)
-    Promise.resolve(parking.get(key))
+    setRestoring(pendingStores.has(key) || undefined)
+    Promise.resolve(pendingStores.get(key))
       .then(() => restoreEdit())
       .then(() => crashCopies.isHeld(key))
       .then((held) => held || restoreEdit(crashCopies))
       .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
-      .finally(() => mounted && setReturning(false))
+      .finally(() => mounted && setRestoring(false))
     const stop = keptWork.subscribeOthers(() => restoreEdit())
     return () => {
       mounted = false
       stop()
-      park(key)
+      storeUnfinished(key)
     }
   }, [key])
 
@@ -153,7 +153,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     return () => {
       open = false
       clearInterval(timer)
-      Promise.resolve(parking.get(key)).then(release, release)
+      Promise.resolve(pendingStores.get(key)).then(release, release)
     }
   }, [isEditing, key])
 
@@ -212,13 +212,13 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     note,
     setNote,
     busy,
-    returning,
+    restoring,
     save,
     switchMode,
     /** Each editor registers its reader here. */
-    readWith,
+    registerReader,
     start: ({ name, markdown, updatedAt }: DocFile) => {
-      if (parking.has(key)) return // an unfinished edit is about to open
+      if (pendingStores.has(key)) return // an unfinished edit is about to open
       running.current = { reader: plainReader(markdown), stored: markdown }
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)

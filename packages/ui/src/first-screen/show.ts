@@ -17,7 +17,7 @@ if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXP
   field.id = 'composer'
   field.value = JSON.parse(localStorage.getItem(DRAFT) ?? '""')
   field.focus()
-  // Not on the field itself, which leaves this screen when the application takes over.
+  // On the screen, not on the field: the application will take the field over, and these listeners must not go with it.
   screen.addEventListener('input', () => {
     delete field.dataset.toSend // the text has changed since Enter was pressed
     localStorage.setItem(DRAFT, JSON.stringify(field.value))

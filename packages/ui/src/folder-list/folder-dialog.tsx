@@ -23,14 +23,14 @@ export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
   /** The name typed for a new folder; null while none is being named. */
   const [name, setName] = useState<string | null>(null)
 
-  const make = async () => {
+  const createFolder = async () => {
     const made = listing && name?.trim() ? await open(folders.make(listing.path, name.trim())) : undefined
     if (made) setName(null)
     return made
   }
   /** If a new folder was named but not created yet, creates and chooses it. */
   const choose = async () => {
-    const chosen = await (name?.trim() ? make() : open(typed))
+    const chosen = await (name?.trim() ? createFolder() : open(typed))
     if (chosen) onAnswer(chosen.path)
   }
 
@@ -62,7 +62,7 @@ export const FolderDialog = ({ folders, start, onAnswer }: Props) => {
       </div>
 
       {name !== null && (
-        <form className="mt-2 flex items-center gap-2" onSubmit={submitting(make)}>
+        <form className="mt-2 flex items-center gap-2" onSubmit={submitting(createFolder)}>
           <input
             ref={focus}
             aria-label={FOLDER_COPY.newName}

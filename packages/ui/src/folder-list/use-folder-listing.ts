@@ -25,8 +25,8 @@ export const useFolderListing = (folders: ShellFolderList, start: string) => {
     }
   }
 
-  const begin = useEffectEvent(() => void open(start))
-  useEffect(() => begin(), [])
+  const openStart = useEffectEvent(() => void open(start))
+  useEffect(() => openStart(), [])
 
   return { listing, typed, setTyped, problem, open }
 }

@@ -19,26 +19,29 @@ export interface ForeignPageRef {
   consumeAct(): boolean
 }
 
-/** The width in which the line about a trouble has its usual size. */
-const LINE_W = 640
+/** In a frame of this width, an error message has its normal font size. */
+const MESSAGE_WIDTH = 640
 
-/** A page that reloads itself more often would keep a processor core busy without end. */
-const newStarts = () => new RateLimit(10, 0.0001)
+/**
+ * Limits how often a page may start: ten times at once, then every ten seconds. An endless reload would keep a
+ * processor core busy.
+ */
+const newStartLimit = () => new RateLimit(10, 0.0001)
 
 type Props = Pick<PageHost, 'name' | 'page' | 'onMessage'> &
   Partial<Pick<PageHost, 'sandbox' | 'loads' | 'keptAs' | 'onLeft'>> &
   HTMLAttributes<HTMLDivElement> & {
     ref?: Ref<ForeignPageRef>
-    /** Takes input. */
+    /** The page takes input. */
     live?: boolean
-    /** A picture of the page, in which nothing can be pressed. */
+    /** The page is shown like a picture, so an error message has no button to reload it. */
     still?: boolean
   }
 
 /**
- * Shows a page that an AI or a stranger wrote. It reaches nothing of the window and none of the other pages in it, and
- * when it hangs, crashes or floods the window, a line says so in its place. Give it a new key for a new content: a page
- * takes only one. Its box carries the size and the looks.
+ * Shows a page that an AI or a stranger wrote, isolated from the window and from all other pages. If it hangs, crashes
+ * or floods the window with messages, an error message replaces it. New content needs a new `key`. Style and size apply
+ * to the box around the page.
  */
 export const ForeignFrame = ({
   ref,
@@ -56,12 +59,12 @@ export const ForeignFrame = ({
 }: Props) => {
   const element = useRef<HTMLDivElement>(null)
   const shown = useRef<ForeignPage>(null)
-  const [life, setLife] = useState(0)
-  const [starts, setStarts] = useState(newStarts)
+  const [restarts, setRestarts] = useState(0)
+  const [starts, setStarts] = useState(newStartLimit)
   const [trouble, setTrouble] = useState<{ kind: Trouble; zoom: number }>()
   const restart = () => {
     setTrouble(undefined)
-    setLife((count) => count + 1)
+    setRestarts((count) => count + 1)
   }
 
   const open = useEffectEvent((box: HTMLElement) =>
@@ -72,19 +75,19 @@ export const ForeignFrame = ({
     onMessage: useEffectEvent(onMessage),
     onLeft: useEffectEvent(onLeft ?? restart),
     onTrouble: useEffectEvent((kind?: Trouble) => {
-      // A slide is large, and shown smaller.
-      const zoom = Math.max(1, (element.current?.offsetWidth ?? 0) / LINE_W)
+      // A slide is laid out large and then scaled down, so its error message must be larger.
+      const zoom = Math.max(1, (element.current?.offsetWidth ?? 0) / MESSAGE_WIDTH)
       setTrouble(kind && { kind, zoom })
     }),
   }
-  // Before the browser goes on, so that the page cannot speak too early.
+  // A layout effect, so that the page cannot send a message before there is a listener.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each life has an element of its own
   useLayoutEffect(() => {
     if (!element.current) return
     const opened = open(element.current)
     shown.current = opened
     return () => opened.close()
-  }, [life])
+  }, [restarts])
   useImperativeHandle(
     ref,
     () => ({
@@ -98,7 +101,7 @@ export const ForeignFrame = ({
   return (
     <div
       {...box}
-      key={life}
+      key={restarts}
       ref={element}
       data-foreign-frame={name}
       tabIndex={live ? undefined : -1}
@@ -116,8 +119,8 @@ export const ForeignFrame = ({
               size="sm"
               className="pointer-events-auto"
               onClick={(event) => {
-                event.stopPropagation() // In a show a click leads to the next slide.
-                setStarts(newStarts)
+                event.stopPropagation() // In a slide show, a click goes to the next slide.
+                setStarts(newStartLimit)
                 restart()
               }}
             >

@@ -13,31 +13,35 @@ import { type SandboxPage, sandboxUrl } from './sandbox-url'
 export type Trouble = 'floods' | 'silent'
 
 export interface PageHost {
-  /** For assistive technology. */
+  /** The accessible name. */
   name: string
   page: SandboxPage
   sandbox: string
-  /** How many times the frame may load before another page counts as shown in it. */
+  /** How often the frame loads for the page itself. A further load means that it has gone to another page. */
   loads: number
-  /** Counts the starts of the page. It outlasts the page's frame, since some pages get a new one when they reload. */
+  /** Limits how often the page may start. It is kept when a reload replaces the frame. */
   starts: RateLimit
-  /** If the person has worked in the page, it goes on running after its removal, until this place shows it again. */
+  /**
+   * Identifies the page. If the person has worked in it, it keeps running after its box is removed, until another box
+   * with the same `keptAs` shows it again.
+   */
   keptAs?: string
   /** The person can work in the page. */
   isLive(): boolean
   onMessage(data: unknown): void
-  /** The frame shows another page than the one that was put into it. */
+  /** Called when the frame has gone to another page. */
   onLeft(): void
+  /** Called without a trouble once the page answers again. */
   onTrouble(trouble?: Trouble): void
 }
 
-/** A page that is being dragged in sends a few messages for each picture that the screen draws. */
+/** The limit for messages. During a drag, a page sends a few for each animation frame. */
 const MESSAGES_AT_ONCE = 1000
 const MESSAGES_PER_MS = 0.3
 
 /**
- * The browser copies a message before the window can refuse it, and a large one holds the window meanwhile. A page whose
- * message comes right after such a pause may have caused it; after the third within a minute it counts as the cause.
+ * A very large message blocks the window while the browser copies it. A page whose message arrives right after such a
+ * pause may have caused it. The third time within a minute, the page is stopped.
  */
 const PAUSE_MS = 500
 const PAUSES_AT_ONCE = 2
@@ -47,20 +51,23 @@ const RIGHT_AFTER_MS = 20
 
 const PING_MS = 4000
 /**
- * After so many missed pings the person is told. A page full of large scripts may be busy for some seconds as it opens.
+ * After this many missed pings, an error message is shown. A page with large scripts may be busy for some seconds while
+ * it opens.
  */
 const MISSED_PINGS = 3
-/** After so many the frame is removed, since an endless loop would keep a processor core busy. */
+/** After this many missed pings the frame is removed, since an endless loop would keep a processor core busy. */
 const LAST_PING = 10
 
-/** A page of somebody else, in a frame that no other page can find, and the watch over what it does to the window. */
+/**
+ * A frame with a page that somebody else wrote. Other pages cannot find it, and it is removed if it harms the window.
+ */
 export class ForeignPage {
   readonly #frame = document.createElement('iframe')
   readonly #acts = new FrameActs()
-  readonly #messages = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
-  readonly #pauses = new RateLimit(PAUSES_AT_ONCE, PAUSES_PER_MS)
+  readonly #messageLimit = new RateLimit(MESSAGES_AT_ONCE, MESSAGES_PER_MS)
+  readonly #pauseLimit = new RateLimit(PAUSES_AT_ONCE, PAUSES_PER_MS)
   #messageAt = 0
-  /** Leads to our own script in the page (sandbox/host.ts). Foreign scripts cannot reach it. */
+  /** Connects to our own script in the page (sandbox/host.ts). Foreign scripts cannot reach it. */
   #port: MessagePort | undefined
   #missed = 0
 
@@ -72,13 +79,13 @@ export class ForeignPage {
     this.#frame.sandbox.value = host.sandbox
     this.#frame.src = sandboxUrl(host.page)
     let loads = 0
-    this.#frame.onload = () => ++loads > this.host.loads && this.#left()
+    this.#frame.onload = () => ++loads > this.host.loads && this.#endAfterNavigation()
     pages.add(this)
-    watching ??= watch()
+    watching ??= startListening()
     this.#show(box, host)
   }
 
-  /** Shows the page that was kept for this place, or else a new one. A box takes only one. */
+  /** Shows the page that is still running under `keptAs`, or else a new one. A box can be used only once. */
   static open(box: HTMLElement, host: PageHost): ForeignPage {
     const { keptAs = '' } = host
     const page = keptPages.get(keptAs)
@@ -91,7 +98,8 @@ export class ForeignPage {
   #show(box: HTMLElement, host: PageHost): void {
     this.box = box
     this.host = host
-    // Frames in the document are in `top[0]`, `top[1]`, … of each other. The slot shows what stands in for the page.
+    // Frames in a shadow root are not in `top[0]`, `top[1]`, …, so other pages cannot find them. The slot shows an
+    // error message.
     const root = box.attachShadow({ mode: 'closed', delegatesFocus: true })
     root.append(document.createElement('slot'))
     this.#frame.style.cssText = 'display: block; width: 100%; height: 100%; border: 0'
@@ -99,25 +107,25 @@ export class ForeignPage {
     else root.append(this.#frame)
   }
 
-  /** Call it while the box is still in the document. */
+  /** Ends the page, or lets it run on for `keptAs`. Call it while the box is still in the document. */
   close(): void {
     const { keptAs = '' } = this.host
     if (
       !keptAs ||
       keptPages.has(keptAs) ||
-      !this.#acts.any ||
+      !this.#acts.wasUsed ||
       this.#missed >= MISSED_PINGS ||
       !shelve(this.#frame)
     ) {
       this.end()
       return
     }
-    this.leave()
+    this.personLeft()
     const end = () => this.end()
     this.host = { ...this.host, isLive: () => false, onLeft: end, onTrouble: (kind) => kind && end() }
     keptPages.set(keptAs, this)
     const [oldest] = keptPages.values()
-    if (oldest && keptPages.size > MOST_KEPT) oldest.end()
+    if (oldest && keptPages.size > MAX_KEPT_PAGES) oldest.end()
   }
 
   end(): void {
@@ -140,9 +148,9 @@ export class ForeignPage {
     return this.#acts.consume()
   }
 
-  /** The person has turned to something outside the page. */
-  leave(): void {
-    this.#acts.leave()
+  /** Called when the person turns to something outside the page. */
+  personLeft(): void {
+    this.#acts.personLeft()
   }
 
   get tookFocusUninvited(): boolean {
@@ -157,37 +165,37 @@ export class ForeignPage {
   /** Handles what the page, or a frame inside it, has sent to the window. */
   handleMessage(event: MessageEvent): void {
     this.#messageAt = performance.now()
-    if (this.#floods() || !this.isIn(event.source as Window)) return
+    if (this.#stopIfFlooding() || !this.isIn(event.source as Window)) return
     // `data` is never read: that would unpack it, and a single message may hold millions of objects.
     const [port] = event.ports
     if (port) this.#connect(port)
   }
 
-  /** The window has stood still until `end`. */
-  suspect(end: number): void {
+  /** Called after the window was blocked until `end`. Stops a page that has caused this several times. */
+  recordPause(end: number): void {
     const after = this.#messageAt - end
-    if (after >= 0 && after < RIGHT_AFTER_MS && this.#pauses.isExceededBy(1)) this.#stop('floods')
+    if (after >= 0 && after < RIGHT_AFTER_MS && this.#pauseLimit.isExceededBy(1)) this.#stop('floods')
   }
 
   #connect(port: MessagePort): void {
     if (this.host.starts.isExceededBy(1)) this.#stop('silent')
     // Only the first port is surely that of our own script. A later one comes from a page that has reloaded itself, or
     // from a foreign script, which could send anything over it.
-    else if (this.#port) this.#left()
+    else if (this.#port) this.#endAfterNavigation()
     else {
       this.#port = port
       port.onmessage = ({ data }) => {
         const start = performance.now()
         const message: unknown = JSON.parse(data)
-        // A long message counts as many as it takes milliseconds.
-        if (!this.#floods(1 + performance.now() - start)) this.#read(message)
+        // A long message counts as one more for each millisecond that parsing it takes.
+        if (!this.#stopIfFlooding(1 + performance.now() - start)) this.#handleData(message)
       }
     }
   }
 
   /** Counts messages, and removes a page that sends too many. Returns whether it did. */
-  #floods(messages = 1): boolean {
-    const floods = pages.has(this) && this.#messages.isExceededBy(messages)
+  #stopIfFlooding(messages = 1): boolean {
+    const floods = pages.has(this) && this.#messageLimit.isExceededBy(messages)
     if (floods) this.#stop('floods')
     return floods
   }
@@ -199,13 +207,13 @@ export class ForeignPage {
     this.host.onTrouble(trouble)
   }
 
-  /** The frame shows another page than the one that was put into it. */
-  #left(): void {
+  /** Ends the page, since its frame has gone to another page. */
+  #endAfterNavigation(): void {
     this.end()
     this.host.onLeft()
   }
 
-  #read(data: unknown): void {
+  #handleData(data: unknown): void {
     const { source, type, key } = fields(data)
     if (data === null) {
       if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
@@ -213,7 +221,7 @@ export class ForeignPage {
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)
     else {
       this.#acts.record(type, key)
-      if (type === 'mousedown' || type === 'keyup') each((page) => page !== this && page.leave())
+      if (type === 'mousedown' || type === 'keyup') forEachPage((page) => page !== this && page.personLeft())
     }
   }
 
@@ -229,35 +237,35 @@ export class ForeignPage {
 /** Pages whose own script reports what the person does in them (sandbox/report-acts.ts). */
 const REPORT_ACTS = new Set<SandboxPage>(['ui-sandbox', 'mod-sandbox', 'app-sandbox'])
 
-/** Those of this window. */
+/** All foreign pages of this window. */
 const pages = new Set<ForeignPage>()
 let watching: AbortController | undefined
 
-const MOST_KEPT = 3
+const MAX_KEPT_PAGES = 3
 
-const each = (act: (page: ForeignPage) => void) => {
+const forEachPage = (act: (page: ForeignPage) => void) => {
   for (const page of pages) act(page)
 }
 
 /** Listens once for all pages, since a window may show dozens. */
-const watch = () => {
+const startListening = () => {
   const watching = new AbortController()
   const { signal } = watching
   const capture = { capture: true, signal }
   const forward = (event: MessageEvent) => {
-    // A site runs a frame deeper. What a removed frame has sent has no source any more.
+    // A website runs in a frame inside ours, so find the outermost frame. The source is null if the frame was removed.
     let frame = event.source as Window | null
     while (frame && frame.parent !== window && frame.parent !== frame) frame = frame.parent
     if (frame) [...pages].find((page) => page.isIn(frame))?.handleMessage(event)
   }
   addEventListener('message', forward, { signal })
   for (const type of ['pointerdown', 'keydown', 'compositionstart', 'focusin'])
-    addEventListener(type, () => each((page) => page.leave()), capture)
+    addEventListener(type, () => forEachPage((page) => page.personLeft()), capture)
   guardTyping(() => [...pages].some((page) => page.tookFocusUninvited), signal)
-  const pings = setInterval(() => each((page) => page.ping()), PING_MS)
+  const pings = setInterval(() => forEachPage((page) => page.ping()), PING_MS)
   const pauses = new PerformanceObserver((tasks) => {
     for (const { startTime, duration } of tasks.getEntries())
-      if (duration > PAUSE_MS) each((page) => page.suspect(startTime + duration))
+      if (duration > PAUSE_MS) forEachPage((page) => page.recordPause(startTime + duration))
   })
   pauses.observe({ type: 'longtask' })
   signal.addEventListener('abort', () => {

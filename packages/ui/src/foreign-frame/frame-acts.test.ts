@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest'
 import { FrameActs } from './frame-acts'
 
-/** Steps are reports ("keydown:Enter"), "leave", "wait" for three seconds, and "take", whose answers are given. */
+/**
+ * Plays reports such as "keydown:Enter", "leave", "wait" (three seconds) and "take" (the frame uses the act). Returns
+ * whether there was an act at each "take".
+ */
 const play = (steps: string) => {
   const acts = new FrameActs()
   const taken: boolean[] = []
   let now = 0
   for (const [step, key] of steps.split(', ').map((step) => step.split(':'))) {
     if (step === 'wait') now += 3000
-    else if (step === 'leave') acts.leave()
+    else if (step === 'leave') acts.personLeft()
     else if (step === 'take') taken.push(acts.consume(now))
     else acts.record(step, key, now)
   }

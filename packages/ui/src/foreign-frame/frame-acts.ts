@@ -1,7 +1,7 @@
-/** How long after an act the frame may still make use of it. */
+/** The frame can use an act for this long. */
 const FRESH_MS = 2000
 
-/** These move between controls or choose one; any other key writes text. */
+/** Keys that move between controls or press one. Any other key writes text. */
 const NOT_TYPING = /^(Tab|Shift|Enter|Arrow.*| )$/
 
 /**
@@ -9,24 +9,27 @@ const NOT_TYPING = /^(Tab|Shift|Enter|Arrow.*| )$/
  * lets the frame do one thing in the person's name.
  */
 export class FrameActs {
-  /** When the unused act was made. */
+  /** The time of the last act, if the frame has not used it yet. */
   #actAt: number | undefined
-  /** The person came here by pointer or Tab. A frame that took the focus by itself gets keys meant for the chat. */
+  /**
+   * The person has entered the frame by pointer or Tab. A frame that took the focus by itself gets keys that are meant
+   * for the chat.
+   */
   #entered = false
   #typing = false
-  #any = false
+  #wasUsed = false
 
   get entered(): boolean {
     return this.#entered
   }
 
   /** Whether the person has ever pressed or typed anything here. */
-  get any(): boolean {
-    return this.#any
+  get wasUsed(): boolean {
+    return this.#wasUsed
   }
 
   record(type: unknown, key: unknown, now = performance.now()): void {
-    this.#any = true
+    this.#wasUsed = true
     if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
       this.#entered = true
       this.#typing = false
@@ -40,8 +43,8 @@ export class FrameActs {
     if (type === 'mousedown' || (presses && this.#entered) || releases) this.#actAt = now
   }
 
-  /** The person has turned to something outside the frame. */
-  leave(): void {
+  /** Forgets the last act, since the person has turned to something outside the frame. */
+  personLeft(): void {
     this.#entered = false
     this.#actAt = undefined
   }

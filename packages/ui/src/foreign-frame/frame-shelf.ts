@@ -9,8 +9,8 @@ const openShelf = (): ShadowRoot => {
 }
 
 /**
- * Hides an iframe without unloading it, as its removal from the document would. Returns false if the browser cannot move
- * it so: Chromium can since version 133.
+ * Hides an iframe without ending its page, which removing it from the document would do. Returns false if the browser
+ * cannot do this: Chromium can since version 133.
  */
 export const shelve = (frame: HTMLIFrameElement): boolean => {
   if (!frame.isConnected || !('moveBefore' in frame)) return false
@@ -18,7 +18,7 @@ export const shelve = (frame: HTMLIFrameElement): boolean => {
   frame.blur() // otherwise it would go on receiving keys
   shelf ??= openShelf()
   shelf.moveBefore(frame, null)
-  // In another width its text would be laid out anew, and its page would scroll.
+  // With another width its text would wrap differently, and its page would scroll.
   Object.assign(frame.style, { width: `${offsetWidth}px`, height: `${offsetHeight}px` })
   return true
 }

@@ -1,18 +1,21 @@
 import { foreignFrameHasFocus } from '../kit/foreign-focus'
 
-/** A frame's attempt to take the focus may still be running this long after its activation was used up. */
+/**
+ * For this long after a text field got the focus, a frame may still take it away: its attempt may already have begun.
+ */
 const GRAB_MS = 1000
-/** By then the frame has reported the click, if it was the person who moved the focus there. */
+/** How long to wait for the frame to report a click. If it reports one, the person has moved the focus there. */
 const REPORT_MS = 100
 
 /**
- * Keeps a frame from taking the focus out of a text field. The desktop's browser allows that only for some seconds after
- * an act in the frame, but each key caught so would add more. So those seconds end when a text field gets the focus.
+ * Prevents frames from taking the focus away from a text field. The browser lets a frame take the focus for some
+ * seconds after a click or key in it ("user activation"), and each key that it then receives extends that time. So the
+ * activation is ended when a text field gets the focus.
  */
 export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSignal) => {
   let guarded: { field: HTMLElement; until: number } | undefined
 
-  // Before the focus moves: a frame that hears of its loss first has the time to grab it back.
+  // On "mousedown", before the focus moves: a frame that notices the loss could at once take the focus back.
   const pressed = ({ target }: MouseEvent) => {
     if (isTextField(target) && foreignFrameHasFocus()) consumeActivation()
   }

@@ -1,9 +1,9 @@
-// The window starts with this file, but without the code of foreign pages.
+// Loaded at the start of the window, so this file must not import the code of foreign pages.
 
-/** Pages whose box has gone and which may be shown again, by `keptAs`. Each has a process of its own. */
+/** Pages that keep running without a box, by `keptAs`. Each has a process of its own. */
 export const keptPages = new Map<string, { end(): void }>()
 
-/** Ends the pages that are kept for places which begin so. */
+/** Ends the kept pages whose `keptAs` begins with this text. */
 export const endKeptPages = (start: string): void => {
   for (const [place, page] of keptPages) if (place.startsWith(start)) page.end()
 }

@@ -1,4 +1,4 @@
-/** Allows a burst of events, and after it only a few over time. */
+/** Allows a burst of `atOnce` events, and then `perMs` events for each millisecond. */
 export class RateLimit {
   #count = 0
   #countedAt = 0

@@ -69,7 +69,7 @@ export const IMG = {
   cancelPick: '취소',
 } as const
 
-/** What the video app says in its own words. */
+/** The texts of the video app that differ from those of the image app. */
 export const VID = {
   tab: PANEL_COPY.label.video,
   empty:

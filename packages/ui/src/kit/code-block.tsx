@@ -28,13 +28,13 @@ export const CodeBlock = ({ code, caption, actions, className }: Props) => (
 )
 
 /** For longer code, one element per line would block the page. */
-const MOST_LINES = 2000
+const MAX_LINES = 2000
 const TAB = '  '
 
 /** Hanging indent: the wrapped part of a line starts at that line's own indentation. */
 const Lines = memo(({ code }: { code: string }) => {
   const lines = code.split(/(?<=\n)/)
-  if (lines.length > MOST_LINES) return code
+  if (lines.length > MAX_LINES) return code
   return lines.map((line, index) => {
     const indent = /^[ \t]*/.exec(line)?.[0].replaceAll('\t', TAB).length
     return (

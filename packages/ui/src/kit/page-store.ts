@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 
-/** State outside React, so that its rules run without a page. Each change creates a new object. */
+/** State outside React, so that its logic also runs without a page. Each change creates a new object. */
 export class PageStore<State extends object> {
   private current: State
   private readonly listeners = new Set<() => void>()
@@ -37,13 +37,13 @@ export const useOutsideState = <Value>(
   subscribe: (changed: () => void) => () => void,
   read: () => Value,
 ): Value => {
-  const [, note] = useState(read)
+  const [, setSnapshot] = useState(read)
   // An effect event would throw here: the state may change while another component renders.
   const latest = useRef(read)
   useLayoutEffect(() => {
     latest.current = read
   })
-  useLayoutEffect(() => subscribe(() => note(latest.current)), [subscribe])
+  useLayoutEffect(() => subscribe(() => setSnapshot(latest.current)), [subscribe])
   return useSyncExternalStore(subscribe, read, read)
 }
 

@@ -1,7 +1,7 @@
 import { caretToEnd } from './caret-to-end'
 
 /** Inserting a thousand lines this way takes the browser seconds. */
-const MOST_LINES = 200
+const MAX_LINES = 200
 
 /**
  * Replaces a text box's content as if it were typed, so that undo restores the old text. Returns false if it cannot.
@@ -10,7 +10,7 @@ export const typeOver = (box: HTMLTextAreaElement | null, text: string): boolean
   box?.focus()
   if (!box || document.activeElement !== box) return false
   const { start, end, piece } = changeOf(box.value, text)
-  if (piece.split('\n').length > MOST_LINES) return false
+  if (piece.split('\n').length > MAX_LINES) return false
   box.setSelectionRange(start, end)
   const done =
     (start === end && !piece) || document.execCommand(piece ? 'insertText' : 'delete', false, piece)

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 type Arrivals = (id: string) => number | null
 
 /** More new items at once are a page of older items or another list, not arrivals. */
-const MOST_AT_ONCE = 8
+const MAX_ARRIVALS = 8
 /** By then the animation of the longest batch is over. A later redraw does not repeat it. */
 const SETTLED_MS = 1000
 
@@ -16,7 +16,7 @@ export const NOTHING_KNOWN: Known = { loaded: false, steps: new Map() }
 export const withItems = (known: Known, ids: readonly string[], loaded: boolean): Known => {
   const fresh = ids.filter((id) => !known.steps.has(id))
   if (fresh.length === 0 && known.loaded === loaded) return known
-  const arrive = known.loaded && loaded && fresh.length <= MOST_AT_ONCE
+  const arrive = known.loaded && loaded && fresh.length <= MAX_ARRIVALS
   const steps = new Map(known.steps)
   fresh.forEach((id, step) => {
     steps.set(id, arrive ? step : null)
@@ -31,9 +31,9 @@ const withoutArrivals = (known: Known): Known => ({
 
 /** Tells the items that arrive later from those that the list had when it loaded. `ids` are in display order. */
 export const useArrivals = (ids: readonly string[], { loaded = true } = {}): Arrivals => {
-  const [seen, setKnown] = useState(NOTHING_KNOWN)
-  const known = withItems(seen, ids, loaded)
-  if (known !== seen) setKnown(known)
+  const [lastKnown, setKnown] = useState(NOTHING_KNOWN)
+  const known = withItems(lastKnown, ids, loaded)
+  if (known !== lastKnown) setKnown(known)
 
   useEffect(() => {
     if (![...known.steps.values()].some((step) => step !== null)) return

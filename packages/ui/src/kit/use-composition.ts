@@ -18,7 +18,7 @@ const delayedChanges = () => {
     waiting = []
     for (const change of changes) change()
   }
-  const end = () => {
+  const endComposition = () => {
     clearTimeout(timer)
     composing = false
     if (waiting.length > 0) flushSync(applyAll)
@@ -26,7 +26,7 @@ const delayedChanges = () => {
 
   return {
     applyAll,
-    afterLetter(change: () => void): void {
+    afterComposition(change: () => void): void {
       if (composing) {
         waiting.push(change)
         if (isTouch()) setTimeout(applyAll, PAUSE_MS)
@@ -39,11 +39,11 @@ const delayedChanges = () => {
       },
       // On Linux the browser removes the syllable before this event, and inserts it as ordinary text after it.
       onCompositionEnd({ data }: CompositionEvent) {
-        if (data) end()
-        else timer = setTimeout(end, INSERT_MS)
+        if (data) endComposition()
+        else timer = setTimeout(endComposition, INSERT_MS)
       },
       onInput({ nativeEvent }: InputEvent) {
-        if (composing && nativeEvent.inputType === 'insertText') queueMicrotask(end) // after "onChange"
+        if (composing && nativeEvent.inputType === 'insertText') queueMicrotask(endComposition) // after "onChange"
       },
     },
   }

@@ -27,9 +27,9 @@ interface EditState {
 }
 
 /** Edits that are unsaved or being saved, by thread and draft. */
-const open = new Map<string, DraftEdit>()
+const unfinishedEdits = new Map<string, DraftEdit>()
 
-const openEdits = (thread: string) => [...open.values()].filter((edit) => edit.thread === thread)
+const openEdits = (thread: string) => [...unfinishedEdits.values()].filter((edit) => edit.thread === thread)
 
 /** What is stored of an edit beyond the life of the window: its text and the files that the draft already had. */
 interface KeptEdit {
@@ -69,7 +69,7 @@ export class DraftEdit extends PageStore<EditState> {
 
   static of(thread: string, draft: EditedDraft): DraftEdit {
     const edit = new DraftEdit(thread, draft)
-    return open.get(edit.key) ?? edit
+    return unfinishedEdits.get(edit.key) ?? edit
   }
 
   get key(): string {
@@ -146,13 +146,13 @@ export class DraftEdit extends PageStore<EditState> {
   }
 
   private update(changes: Partial<EditState>): void {
-    open.set(this.key, this)
+    unfinishedEdits.set(this.key, this)
     this.set(changes)
     storeOpenEdits(this.thread)
   }
 
   private end(ended: EditState['ended']): void {
-    if (open.get(this.key) === this) open.delete(this.key)
+    if (unfinishedEdits.get(this.key) === this) unfinishedEdits.delete(this.key)
     storeOpenEdits(this.thread)
     this.set({ ended })
   }

@@ -24,7 +24,7 @@ interface Props {
 export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   const { form, files, busy, problem, ended } = usePageStore(edit)
   const end = useEffectEvent(onEnd)
-  // Before the next event, or this form would still receive what is typed after "cancel".
+  // A layout effect, since this form must not receive what is typed after "cancel".
   useLayoutEffect(() => {
     if (ended) void end(ended === 'saved')
   }, [ended])

@@ -23,10 +23,10 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
   const [chosen, setChosen] = useState<MailFilter>({ box: 'inbox', query: '' })
   const [typed, setTyped] = useState('')
   const [opened, setOpened] = useState<MailboxItem>()
-  const linked = (accountId?: string) => accounts.find(({ id }) => id === accountId)
-  const filter = { ...chosen, accountId: linked(chosen.accountId)?.id }
+  const accountOf = (accountId?: string) => accounts.find(({ id }) => id === accountId)
+  const filter = { ...chosen, accountId: accountOf(chosen.accountId)?.id }
   const list = useMailList(client, filter, accounts.map(({ id }) => id).join())
-  const thread = linked(opened?.accountId) && opened
+  const thread = accountOf(opened?.accountId) && opened
 
   const search = (event: FormEvent) => {
     event.preventDefault()
@@ -91,7 +91,7 @@ const MailTab = ({ client, accounts }: { client: EngineClient; accounts: GoogleA
           client={client}
           item={thread}
           onBack={() => setOpened(undefined)}
-          onDraftGone={(draftId) => list.dropDraft(thread.accountId, draftId)}
+          onDraftGone={(draftId) => list.removeDraft(thread.accountId, draftId)}
         />
       )}
     </div>

@@ -7,7 +7,7 @@ import { personName, senderAddress, shortDate } from './mail-format'
 import { MAIL_UI } from './texts'
 
 /** Two lines hold at most this many characters, even narrow ones. */
-const MOST_IN_TWO_LINES = 1000
+const MAX_CHARS_IN_TWO_LINES = 1000
 
 interface Props {
   client: EngineClient
@@ -62,7 +62,7 @@ export const MessageCard = ({ client, accountId, message, startsOpen, children }
         </div>
       ) : (
         <p className="line-clamp-2 wrap-anywhere text-muted-foreground">
-          {message.text.slice(0, MOST_IN_TWO_LINES)}
+          {message.text.slice(0, MAX_CHARS_IN_TWO_LINES)}
         </p>
       )}
       {open && message.attachments.length > 0 && (

@@ -45,7 +45,7 @@ export const useMailList = (client: EngineClient, filter: MailFilter, linked: st
     setState({ pages, loadingMore: true })
     ask(pages.next, withMore)
   }
-  const dropDraft = (accountId: string, draftId: string) =>
+  const removeDraft = (accountId: string, draftId: string) =>
     setState(({ pages, ...rest }) => ({
       ...rest,
       pages: pages && {
@@ -71,7 +71,7 @@ export const useMailList = (client: EngineClient, filter: MailFilter, linked: st
     return client.onEvent(({ type }) => type === 'mailbox.changed' && onChanged())
   }, [client])
 
-  return { ...state, load, loadMore, dropDraft }
+  return { ...state, load, loadMore, removeDraft }
 }
 
 export type MailListState = ReturnType<typeof useMailList>

@@ -6,6 +6,9 @@ export const dayStart = (time: number, daysBefore = 0) => {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() - daysBefore).getTime()
 }
 
-/** In calendar days. Rounded, since a day on which the clocks change does not have 24 hours. */
+/**
+ * The number of calendar days between two times. Rounded, since a day on which the clocks change does not have 24
+ * hours.
+ */
 export const daysAgo = (time: number, now: number) =>
   Math.max(0, Math.round((dayStart(now) - dayStart(time)) / DAY_MS))

@@ -49,8 +49,9 @@ const laneOf = (project: ProjectView, all: readonly SessionView[], now: number):
   const [state = 'cold'] = sessions
     .map((session) => sessionState(session, now))
     .sort((a, b) => RANK[a] - RANK[b])
-  const touched = sessions.length > 0 ? Math.max(...sessions.map(({ updatedAt }) => updatedAt)) : undefined
-  return { project, sessions, state, touched }
+  const lastActivity =
+    sessions.length > 0 ? Math.max(...sessions.map(({ updatedAt }) => updatedAt)) : undefined
+  return { project, sessions, state, touched: lastActivity }
 }
 
 /** One lane for each project whose folder exists, the most pressing first. */
@@ -60,14 +61,14 @@ export const lanes = (projects: readonly ProjectView[], sessions: SessionLists, 
     .map((project) => laneOf(project, sessions.get(project.id) ?? [], now))
     .sort((a, b) => RANK[a.state] - RANK[b.state] || (b.touched ?? 0) - (a.touched ?? 0))
 
-export const keepOnly = (all: readonly Lane[], keep: (session: SessionView) => boolean): Lane[] =>
+export const filterSessions = (all: readonly Lane[], keep: (session: SessionView) => boolean): Lane[] =>
   all
     .map((lane) => ({ ...lane, sessions: lane.sessions.filter(keep) }))
     .filter(({ sessions }) => sessions.length > 0)
 
 /** What the radar draws: the conversations of today and yesterday, and those at work. */
 export const recentLanes = (all: readonly Lane[], now: number) =>
-  keepOnly(
+  filterSessions(
     all,
     (session) =>
       !isArchived(session) &&

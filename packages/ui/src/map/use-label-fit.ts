@@ -5,7 +5,7 @@ import { LABEL_X } from './radar-layout'
 const HEIGHT = 628
 
 /** At this scale the drawing's smallest type is 11 px high. */
-const LEAST_SCALE = 0.92
+const MIN_SCALE = 0.92
 
 export interface LabelFit {
   /** How much the labels grow, so that they stay readable in a small drawing. */
@@ -26,7 +26,7 @@ export const useLabelFit = () => {
       const scale = drawing.clientHeight / HEIGHT
       if (scale === 0) return // hidden
       const room = Math.max(0, (parent.clientWidth / 2 - 8) / scale - LABEL_X)
-      setFit({ zoom: Math.max(1, LEAST_SCALE / scale), room })
+      setFit({ zoom: Math.max(1, MIN_SCALE / scale), room })
     }
     measure()
     const sizes = new ResizeObserver(measure)

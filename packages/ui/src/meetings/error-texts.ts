@@ -63,7 +63,7 @@ export const notMadeText = (code: string | null | undefined): string =>
 export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
-/** The system's own message, as for a file that another program has open, would not help the person. */
+/** A message of the operating system, as for a file that another program has open, would not help the person. */
 export const notDeletedText = (error: unknown): string => {
   const why = reason(error)
   return /[가-힣]/.test(why)

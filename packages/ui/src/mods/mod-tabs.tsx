@@ -17,7 +17,7 @@ export const ModTab = ({ client, chat, tabId }: TabBodyProps) => {
       sessionKey={key}
       mod={mod}
       onSend={chat.followUp}
-      onOpenDoc={chat.docs.askDoc}
+      onOpenDoc={chat.docs.requestDoc}
       onOpenUrl={(url) => openLinkInRail(key, url) || openInNewWindow(url)}
     />
   )

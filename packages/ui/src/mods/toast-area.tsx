@@ -5,7 +5,7 @@ import type { ModHost } from './mod-host'
 import { MOD_COPY } from './texts'
 
 const TOAST_MS = 6000
-const MOST_TOASTS = 3
+const MAX_TOASTS = 3
 
 interface Toast {
   id: number
@@ -19,7 +19,7 @@ export const ToastArea = ({ mods, client, sessionKey }: ModHost & { mods: ModInf
   const lastId = useRef(0)
   const addToast = (mod: ModInfo, text: string) => {
     const toast = { id: ++lastId.current, mod, text }
-    setToasts((shown) => [...shown, toast].slice(-MOST_TOASTS))
+    setToasts((shown) => [...shown, toast].slice(-MAX_TOASTS))
   }
   return (
     <div className="pointer-events-none absolute inset-x-0 top-full flex flex-col items-center gap-2 px-4 pt-2">

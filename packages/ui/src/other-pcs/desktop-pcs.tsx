@@ -23,7 +23,7 @@ export const DesktopPcs = (props: Props) => {
 const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   const [pcs] = useState(() => new PcSwitch(api))
   useEffect(() => pcs.start(own.client), [pcs, own.client])
-  const { list, shown, warm, states, sheet, note } = useSyncExternalStore(pcs.subscribe, pcs.state)
+  const { list, shown, openedIds, states, sheet, note } = useSyncExternalStore(pcs.subscribe, pcs.state)
   const entries = entriesOf(list)
 
   /** The PC picker for the screen of the PC with that id. Without an id, for this PC's screen. */
@@ -48,7 +48,7 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
         <App {...own} pcPicker={pickerFor()} away={{ on: shown !== undefined, onFront: pcs.showThisPc }} />
       </Layer>
       {entries
-        .filter(({ pc }) => warm.includes(pc.id))
+        .filter(({ pc }) => openedIds.includes(pc.id))
         .map((entry) => (
           <Layer key={entry.pc.id} hidden={shown !== entry.pc.id}>
             <OtherPc

@@ -102,7 +102,7 @@ test('the PC that was opened while another one was being unpaired stays on scree
   const unpaired = pcs.unpair('b')
   await pick({ id: 'c' })
   await unpaired
-  expect(pcs.state()).toMatchObject({ shown: 'c', warm: ['c'] })
+  expect(pcs.state()).toMatchObject({ shown: 'c', openedIds: ['c'] })
 })
 
 test('a PC that cannot be connected leaves this one on screen, with a note', async () => {
@@ -139,5 +139,5 @@ test("signing out forgets the opened PCs, and a list that was on its way stays t
   api.list.mockReturnValue(new Promise(() => {}))
   tell.engine({ type: 'auth.changed', status: SIGNED_OUT })
   await settled()
-  expect(pcs.state()).toMatchObject({ list: undefined, shown: undefined, warm: [] })
+  expect(pcs.state()).toMatchObject({ list: undefined, shown: undefined, openedIds: [] })
 })

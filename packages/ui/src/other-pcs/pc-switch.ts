@@ -25,7 +25,7 @@ export interface PcsState {
   /** The id of the PC on screen; undefined for this PC. */
   shown?: string
   /** The PCs that were opened. Their screens stay mounted. */
-  warm: readonly string[]
+  openedIds: readonly string[]
   states: Readonly<Record<string, RelayConnectionState | undefined>>
   sheet?: PairSheet
   /** A message below the picker's entries. */
@@ -35,7 +35,7 @@ export interface PcsState {
 const NOTHING: PcsState = {
   list: undefined,
   shown: undefined,
-  warm: [],
+  openedIds: [],
   states: {},
   sheet: undefined,
   note: undefined,
@@ -89,7 +89,7 @@ export class PcSwitch {
 
   pick = ({ pc, paired, self }: PickerEntry) => {
     if (self) this.showThisPc()
-    else if (paired) void this.#go(pc.id)
+    else if (paired) void this.#showPc(pc.id)
     else if (!pc.remote_enabled) this.#set({ note: PCS.turnOnRemote(pc.name) })
     else if (!isOn(pc)) this.#set({ note: PCS.pcIsOff(pc.name) })
     else void this.pair(pc)
@@ -120,10 +120,10 @@ export class PcSwitch {
   async unpair(id: string): Promise<void> {
     // If the call fails, the reloaded list still shows the PC as paired.
     await this.api.unpair(id).catch(() => {})
-    const { shown, warm, states } = this.#state
+    const { shown, openedIds, states } = this.#state
     this.#set({
       shown: shown === id ? undefined : shown,
-      warm: warm.filter((other) => other !== id),
+      openedIds: openedIds.filter((other) => other !== id),
       states: { ...states, [id]: undefined },
     })
     void this.#load()
@@ -134,9 +134,13 @@ export class PcSwitch {
     await this.pair(pc)
   }
 
-  async #go(id: string) {
-    const { warm } = this.#state
-    this.#set({ shown: id, note: undefined, warm: warm.includes(id) ? warm : [...warm, id] })
+  async #showPc(id: string) {
+    const { openedIds } = this.#state
+    this.#set({
+      shown: id,
+      note: undefined,
+      openedIds: openedIds.includes(id) ? openedIds : [...openedIds, id],
+    })
     try {
       this.#setConnection(id, await this.api.connect(id))
     } catch {
@@ -152,7 +156,7 @@ export class PcSwitch {
     if (event.type !== 'paired' || sheet?.pc.id !== event.pcId) return
     if (event.result.kind === 'paired') {
       this.#set({ sheet: undefined })
-      void this.#go(event.pcId)
+      void this.#showPc(event.pcId)
     } else {
       this.#set({ sheet: { pc: sheet.pc, phase: 'result', text: pairEndText(event.result, sheet.pc.name) } })
     }

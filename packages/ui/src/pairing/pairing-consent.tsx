@@ -24,14 +24,14 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   })
 
   const [request] = queue
-  const cameAt = useRef(0)
+  const appearedAt = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request comes at its own time
   useLayoutEffect(() => {
-    cameAt.current = performance.now()
+    appearedAt.current = performance.now()
   }, [request?.id])
   if (!request) return null
-  const press = (event: MouseEvent) => {
-    if (isByKey(event) && performance.now() < cameAt.current + TYPING_MS) event.stopPropagation()
+  const ignoreEarlyKeys = (event: MouseEvent) => {
+    if (isByKey(event) && performance.now() < appearedAt.current + TYPING_MS) event.stopPropagation()
   }
   const answer = (allow: boolean) => {
     change((now) => without(now, request.id))
@@ -47,7 +47,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
       </h2>
       <CheckNumber caption={PAIRING_COPY.code} code={request.code} />
       <p className="text-sm text-muted-foreground">{PAIRING_COPY.hint}</p>
-      <div onClickCapture={press} className="mt-5 flex justify-end gap-2">
+      <div onClickCapture={ignoreEarlyKeys} className="mt-5 flex justify-end gap-2">
         <Button size="lg" onClick={() => answer(false)}>
           {PAIRING_COPY.deny}
         </Button>

@@ -1,6 +1,6 @@
 import { type Approval, fields, type PopupCard, records } from '@pelmoria/contract'
 
-/** The well-formed cards of what the shell sent. */
+/** Reads the cards that the shell has sent. Malformed ones are left out. */
 export const readCards = (value: unknown): PopupCard[] =>
   records(value).flatMap(({ approval, where }) => {
     const { id, tool, summary, sessionKey } = fields(approval)

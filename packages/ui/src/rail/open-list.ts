@@ -13,9 +13,9 @@ type Tool = Pick<RailTab, 'id' | 'layout'> & {
 export type OpenList = readonly Tool[]
 
 /** With more, each tab would be too small to read. */
-const MOST_OPEN = 3
+const MAX_OPEN = 3
 
-const atBottom = ({ layout }: Tool) => layout === 'bottom'
+const isAtBottom = ({ layout }: Tool) => layout === 'bottom'
 
 /**
  * Adds a tab, or updates it if it is open. When there are too many, the oldest above the bottom tab closes, but not the
@@ -30,9 +30,9 @@ export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList =
     return open.map((one) => (one === before ? { ...one, behind: behind && one.behind, focus } : one))
   }
   const unordered = [...open, tool]
-  const all = [...unordered.filter((one) => !atBottom(one)), ...unordered.filter(atBottom)]
+  const all = [...unordered.filter((one) => !isAtBottom(one)), ...unordered.filter(isAtBottom)]
   const oldest = all.find(({ id }) => id !== inUse)
-  return all.length > MOST_OPEN ? all.filter((one) => one !== oldest) : all
+  return all.length > MAX_OPEN ? all.filter((one) => one !== oldest) : all
 }
 
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)

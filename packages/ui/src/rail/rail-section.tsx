@@ -68,7 +68,7 @@ export const RailSection = ({
             {children}
           </ScrollArea>
         )}
-        {/* Under the buttons of a body that draws its own header. */}
+        {/* If the body draws its own header, the guide lies below the header's buttons. */}
         {guide && (
           <div className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>{guide}</div>
         )}

@@ -10,11 +10,11 @@ export interface RailProps {
   /** The PC that runs the conversation, unless it is this one. */
   pcName?: string
   chat: ChatContext
-  /** None for the assistant. */
+  /** The assistant's conversation has no project. */
   project?: ProjectView
   /** Absent where no sub-agent can be opened. */
   openSubagent?: (id: string) => void
-  /** Where the office's tab leads. Without it there is no such tab. */
+  /** What the office tab needs. Without it, the tab is not offered. */
   office?: {
     rooms?: RoomsApi
     onOpenSession: (key: string, projectId: string) => void
@@ -59,13 +59,13 @@ export interface PanelBodyProps {
 }
 
 /**
- * When a tab does not open by itself: while any tab is open, while a tab with a `layout` is open, or while it has its
- * own panel window. "own-save" is like "popped-out", and also ignores the tab's last save, which is reported after the
- * person has closed it.
+ * Conditions under which a tab does not open by itself: any tab is open, a tab with a `layout` is open, or the tab is
+ * in its own panel window. "own-save" is like "popped-out", and also ignores the tab's last save, which is reported
+ * after the person has closed the tab.
  */
 export type Unless = 'any-open' | 'wide-open' | 'popped-out' | 'own-save'
 
-/** Without `unless` the person has asked for the tab, and it is brought into view. */
+/** Without `unless`, the person has asked for the tab, and it is scrolled into view. */
 export type OpenTab = (unless?: Unless, focus?: string) => void
 
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */

@@ -50,8 +50,8 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const [width, setWidth] = useState(FIRST_WIDTH)
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
-  const closed = useRef(new Map<string, number>())
-  // During rendering, so that the composer is visible when it takes the focus.
+  const closedAt = useRef(new Map<string, number>())
+  // Bring the chat to the front already during rendering: the composer can take the focus only while it is visible.
   const [shownFor, setShownFor] = useState(chosen)
   if (shownFor !== chosen) {
     setShownFor(chosen)
@@ -67,23 +67,23 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   )
   const props = { ...given, chat: { ...given.chat, followUp: toChat } }
 
-  const add = (tab: TabLook, unless?: Unless, focus?: string) => {
+  const openTab = (tab: TabLook, unless?: Unless, focus?: string) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
-    if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
+    if (unless === 'own-save' && Date.now() - (closedAt.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
     // Do not close the tab that the person works in: a slide show would end, and unsaved text would be lost. An
     // embedded page is drawn over its tab, not inside it, so the tab is found by the page's placeholder.
     const inPage = document.activeElement?.localName === 'controlledframe'
-    const worksIn =
+    const activeElement =
       column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement
-    const inUse = worksIn?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
+    const tabInUse = activeElement?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
     setOpen((now) => {
       const suppressed =
         (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return suppressed ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, inUse)
+      return suppressed ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, tabInUse)
     })
   }
   const close = (tab: TabLook) => {
-    closed.current.set(tab.id, Date.now())
+    closedAt.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))
   }
   const grow = (pixels: number) => {
@@ -91,11 +91,11 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     setWider(false)
     setWidth(railWidth(column.current.offsetWidth + pixels))
   }
-  const popOut = usePopOut(props, tabs, { onLeave: close, onReturn: add })
+  const popOut = usePopOut(props, tabs, { onLeave: close, onReturn: openTab })
 
   const offered = tabs
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
-    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless, focus) => add(tab, unless, focus), grow) }))
+    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless, focus) => openTab(tab, unless, focus), grow) }))
     .filter(({ id, offered }) => (offered === 'while-open' ? open.some((one) => one.id === id) : offered))
     .flatMap((tab): OfferedTab[] => [tab, ...(tab.followers ?? []).map((one) => ({ ...one, offered: true }))])
   const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
@@ -103,11 +103,11 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
 
   const actionsOf = (tab: OfferedTab) => (
     <div className="flex shrink-0 gap-1">
-      {popOut.canLeave(tab) && (
+      {popOut.canMoveToWindow(tab) && (
         <IconButton
           label={`${tab.label} ${PANEL_COPY.popOut}`}
           title={PANEL_COPY.popOut}
-          onClick={() => popOut.leave(tab)}
+          onClick={() => popOut.moveToWindow(tab)}
         >
           <ExternalIcon size={16} />
         </IconButton>
@@ -177,7 +177,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
         offered={offered}
         shown={shown}
         upright={!toolbarSlot}
-        onToggle={(tab) => (shown.includes(tab) && isInSight(column.current) ? close(tab) : add(tab))}
+        onToggle={(tab) => (shown.includes(tab) && isInSight(column.current) ? close(tab) : openTab(tab))}
       />
       {props.shell?.selfPick && state.key !== null && (
         <SelfPickButton shell={props.shell} sessionKey={state.key} />

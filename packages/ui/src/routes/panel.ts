@@ -4,11 +4,11 @@ import { isRecord } from '@pelmoria/contract'
 export type Panel =
   { kind: 'zun' } | { kind: 'session'; key: string; projectId: string; title: string; project: string }
 
-const MOST_PANELS = 3
+const MAX_PANELS = 3
 
 /** Adds a panel at the end. When there are too many, the oldest closes. The main conversation is never a panel. */
 export const withPanel = (panels: readonly Panel[], panel: Panel, mainId?: string): readonly Panel[] =>
-  panelId(panel) === mainId ? panels : [...withoutPanel(panels, panelId(panel)), panel].slice(-MOST_PANELS)
+  panelId(panel) === mainId ? panels : [...withoutPanel(panels, panelId(panel)), panel].slice(-MAX_PANELS)
 
 /** Returns the same array when no panel has the id. */
 export const withoutPanel = (panels: readonly Panel[], id?: string): readonly Panel[] =>

@@ -4,7 +4,7 @@ import type { ScreenProps } from '../routes/screen'
 
 const ownSettings = lazyComponent(async () => (await import('./settings-screen')).SettingsScreen)
 
-/** For the moment when the pointer reaches the button that opens the settings. */
+/** Called when the pointer reaches the button that opens the settings. */
 export const preloadSettings = ownSettings.preload
 
 /** A PC's settings can only be changed at the PC itself. Other devices show only the settings of the connection. */

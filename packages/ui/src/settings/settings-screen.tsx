@@ -30,7 +30,7 @@ const Cards = ({ sections, ...props }: SectionProps & { sections: readonly Setti
 /** All settings of this PC, in one column of cards. The screen covers the sidebar too. */
 export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps<'settings'>) => {
   const apps = useApps(client)
-  const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)
+  const sections = SECTIONS.filter(({ isShown: shown }) => shown?.({ shell, apps }) ?? true)
   const { column, jump } = useJump()
   return (
     <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">

@@ -12,13 +12,13 @@ export interface SettingsSection {
   /** Its entry in the navigation column, if it has one. */
   link?: { label: string; icon: ComponentType<{ size?: number }> }
   /** Absent if the section is always shown. */
-  shown?: (place: Pick<SectionProps, 'shell'> & { apps: Apps }) => boolean
+  isShown?: (place: Pick<SectionProps, 'shell'> & { apps: Apps }) => boolean
   /** Renders a `Section` or nothing. */
   body: ComponentType<SectionProps>
 }
 
 /** For sections that only the PC's own window has. */
-export const atPc: SettingsSection['shown'] = ({ shell }) => shell !== undefined
+export const atPc: SettingsSection['isShown'] = ({ shell }) => shell !== undefined
 
 export const headingId = (sectionId: string) => `${sectionId}-title`
 

@@ -15,6 +15,6 @@ const VaultPointer = ({ onRoute }: SectionProps) => (
 export const vaultPointer: SettingsSection = {
   id: 'vault',
   link: { label: VAULT_UI.title, icon: LockIcon },
-  shown: atPc,
+  isShown: atPc,
   body: VaultPointer,
 }

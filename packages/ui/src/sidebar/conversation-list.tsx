@@ -62,7 +62,7 @@ export const ConversationList = ({
   })
   const hidden = leftOut.hidden + (rest?.hidden ?? 0)
   const archived = leftOut.archived + (rest?.archived ?? 0)
-  const all = limit > ALWAYS_SHOWN
+  const showsAll = limit > ALWAYS_SHOWN
   const threadsOf = (key: string) => shownThreads(key, threads.get(key) ?? [], currentKey)
   const step = useArrivals(
     rows.map(({ key }) => key),
@@ -100,15 +100,17 @@ export const ConversationList = ({
           />
         </li>
       ))}
-      {all && hidden > 0 && rows.length >= limit && <MoreRows onSeen={() => onLimit(limit + MORE_ROWS)} />}
-      {(all ? rows.length + hidden > ALWAYS_SHOWN : hidden > 0) && (
+      {showsAll && hidden > 0 && rows.length >= limit && (
+        <MoreRows onSeen={() => onLimit(limit + MORE_ROWS)} />
+      )}
+      {(showsAll ? rows.length + hidden > ALWAYS_SHOWN : hidden > 0) && (
         <li>
           <Row>
             <RowMain
-              onClick={() => onLimit(all ? ALWAYS_SHOWN : MORE_ROWS)}
+              onClick={() => onLimit(showsAll ? ALWAYS_SHOWN : MORE_ROWS)}
               className="pl-8.5 text-muted-foreground"
             >
-              {all ? UI.fewerSessions : UI.moreSessions(hidden)}
+              {showsAll ? UI.fewerSessions : UI.moreSessions(hidden)}
             </RowMain>
           </Row>
         </li>

@@ -99,7 +99,7 @@ export class ConversationStore extends PageStore<State> {
       rest,
     })
     if (!rest) this.whole.add(projectId)
-    // A conversation that only an event has brought may also be counted in `rest`.
+    // A conversation that is known only from an event may also be counted in `rest`.
     else if (changed.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
   }
 

@@ -35,9 +35,9 @@ export const HandoffRows = ({
   onOpen,
 }: Props) => {
   if (list.length === 0) return null
-  const matters = (session: SessionView) =>
+  const staysVisible = (session: SessionView) =>
     session.key === currentTop || needsMe(session) || isBusy(session) || threads(session.key).length > 0
-  const open = openedByHand || list.some(matters)
+  const open = openedByHand || list.some(staysVisible)
   return (
     <fieldset aria-label={UI.handoffEarlierOf(head.title)}>
       <FoldRow

@@ -7,7 +7,7 @@ import { UI } from '../texts'
 export const PANEL_DRAG_TYPE = 'application/x-pelmoria-session'
 
 let dragging = false
-let starting: ReturnType<typeof setTimeout> | undefined
+let startTimer: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
 
 const subscribe = (changed: () => void) => {
@@ -15,14 +15,14 @@ const subscribe = (changed: () => void) => {
   return () => void listeners.delete(changed)
 }
 
-const set = (on: boolean) => {
-  clearTimeout(starting)
+const setDragging = (on: boolean) => {
+  clearTimeout(startTimer)
   dragging = on
   for (const changed of listeners) changed()
 }
 
 /** Whether a conversation is being dragged anywhere on the page. */
-export const useDragging = () => ({ on: useSyncExternalStore(subscribe, () => dragging), set })
+export const useDragging = () => ({ on: useSyncExternalStore(subscribe, () => dragging), set: setDragging })
 
 const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null }, panel: Panel) => {
   if (!dataTransfer) return
@@ -30,11 +30,11 @@ const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null },
   dataTransfer.setData('text/plain', panel.kind === 'zun' ? CHAT_COPY.assistant : panel.title)
   dataTransfer.effectAllowed = 'copy'
   // The browser cancels a drag if the page changes during "dragstart".
-  starting = setTimeout(() => {
-    set(true)
+  startTimer = setTimeout(() => {
+    setDragging(true)
     // A row that is removed while it is dragged gets no "dragend". During a drag there are no pointer events, so the
     // next one shows that it is over.
-    addEventListener('pointermove', () => set(false), { once: true })
+    addEventListener('pointermove', () => setDragging(false), { once: true })
   })
 }
 
@@ -51,5 +51,5 @@ export const panelDragProps = (panel: Panel) => ({
   ...tooltip(UI.dragToSplit, 'right'),
   draggable: true,
   onDragStart: (event: { dataTransfer: DataTransfer | null }) => startPanelDrag(event, panel),
-  onDragEnd: () => set(false),
+  onDragEnd: () => setDragging(false),
 })

@@ -56,7 +56,8 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
               aria-label={name}
               aria-expanded={laterOpen}
               onClick={() => setLaterOpen(!laterOpen)}
-              // The whole line is clickable: from the next start on, new projects are folded away here.
+              // Make the whole line clickable, so that it is easily found: after a restart, new projects are hidden in
+              // this folded section.
               className="after:absolute after:inset-0 hover:text-foreground"
             >
               <FoldMark open={laterOpen} />

@@ -38,7 +38,7 @@ export const useFold = (collapsible: boolean) => {
     setFoldedNow(goal)
     setHasMoved(true)
   }
-  const start = (next: boolean) => (motionOk() ? setGoal(next) : setFoldedNow(next))
+  const animateTo = (next: boolean) => (motionOk() ? setGoal(next) : setFoldedNow(next))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each movement
   useEffect(() => {
@@ -55,8 +55,8 @@ export const useFold = (collapsible: boolean) => {
     /** True after the first animation. From then on, new content fades in. */
     hasMoved,
     endMove,
-    fold: () => start(true),
-    unfold: () => start(false),
+    fold: () => animateTo(true),
+    unfold: () => animateTo(false),
     unfoldAtOnce: () => setFoldedNow(false),
     foldIfNarrow: () => setFoldedWhileNarrow(true),
   }

@@ -3,8 +3,8 @@ import { useState } from 'react'
 export type OpenedChains = ReturnType<typeof useOpenedChains>
 
 /**
- * The handoff chains that the person has opened, by the key of their head. It outlives the rows, which unmount when a project
- * or the bar folds.
+ * The handoff chains that the person has opened, by the key of their newest conversation. Kept outside the rows, which
+ * unmount when a project or the bar folds.
  */
 export const useOpenedChains = () => {
   const [keys, setKeys] = useState<ReadonlySet<string>>(new Set())

@@ -53,19 +53,19 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
   // Creating a conversation on another PC can take seconds. A second press is ignored, and a person who has gone
   // elsewhere stays there.
   const creating = useRef(new Set<string>())
-  const shown = useRef(route)
+  const currentRoute = useRef(route)
   useEffect(() => {
-    shown.current = route
+    currentRoute.current = route
   }, [route])
 
   const create = async (projectId: string) => {
     if (creating.current.has(projectId)) return
     creating.current.add(projectId)
-    const from = shown.current
+    const from = currentRoute.current
     const { session } = await client
       .call('session.create', { projectId })
       .finally(() => creating.current.delete(projectId))
-    if (shown.current === from) onRoute({ kind: 'session', key: session.key, projectId })
+    if (currentRoute.current === from) onRoute({ kind: 'session', key: session.key, projectId })
     await reveal(projectId)
   }
 

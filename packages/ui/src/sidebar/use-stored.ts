@@ -6,7 +6,7 @@ export const useStored = <Value>(
   read: (text: string | null) => Value,
   write: (value: Value) => string,
 ) => {
-  const [value, setValue] = useState(() => read(stored(name)))
+  const [value, setValue] = useState(() => read(readStored(name)))
   const choose = (next: Value) => {
     setValue(next)
     try {
@@ -18,7 +18,7 @@ export const useStored = <Value>(
   return [value, choose] as const
 }
 
-const stored = (name: string): string | null => {
+const readStored = (name: string): string | null => {
   try {
     return localStorage.getItem(name)
   } catch {

@@ -18,24 +18,24 @@ const loadTermView = async () => (await import('./term-view')).openTermView
 
 /** Shows the shell of a slot in the element. Returns the cleanup, which leaves the shell running. */
 export const attach = (element: HTMLElement, attachment: Attachment): (() => void) => {
-  let undone = false
-  let undo = () => {}
+  let detached = false
+  let disconnect = () => {}
   void loadTermView().then((openTermView) => {
     const openLink = (address: string) => {
       if (!openLinkInRail(attachment.sessionKey, address)) openInNewWindow(address)
     }
-    if (!undone) undo = connect(openTermView(element, openLink), element, attachment)
+    if (!detached) disconnect = connect(openTermView(element, openLink), element, attachment)
   })
   return () => {
-    undone = true
-    undo()
+    detached = true
+    disconnect()
   }
 }
 
 /** A shell that has ended rejects input and new sizes. The tab already shows that it ended. */
 const ignore = () => {}
 
-/** Time in which a program notices the first of two sizes. */
+/** Time for the program to notice the first of two size changes. */
 const REDRAW_MS = 100
 
 const connect = (view: TermView, element: HTMLElement, attachment: Attachment): (() => void) => {
@@ -46,15 +46,15 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
    * program's queries to the terminal, which must not be answered twice.
    */
   let replayed = false
-  let undone = false
+  let detached = false
 
   const asked = { cols: view.cols, rows: view.rows }
   const sendSize = (rows = view.rows) => {
-    if (id && !undone) client.call('terminal.resize', { id, cols: view.cols, rows }).catch(ignore)
+    if (id && !detached) client.call('terminal.resize', { id, cols: view.cols, rows }).catch(ignore)
   }
   /**
-   * Makes the program draw its whole screen again by changing the size twice. Its first drawing may be older than the
-   * stored output.
+   * Makes the program draw its whole screen again by changing the size twice. Its first drawing may be missing in the
+   * stored output, which has a limited length.
    */
   const redraw = () => {
     sendSize(view.rows - 1)
@@ -76,7 +76,7 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
 
   client.call('terminal.open', { sessionKey, ...asked, ...(slot !== 0 && { slot }) }).then(
     ({ terminal }) => {
-      if (undone) return
+      if (detached) return
       id = terminal.id
       onOpened(terminal)
       if (view.cols !== asked.cols || view.rows !== asked.rows) sendSize()
@@ -93,7 +93,7 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
   )
 
   return () => {
-    undone = true
+    detached = true
     size.disconnect()
     for (const stop of subscriptions) stop()
     onPicked('')

@@ -4,7 +4,7 @@
  */
 export const PIECE = 4096
 /** How many characters may be queued in the view, so that it does not wait between writes. */
-const AHEAD = 32 * PIECE
+const VIEW_QUEUE_MAX = 32 * PIECE
 /** If the view falls further behind, the oldest output is dropped. It would scroll out of the view anyway. */
 export const BACKLOG_MAX = 2_000_000
 
@@ -17,20 +17,20 @@ export type Write = (data: string, done?: () => void) => void
 export const pacedWriter = (write: Write): Write => {
   const queue: { data: string; done?: () => void }[] = []
   let queued = 0
-  let ahead = 0
+  let queuedInView = 0
 
-  const take = () => {
+  const takeOldest = () => {
     const piece = queue.shift()
     queued -= piece?.data.length ?? 0
     return piece
   }
   const pump = () => {
-    while (ahead < AHEAD) {
-      const piece = take()
+    while (queuedInView < VIEW_QUEUE_MAX) {
+      const piece = takeOldest()
       if (!piece) return
-      ahead += piece.data.length
+      queuedInView += piece.data.length
       write(piece.data, () => {
-        ahead -= piece.data.length
+        queuedInView -= piece.data.length
         piece.done?.()
         pump()
       })
@@ -43,7 +43,7 @@ export const pacedWriter = (write: Write): Write => {
       queue.push({ data: data.slice(at, at + PIECE), done: at + PIECE >= data.length ? done : undefined })
     }
     queued += data.length
-    while (queued > BACKLOG_MAX) take()?.done?.()
+    while (queued > BACKLOG_MAX) takeOldest()?.done?.()
     pump()
   }
 }

@@ -3,7 +3,7 @@ import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
 /** Centres the active tab in a row that is too long for the rail, so that its neighbours can be reached too. */
-const reveal = (tab: HTMLElement | null) => {
+const centreTab = (tab: HTMLElement | null) => {
   const row = tab?.parentElement
   if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2
 }
@@ -20,7 +20,7 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add, focus }: Shel
         {slots.map((one, index) => (
           <div
             key={one}
-            ref={one === slot ? reveal : undefined}
+            ref={one === slot ? centreTab : undefined}
             className={classes(
               'flex shrink-0 items-center rounded-full',
               one === slot ? 'bg-selected' : 'text-muted-foreground hover:bg-muted',

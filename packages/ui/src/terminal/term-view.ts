@@ -106,29 +106,30 @@ const sendSyllables = (term: Terminal, element: HTMLElement) => {
   let unsent = ''
   let expiry: ReturnType<typeof setTimeout> | undefined
   /** On Linux the browser inserts the syllable after "compositionend", as ordinary text. */
-  let isDue = false
+  let awaitsInsertion = false
   const capture = { capture: true }
   element.addEventListener('compositionend', ({ data }) => {
     unsent += data
-    isDue = data === ''
+    awaitsInsertion = data === ''
     clearTimeout(expiry)
     expiry = setTimeout(() => (unsent = '')) // runs after the library's own timer
   })
-  // On a busy computer the focus can leave between the two timers.
+  // Forget the syllable once the library has sent it. On a busy computer the focus can leave before `expiry` has run,
+  // and the syllable would be sent again.
   term.onData((data) => {
     if (data.includes(unsent)) unsent = ''
   })
   const inserted = (event: Event) => {
     const { inputType, data } = event as InputEvent
-    if (!isDue || inputType !== 'insertText' || !data) return
-    isDue = false
+    if (!awaitsInsertion || inputType !== 'insertText' || !data) return
+    awaitsInsertion = false
     event.stopPropagation()
     // Otherwise the library's timer could send the syllable as well.
     if (term.textarea) term.textarea.value = term.textarea.value.slice(0, -data.length)
     term.input(data)
   }
   element.addEventListener('input', inserted, capture)
-  element.addEventListener('keydown', () => (isDue = false), capture)
+  element.addEventListener('keydown', () => (awaitsInsertion = false), capture)
   // The library clears its text area when it loses the focus.
   element.addEventListener('blur', () => unsent && term.input(unsent), capture)
 }
@@ -166,14 +167,14 @@ const wireKeys = (term: Terminal, element: HTMLElement) => {
    * Whether the program receives the mouse. It then gets the click itself, and would take pasted text for key presses.
    * With Shift, the click stays in the view.
    */
-  const programGets = (click: MouseEvent) => term.modes.mouseTrackingMode !== 'none' && !click.shiftKey
+  const programGetsClick = (click: MouseEvent) => term.modes.mouseTrackingMode !== 'none' && !click.shiftKey
   term.element?.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     if (term.hasSelection()) copy(false)
-    else if (!programGets(event)) paste().catch(() => {})
+    else if (!programGetsClick(event)) paste().catch(() => {})
   })
   // On Linux the browser itself pastes on a middle click.
   term.element?.addEventListener('mouseup', (event) => {
-    if (event.button === 1 && programGets(event)) event.preventDefault()
+    if (event.button === 1 && programGetsClick(event)) event.preventDefault()
   })
 }

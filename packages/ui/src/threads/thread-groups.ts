@@ -1,10 +1,10 @@
-import { stateWhile, type ThreadState, type ThreadView } from '@pelmoria/contract'
+import { currentThreadState, type ThreadState, type ThreadView } from '@pelmoria/contract'
 
 const THREAD_GROUPS = ['waiting', 'working', 'done', 'failed'] as const
 type ThreadGroup = (typeof THREAD_GROUPS)[number]
 
 /** A thread may still be working after it has reported. */
-export const threadViewState = ({ busy, state }: ThreadView): ThreadState => stateWhile(busy, state)
+export const threadViewState = ({ busy, state }: ThreadView): ThreadState => currentThreadState(busy, state)
 
 /** The group that lists the thread: "waiting" if it needs the person, whatever its state. Null for a removed thread. */
 const threadGroup = (thread: ThreadView): ThreadGroup | null => {

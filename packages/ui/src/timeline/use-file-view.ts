@@ -44,14 +44,14 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
       client.onEvent((event) => {
         if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
         // The agent may have replaced a media file without changing the timeline.
-        if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.ask()
+        if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.requestCheck()
       }),
     [client, sessionKey, desk],
   )
 
   useEffect(() => {
     // The person may have replaced a media file in another program.
-    const returned = () => void desk.ask()
+    const returned = () => void desk.requestCheck()
     window.addEventListener('focus', returned)
     return () => window.removeEventListener('focus', returned)
   }, [desk])
@@ -59,7 +59,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   // A clip may refer to a result that has only now been generated.
   const made = results.map((result) => result.file).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for each new result
-  useEffect(() => void desk.ask(), [desk, made])
+  useEffect(() => void desk.requestCheck(), [desk, made])
 
   useEffect(() => {
     if (!shown) return
@@ -70,7 +70,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
 
   useEffect(() => {
     if (lit.size === 0) return
-    const timer = setTimeout(desk.unlight, HIGHLIGHT_MS)
+    const timer = setTimeout(desk.clearHighlights, HIGHLIGHT_MS)
     return () => clearTimeout(timer)
   }, [desk, lit])
 

@@ -4,8 +4,8 @@ const copyOf = (place: string) => `${place}-copy`
 
 /**
  * Copies of work that a window still shows or saves, in case it crashes or closes first. Their places are those of
- * `keptWork`. No other window may take a copy before: a document's is older than its screen, since reading its text
- * takes seconds, and an edit that is being saved would be saved twice.
+ * `keptWork`. Other windows may take a copy only then. Before, the copy of a document may be older than what its screen
+ * shows, since reading its text takes seconds, and an edit that is being saved would be saved twice.
  */
 export const crashCopies = {
   /** Without `work`, deletes the copy. */

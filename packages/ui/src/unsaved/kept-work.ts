@@ -15,7 +15,10 @@ const deleted = new Set<string>()
 
 const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
-/** Returns what the storage now holds. Without room, that is the text before: the next window finds at least this. */
+/**
+ * Stores the text, and returns what the storage now contains. If it is full, that is the earlier text, which the next
+ * window then finds.
+ */
 const store = (place: string, text: string): string | null => {
   const lasting = storage(place)
   if (!lasting) return null

@@ -15,14 +15,14 @@ export interface UnsavedEdit {
   words?: string
 }
 
-interface Told extends UnsavedEdit {
+interface ReportedEdit extends UnsavedEdit {
   id: number
   why: string
   busy?: boolean
 }
 
 /** Failed saves whose screen has closed. The window shows each until the person has dealt with it. */
-class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
+class UnsavedEdits extends PageStore<{ edits: readonly ReportedEdit[] }> {
   private lastId = 0
 
   constructor() {
@@ -38,7 +38,7 @@ class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
     this.set({ edits: this.state.edits.filter((edit) => edit.id !== id) })
   }
 
-  async saveAgain({ id, again }: Told): Promise<void> {
+  async saveAgain({ id, again }: ReportedEdit): Promise<void> {
     this.change(id, { busy: true })
     try {
       await again?.()
@@ -48,7 +48,7 @@ class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
     }
   }
 
-  private change(id: number, fields: Partial<Told>): void {
+  private change(id: number, fields: Partial<ReportedEdit>): void {
     this.set({ edits: this.state.edits.map((edit) => (edit.id === id ? { ...edit, ...fields } : edit)) })
   }
 }
@@ -60,15 +60,15 @@ export type Say = (text: string, edit?: UnsavedEdit) => void
 
 /** Reports through `show` while the screen is mounted. Afterwards the window shows what was not saved. */
 export const useSay = (show: (text: string) => void): Say => {
-  const gone = useRef(false)
+  const isUnmounted = useRef(false)
   useEffect(() => {
-    gone.current = false
+    isUnmounted.current = false
     return () => {
-      gone.current = true
+      isUnmounted.current = true
     }
   }, [])
   return useCallback(
-    (text, edit) => (gone.current && edit ? unsavedEdits.add(text, edit) : show(text)),
+    (text, edit) => (isUnmounted.current && edit ? unsavedEdits.add(text, edit) : show(text)),
     [show],
   )
 }

@@ -4,7 +4,7 @@ import { Row } from '../settings/parts'
 import { dotted, hostOf, VAULT_UI } from './texts'
 
 /** The leak check ignores shorter values. */
-const SHORTEST_FOUND = 8
+const MIN_LEAK_CHECK_LENGTH = 8
 
 type Props = {
   secret: VaultItemView
@@ -34,7 +34,7 @@ export const SecretRow = ({ secret, onCopy, onRevoke, onEdit, onRemove }: Props)
           <p>{dotted(...fields.map(({ text }) => text), ...origins.map(hostOf))}</p>
           {note && <p>{note}</p>}
           {lastUsedAt !== undefined && <p className="text-xs">{VAULT_UI.lastUsed(lastUsedAt, lastUsedBy)}</p>}
-          {fields.some((field) => field.secret && field.size < SHORTEST_FOUND) && (
+          {fields.some((field) => field.secret && field.size < MIN_LEAK_CHECK_LENGTH) && (
             <p className="text-xs text-warning">{VAULT_UI.short}</p>
           )}
         </>

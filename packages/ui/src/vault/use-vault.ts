@@ -21,11 +21,11 @@ interface Importing {
  * The unsaved form. It outlives the screen, which the person may leave to look something up, but it is only kept in
  * memory.
  */
-const left: { draft?: Draft } = {}
+const unsavedForm: { draft?: Draft } = {}
 
 /** The state of the vault's screen, with the functions of its buttons. */
 export const useVault = (client: EngineClient) => {
-  const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0, ...left })
+  const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0, ...unsavedForm })
   const [importing, setImporting] = useState<Importing>()
   const [failures, setFailures] = useState<ImportFailure[]>([])
   const { busy, note, setNote, run } = useAction()
@@ -37,12 +37,12 @@ export const useVault = (client: EngineClient) => {
   )
   const secrets = answer?.secrets ?? []
   const setDraft = (draft?: Draft) => {
-    left.draft = draft
+    unsavedForm.draft = draft
     setForm((now) => ({ ...now, draft }))
   }
   /** Closes the form only if it still shows this secret, since another one may have been opened meanwhile. */
   const closeForm = (id?: string) => {
-    if (left.draft?.id === id) left.draft = undefined
+    if (unsavedForm.draft?.id === id) unsavedForm.draft = undefined
     setForm((now) => (now.draft?.id === id ? { ...now, draft: undefined } : now))
   }
   /** Errors are shown in the status line. */
@@ -56,7 +56,7 @@ export const useVault = (client: EngineClient) => {
     failures,
     setDraft,
     openForm: (draft: Draft) => {
-      left.draft = undefined
+      unsavedForm.draft = undefined
       setNote(undefined) // "Saved" would seem to refer to this form
       setForm(({ opened }) => ({ opened: opened + 1, draft }))
     },

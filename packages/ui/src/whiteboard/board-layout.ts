@@ -101,7 +101,7 @@ const gridSize = (count: number, columns: number) => ({
   h: Math.max(1, Math.ceil(count / columns)) * (NOTE_H + GAP) - GAP,
 })
 
-/** Reserves an area for each group, in rows that together are about half as wide again as high. */
+/** Reserves an area for each group. The rows of groups together are about 1.5 times as wide as high. */
 const shelveGroups = (groups: { group: BoardGroup; notes: BoardNote[] }[]) => {
   const slots = groups.map(({ group, notes }) => {
     const grid = gridSize(notes.length, GROUP_COLUMNS)
@@ -122,7 +122,7 @@ const shelveGroups = (groups: { group: BoardGroup; notes: BoardNote[] }[]) => {
   return { slots, bottom: y + tallest }
 }
 
-/** Moves boxes down until none overlaps another. Those that the person placed are the first to stay. */
+/** Moves boxes down until none overlaps another. Boxes that the person has placed take precedence. */
 const separateBoxes = (blocks: { placed: boolean; box: BoardBox }[]) => {
   const order = blocks.toSorted(
     (a, b) => Number(b.placed) - Number(a.placed) || a.box.y - b.box.y || a.box.x - b.box.x,

@@ -78,7 +78,7 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       for (const [at, note] of op.notes) {
         const other = notes.find(({ id }) => id === note.id)
         if (JSON.stringify(other) === JSON.stringify(note)) continue
-        // A note that was added since may have got the free id.
+        // A note that was added since may have got the id of the removed one.
         const id = other ? freshId({ ...board, notes }, 'n') : note.id
         notes.splice(at, 0, withFields(note, { id, group: existingGroup(board, note.group) }))
       }

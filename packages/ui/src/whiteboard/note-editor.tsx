@@ -113,19 +113,19 @@ const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
   const { filled, value } = field
   if (field.live !== live)
     setField(value === filled ? { live, filled: live, value: live } : { ...field, live })
-  const leave = async () => {
+  const saveIfChanged = async () => {
     if (value === filled) return
     setField({ ...field, filled: value })
     // If the save fails, the text stays in the field, and is saved at the next blur.
     if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
   }
   // The tab can close during typing, for instance when the agent's work opens another one. There is no blur event then.
-  const leaveLast = useEffectEvent(leave)
-  useEffect(() => () => void leaveLast(), [])
+  const saveBeforeUnmount = useEffectEvent(saveIfChanged)
+  useEffect(() => () => void saveBeforeUnmount(), [])
   return {
     value,
     onChange: ({ target }: { target: { value: string } }) => setField({ ...field, value: target.value }),
     'data-saves-on-leave': true,
-    onBlur: leave,
+    onBlur: saveIfChanged,
   }
 }

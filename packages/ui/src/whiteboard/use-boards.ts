@@ -124,7 +124,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   }
 
   /** Resolves when the list contains the new places, or when saving them has failed. */
-  const moved = async (name: string, items: readonly MovedItem[]): Promise<void> => {
+  const saveMoves = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
     if (!board) return
     for (const { id } of items) fresh.touch(name, id)
@@ -185,11 +185,11 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     edit,
     remove,
     isFresh,
-    touch: fresh.touch,
+    clearMark: fresh.touch,
     /** Whether this screen wrote that version. */
     isOwn: (file: WorkFile) => fresh.isOwn(file.text),
     create: () => createFile().catch(report),
-    moved,
+    saveMoves,
     addNote,
     toDoc: (file: string) => writeDoc(file).catch(report),
   }

@@ -12,7 +12,10 @@ const SLOT = rect(700, 100, 500, 300)
 const click = (x = 0.5, y = 0.5, button = 'left') => ({ kind: 'click', x, y, button })
 const wheel = (dy: number) => ({ kind: 'wheel', x: 0.25, y: 0.5, dy })
 
-/** The main window's page begins at 50, 30. The stand-in has "w-1" at 100, 100 with 600 × 400, and "w-2". */
+/**
+ * The main window's page begins at 50, 30. The simulated control program lists window "w-1" at 100, 100 with 600 × 400,
+ * and "w-2".
+ */
 const start = async (system: NodeJS.Platform = 'darwin', { withProgram = true } = {}) => {
   const program = await startAgentDesktop()
   const upstream = new AgentDesktopUpstream(program.bin)
@@ -25,13 +28,13 @@ const start = async (system: NodeJS.Platform = 'darwin', { withProgram = true } 
   const main = (await platform.openWindow(options)) as RecordingWindow
   startAppMirror({ platform, upstream: withProgram ? upstream : undefined, win: () => main, system })
   const ask = (name: string, ...args: unknown[]) => main.ask(`appMirror:${name}`, ...args)
-  const acts = () =>
+  const actions = () =>
     program.calls
       .filter(({ command }) => command !== 'list_windows')
       .map(({ command, args, headed }) =>
         [command, ...Object.values(args), ...(headed ? ['headed'] : [])].join(' '),
       )
-  return { program, platform, main, ask, acts }
+  return { program, platform, main, ask, acts: actions }
 }
 
 const windowOf = (id: string, more: object = {}) => ({

@@ -26,12 +26,12 @@ const FRONT_PAUSE_MS = 150
 
 export interface AppMirrorDeps {
   platform: NodeJS.Platform
-  /** Undefined without the control program. */
+  /** Undefined if the control program is missing. */
   upstream: Pick<AgentDesktopUpstream, 'call'> | undefined
   selfPids(): Promise<ReadonlySet<number>>
   screenAccess(): MirrorStatus['screen']
   openSettings(): Promise<void>
-  /** Null without a main window. */
+  /** Where the main window's page begins on the screen, or null without a main window. */
   origin(): Promise<ContentOrigin | null>
   /** From device-independent pixels to the control program's coordinates. */
   toDevice(rect: Rect): Promise<Rect>
@@ -59,7 +59,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     return upstream.call(name, args, headed)
   }
 
-  async function all(): Promise<Listed[]> {
+  async function listWindows(): Promise<Listed[]> {
     const [result, pids] = await Promise.all([call('desktop_list_windows', {}), deps.selfPids()])
     return windowsIn(result).map((window) => ({
       ...window,
@@ -71,7 +71,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     WINDOW_ID.test(id) && !own && visible && bounds !== undefined && !(platform === 'win32' && minimized)
 
   async function findBounds(id: string): Promise<Rect> {
-    const bounds = (await all()).find((window) => window.id === id && mirrorable(window))?.bounds
+    const bounds = (await listWindows()).find((window) => window.id === id && mirrorable(window))?.bounds
     if (!bounds) throw new Error('mirror_no_window')
     return bounds
   }
@@ -83,7 +83,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     return deps.toDevice({ ...zoomed, x: origin.x + zoomed.x, y: origin.y + zoomed.y })
   }
 
-  async function place(id: string, rect: Rect): Promise<void> {
+  async function dockWindow(id: string, rect: Rect): Promise<void> {
     await findBounds(id)
     const slot = await toScreen(rect)
     const area = await deps.workArea(slot)
@@ -91,7 +91,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     const size = { width: Math.round(slot.width), height: Math.round(slot.height) }
     await call('desktop_resize_window', { window_id: id, ...size })
 
-    // The application may have refused the size.
+    // Read the size that the window got: its application may have refused ours.
     const actual = await findBounds(id)
     const spot = placeFor(slot, actual, area)
     if (spot.x !== Math.round(actual.x) || spot.y !== Math.round(actual.y)) {
@@ -102,20 +102,20 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   /**
    * Waits until the window is in front and returns its bounds. Before that, a click would land in one of our windows.
    */
-  async function focused(id: string): Promise<Rect> {
+  async function waitUntilFocused(id: string): Promise<Rect> {
     for (let check = 0; check < FRONT_CHECKS; check++) {
       if (check > 0) await pause(FRONT_PAUSE_MS)
-      const front = (await all()).filter((window) => window.focused)
+      const front = (await listWindows()).filter((window) => window.focused)
       const bounds = front.find((window) => window.id === id)?.bounds
       if (bounds && !front.some(({ own }) => own)) return bounds
     }
     throw new Error('mirror_not_front')
   }
 
-  async function forward(id: string, input: MirrorInput, rect?: Rect): Promise<void> {
-    await (rect ? place(id, rect) : findBounds(id))
+  async function sendInput(id: string, input: MirrorInput, rect?: Rect): Promise<void> {
+    await (rect ? dockWindow(id, rect) : findBounds(id))
     await call('desktop_focus_window', { window_id: id }).catch(() => {}) // the checks below find out whether it worked
-    const { x, y } = pointIn(await focused(id), input)
+    const { x, y } = pointIn(await waitUntilFocused(id), input)
     const result = await (input.kind === 'click'
       ? call('desktop_mouse_click', { xy: `${x},${y}`, button: input.button }, true)
       : call('desktop_mouse_wheel', { x, y, dy: input.dy }, true))
@@ -136,13 +136,13 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
       input: upstream !== undefined,
     }),
     windows: async () =>
-      (supported && upstream ? await all() : [])
+      (supported && upstream ? await listWindows() : [])
         .filter(mirrorable)
         .map(({ id, appName, title }) => ({ id, source: `window:${id.slice(2)}:0`, app: appName, title }))
         .sort((a, b) => a.app.localeCompare(b.app)),
     settings: deps.openSettings,
     elements: (id) => queued(() => readElements(id)),
-    dock: (id, rect) => queued(() => place(id, rect)),
-    input: (id, input, rect) => queued(() => forward(id, input, rect)),
+    dock: (id, rect) => queued(() => dockWindow(id, rect)),
+    input: (id, input, rect) => queued(() => sendInput(id, input, rect)),
   }
 }

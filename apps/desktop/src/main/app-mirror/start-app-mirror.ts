@@ -19,7 +19,10 @@ interface AppMirrorNeeds {
   system?: NodeJS.Platform
 }
 
-/** With `PELMORIA_APP_MIRROR=1` a development build on Linux mirrors as on macOS, whose coordinates it shares. */
+/**
+ * With `PELMORIA_APP_MIRROR=1` a development build on Linux behaves as on macOS, which uses the same screen
+ * coordinates.
+ */
 const runningSystem = ({ packaged }: DesktopPlatform): NodeJS.Platform =>
   process.platform === 'linux' && !packaged && process.env.PELMORIA_APP_MIRROR === '1'
     ? 'darwin'
@@ -31,23 +34,24 @@ export function startAppMirror({
   win,
   system = runningSystem(platform),
 }: AppMirrorNeeds): void {
-  // On Windows the control program counts real pixels.
-  const inDevice = (displays: Display[], rect: Rect) => (system === 'win32' ? toPixels(displays, rect) : rect)
+  // On Windows the control program uses physical pixels.
+  const toDeviceRect = (displays: Display[], rect: Rect) =>
+    system === 'win32' ? toPixels(displays, rect) : rect
   const mirror = createAppMirror({
     platform: system,
     upstream,
     selfPids: () => platform.processIds(),
-    // The permission cannot be read. The page learns of a refusal when it asks for a capture.
+    // We cannot read the permission for screen recording. The page learns of a refusal when it asks for a capture.
     screenAccess: () => 'granted',
     openSettings: async () => {
       if (system === 'darwin') await platform.openExternal(SCREEN_RECORDING_SETTINGS)
     },
     origin: async () => (await win()?.contentOrigin()) ?? null,
-    toDevice: async (rect) => inDevice(await platform.displays(), rect),
+    toDevice: async (rect) => toDeviceRect(await platform.displays(), rect),
     workArea: async (rect) => {
       const displays = await platform.displays()
-      const converted = displays.map((one) => ({ ...one, bounds: inDevice(displays, one.bounds) }))
-      return inDevice(displays, matchingDisplay(converted, rect).workArea)
+      const converted = displays.map((one) => ({ ...one, bounds: toDeviceRect(displays, one.bounds) }))
+      return toDeviceRect(displays, matchingDisplay(converted, rect).workArea)
     },
   })
   registerAppMirror(platform, mirror, win)

@@ -1,8 +1,8 @@
 import type { EngineClient, MethodName, MethodParams } from '@pelmoria/contract'
 
 /**
- * Starts the setup gate's probes now, so that they run while the browser starts. The first "setup.status" of a page gets
- * their answer; every later one probes anew.
+ * Starts the checks of "setup.status" now, so that they run while the browser starts. The first "setup.status" of a
+ * page gets their result; every later one checks again.
  */
 export const withEarlySetupStatus = <Engine extends Pick<EngineClient, 'call'>>(engine: Engine): Engine => {
   const early = [engine.call('setup.status', {})]

@@ -7,7 +7,7 @@ import { type EngineCaller, watchKeeper } from './watch-keeper'
 interface EngineBridge {
   ipc: Ipc
   engine: Pick<Engine, 'call' | 'onEvent'>
-  /** The windows that get the engine's events, as they are now. */
+  /** The windows that are open at this moment. They get the engine's events. */
   windows(): AppWindow[]
   trusted(sender: Sender): boolean
 }
@@ -20,7 +20,7 @@ export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): vo
   const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
     if (!trusted(sender)) return { error: 'unauthorized' }
     const { method, params } = readCall(request)
-    const recordSuccess = keeper.called(sender, method, params)
+    const recordSuccess = keeper.beforeCall(sender, method, params)
     try {
       const result = await call(method, params)
       recordSuccess()

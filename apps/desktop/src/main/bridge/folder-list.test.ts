@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
 import { registerFolderList } from './folder-list'
 
-const asking = async () => {
+const openFolderList = async () => {
   const root = await mkdtemp(path.join(tmpdir(), 'pelmoria-folders-'))
   onTestFinished(() => rm(root, { recursive: true }))
   const platform = new RecordingPlatform(root)
@@ -14,7 +14,7 @@ const asking = async () => {
 }
 
 test('lists folders and links to them in natural order, without files and hidden ones', async () => {
-  const { root, window } = await asking()
+  const { root, window } = await openFolderList()
   for (const name of ['v10', 'v2', '.git']) await mkdir(path.join(root, name))
   await writeFile(path.join(root, 'file'), '')
   await symlink(path.join(root, 'v2'), path.join(root, 'v3'))
@@ -28,13 +28,13 @@ test('lists folders and links to them in natural order, without files and hidden
 })
 
 test.each(['', '..', '../out', 'a/b', 7])('makes no folder named %j', async (name) => {
-  const { root, window } = await asking()
+  const { root, window } = await openFolderList()
   await expect(window.ask('folderList:make', root, name)).rejects.toThrow('쓸 수 없는 이름')
   expect(await readdir(root)).toEqual([])
 })
 
 test('only the page that was asked sees folders, and only until it has answered or gone', async () => {
-  const { root, platform, window, chosen } = await asking()
+  const { root, platform, window, chosen } = await openFolderList()
   await expect(platform.strangerAsks('folderList:list', root)).rejects.toThrow('unauthorized')
   window.happens('reloaded')
   expect(await chosen).toBeNull()

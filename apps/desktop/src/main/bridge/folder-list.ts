@@ -15,29 +15,29 @@ const TEXTS = {
 export const registerFolderList = (
   ipc: Ipc,
 ): ((window: AppWindow, start: string) => Promise<string | null>) => {
-  const asked = new Map<AppWindow, (folder: string | null) => void>()
+  const pendingAnswers = new Map<AppWindow, (folder: string | null) => void>()
 
   serve(
     ipc,
     FOLDER_LIST_CHANNELS,
-    { from: () => [...asked.keys()] },
+    { from: () => [...pendingAnswers.keys()] },
     {
       list: (_sender, folder) => listFolder(folder),
       make: (_sender, parent, name) => makeFolder(parent, name),
-      answer: ({ window }, folder) => asked.get(window)?.(isAbsolute(folder) ? folder : null),
+      answer: ({ window }, folder) => pendingAnswers.get(window)?.(isAbsolute(folder) ? folder : null),
     },
   )
 
   return (window, start) =>
     new Promise((resolve) => {
-      asked.get(window)?.(null)
+      pendingAnswers.get(window)?.(null)
       const answer = (folder: string | null) => {
-        asked.delete(window)
+        pendingAnswers.delete(window)
         for (const remove of removers) remove()
         resolve(folder)
       }
       const removers = (['closed', 'reloaded'] as const).map((event) => window.on(event, () => answer(null)))
-      asked.set(window, answer)
+      pendingAnswers.set(window, answer)
       push(window, FOLDER_LIST_CHANNELS, 'onAsk', start)
     })
 }
@@ -54,7 +54,7 @@ const listFolder = async (asked: unknown): Promise<FolderListing> => {
   for (const entry of entries) {
     if (entry.name.startsWith('.')) continue
     const file = path.join(folder, entry.name)
-    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a broken link
+    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a broken link counts as a file
     if (target.isDirectory()) folders.push({ name: entry.name, path: file })
   }
   const { compare } = new Intl.Collator('ko', { numeric: true })

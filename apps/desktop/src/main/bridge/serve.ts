@@ -33,7 +33,7 @@ type Payload<Member> = Member extends (listener: (...payload: infer P) => void) 
 export const fromTopFrameOf = (sender: Sender, windows: AppWindow | null | readonly AppWindow[]): boolean =>
   sender.trustedBy(...[windows].flat())
 
-/** Answers the channels of a group. Arguments come from a page, so each handler checks its own. */
+/** Registers the handlers of a group of channels. Arguments come from a page, so each handler checks its own. */
 export function serve<Group>(
   ipc: Ipc,
   channels: Channels<Group>,

@@ -14,7 +14,7 @@ interface ShellChannels {
 
 const WEB_ADDRESS = /^https?:\/\//i
 
-/** The folders and links that a page reaches through the desktop. */
+/** Registers the channels through which pages choose folders, and open files, folders and links. */
 export const registerShellIpc = ({ platform, windows, projectsFolder }: ShellChannels): void => {
   const askPage = registerFolderList(platform)
   const pickFolder = async (sender: Sender) => {
@@ -38,7 +38,7 @@ export const registerShellIpc = ({ platform, windows, projectsFolder }: ShellCha
   )
 }
 
-/** Opens a path or an address. Pages do not wait for the answer, so a failure goes to the console instead. */
+/** Makes a handler that opens a path or an address. Pages do not wait for the answer, so failures are only logged. */
 const opener =
   (open: (target: string) => Promise<void>) =>
   async (_sender: Sender, target: unknown): Promise<void> => {

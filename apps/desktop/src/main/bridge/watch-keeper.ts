@@ -44,7 +44,7 @@ export const watchKeeper = (call: EngineCaller) => {
      * Call this before the engine call, since the document may be gone when the answer comes. Run the returned function
      * when the call has succeeded.
      */
-    called: ({ window }: Sender, method: string, params: object): (() => void) => {
+    beforeCall: ({ window }: Sender, method: string, params: object): (() => void) => {
       if (!WATCH_METHODS.includes(method)) return () => {}
       const watches = pages.get(window) ?? trackPage(window)
       return () => {

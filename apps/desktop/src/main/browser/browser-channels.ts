@@ -27,12 +27,13 @@ const textOrNone = (value: unknown) => (typeof value === 'string' ? value : unde
 /**
  * Wraps the handler of a request whose first argument is a conversation's key. An invalid key is answered with null.
  */
-const asked =
+const requestHandler =
   <Answer>(run: (key: string, ...args: unknown[]) => Answer) =>
   (_sender: Sender, key: unknown, ...args: unknown[]) =>
     isKey(key) ? run(key, ...args) : null
 
-const told =
+/** The same for a message, which has no answer. */
+const messageHandler =
   (run: (key: string, ...args: unknown[]) => void) =>
   (_sender: Sender, key: unknown, ...args: unknown[]): void => {
     if (isKey(key)) run(key, ...args)
@@ -70,24 +71,26 @@ export function registerBrowserChannels({
     BROWSER_CHANNELS,
     { from: windows },
     {
-      open: asked((key, url) => host.open(key, textOrNone(url))),
-      navigate: asked((key, url) => (typeof url === 'string' ? host.navigate(key, url) : null)),
+      open: requestHandler((key, url) => host.open(key, textOrNone(url))),
+      navigate: requestHandler((key, url) => (typeof url === 'string' ? host.navigate(key, url) : null)),
       setBounds: ({ window }, key, rect) => {
         if (!isKey(key)) return
         resetOnReload(window, watched, () => host.reset())
         host.setBounds(key, readRect(rect))
       },
-      back: told((key) => host.back(key)),
-      forward: told((key) => host.forward(key)),
-      reload: told((key) => host.reload(key)),
-      pick: asked((key) => (host.has(key) ? picks.pick(key, host.contents(key)) : null)),
-      cancelPick: told((key) => picks.cancel(key)),
-      newTab: asked((key, url) => host.newTab(key, textOrNone(url))),
-      selectTab: asked((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
-      closeTab: asked((key, id) => (isTabId(id) ? host.askToClose(key, id) : null)),
+      back: messageHandler((key) => host.back(key)),
+      forward: messageHandler((key) => host.forward(key)),
+      reload: messageHandler((key) => host.reload(key)),
+      pick: requestHandler((key) => (host.has(key) ? picks.pick(key, host.contents(key)) : null)),
+      cancelPick: messageHandler((key) => picks.cancel(key)),
+      newTab: requestHandler((key, url) => host.newTab(key, textOrNone(url))),
+      selectTab: requestHandler((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
+      closeTab: requestHandler((key, id) => (isTabId(id) ? host.askToClose(key, id) : null)),
       micKeys: () => host.micKeys(),
       saveOffer: { from: win, refused: () => ({ ok: false }), run: saveOfferHandler(capture, host) },
-      answer: told((key, id, yes, text) => host.answer(key, Number(id), yes === true, textOrNone(text))),
+      answer: messageHandler((key, id, yes, text) =>
+        host.answer(key, Number(id), yes === true, textOrNone(text)),
+      ),
     },
   )
 }

@@ -31,8 +31,8 @@ test('only the front tab of a placed strip is shown, and the tab of an active AI
   await host.newTab('a')
   host.setBounds('a', { x: 9.6, y: 20.2, width: 300.4, height: 399.5 })
   host.setAi('a', true)
-  const looks = () => views.map(({ rect, drawn }) => [rect, drawn])
-  expect(looks()).toEqual([
+  const viewStates = () => views.map(({ rect, drawn }) => [rect, drawn])
+  expect(viewStates()).toEqual([
     [null, true],
     [RECT, false],
   ])
@@ -41,7 +41,7 @@ test('only the front tab of a placed strip is shown, and the tab of an active AI
 
   host.setAi('a', false)
   host.setBounds('a', { ...RECT, width: 0 })
-  expect([looks(), host.pageSize('a')]).toEqual([
+  expect([viewStates(), host.pageSize('a')]).toEqual([
     [
       [null, false],
       [null, false],

@@ -14,7 +14,7 @@ import { type StripTab, TabStrip } from './tab-strip'
 const TABS_MAX = 12
 /** How long a call waits for a page to load. The page goes on loading afterwards. */
 const LOAD_MS = 15_000
-/** How long a call waits before that for the browser to create a new tab's page. */
+/** How long a call first waits for the browser to create the page of a new tab. */
 const READY_MS = 40_000
 
 interface BrowserHostDeps {
@@ -29,7 +29,7 @@ interface BrowserHostDeps {
 /** The tabs of every conversation, which the person and the AI share. `key` is always a session key. */
 export class BrowserHost {
   private readonly strips = new Map<string, TabStrip>()
-  private readonly ai = new Set<string>()
+  private readonly aiActiveKeys = new Set<string>()
   private readonly aiAt = new Map<string, number>()
   private readonly downloads = new Set<Promise<unknown>>()
   private seq = 0
@@ -54,7 +54,7 @@ export class BrowserHost {
     return this.state(key)
   }
 
-  /** At the limit no tab is made. The page then loads in the opener's, the AI's or the front tab. */
+  /** If the conversation has `TABS_MAX` tabs already, the address loads in the opener's, the AI's or the front tab. */
   async newTab(
     key: string,
     address?: string,
@@ -65,7 +65,7 @@ export class BrowserHost {
     const strip = full ? before : this.addTab(key, opener, popup)
     const tab = (full && strip.find(opener ?? (ai ? strip.ai : null))) || strip.front
     if (ai) strip.ai = tab.id
-    this.show(key)
+    this.updateViews(key)
     await load(tab.view.page, address)
     return this.push(key)
   }
@@ -76,7 +76,7 @@ export class BrowserHost {
     if (!strip || !tab) return null
     strip.front = tab
     if (ai) strip.ai = id
-    this.show(key)
+    this.updateViews(key)
     if (!ai) {
       tab.view.raise()
       tab.view.focus()
@@ -93,7 +93,7 @@ export class BrowserHost {
     return state
   }
 
-  /** The last tab is replaced by a blank one. */
+  /** Closes a tab. If it was the last one, a blank tab replaces it. */
   closeTab(key: string, id: string): BrowserState | null {
     const strip = this.strips.get(key)
     const tab = strip?.find(id)
@@ -101,12 +101,12 @@ export class BrowserHost {
     if (strip.tabs.length === 1) this.addTab(key)
     strip.remove(tab)
     tab.view.close()
-    this.show(key)
+    this.updateViews(key)
     if (strip.front.id === tab.opener) strip.front.view.focus()
     return this.push(key)
   }
 
-  /** Closes a window that a page opened only to start a download. */
+  /** Closes the empty window that a page has opened only to start a download. */
   closeIfEmpty(page: PageHandle): void {
     const key = this.keyOf(page) ?? ''
     const strip = this.strips.get(key)
@@ -121,7 +121,7 @@ export class BrowserHost {
   forget(key: string): void {
     const strip = this.strips.get(key)
     this.strips.delete(key)
-    this.ai.delete(key)
+    this.aiActiveKeys.delete(key)
     this.aiAt.delete(key)
     if (!strip) return
     for (const { view } of strip.tabs) view.close()
@@ -148,7 +148,7 @@ export class BrowserHost {
     this.frontPage(key)?.reload()
   }
 
-  /** Answers a question that a page has asked, unless the question is gone. */
+  /** Answers a page's dialog, unless the dialog is already closed. */
   answer(key: string, id: number, yes: boolean, text?: string): void {
     const strip = this.strips.get(key)
     const tab = strip?.tabs.find(({ view }) => view.page.question()?.id === id)
@@ -160,7 +160,7 @@ export class BrowserHost {
     const strip = this.strips.get(key)
     if (!strip) return
     strip.bounds = rect && rect.width >= 1 && rect.height >= 1 ? rounded(rect) : null
-    this.show(key)
+    this.updateViews(key)
   }
 
   reset(): void {
@@ -175,13 +175,13 @@ export class BrowserHost {
     const question = asking?.view.page.question()
     return {
       sessionKey: key,
-      tabs: (strip?.tabs ?? []).map(({ id, view }) => ({ id, ...shownOf(view.page) })),
+      tabs: (strip?.tabs ?? []).map(({ id, view }) => ({ id, ...pageState(view.page) })),
       activeTab: strip?.front.id ?? '',
       aiTab: strip?.ai ?? '',
-      ...shownOf(front),
+      ...pageState(front),
       canGoBack: front?.canGoBack() ?? false,
       canGoForward: front?.canGoForward() ?? false,
-      aiActive: this.ai.has(key),
+      aiActive: this.aiActiveKeys.has(key),
       mic: this.holdsMic(key),
       ...(saveOffer && { saveOffer }),
       ...(strip?.front.view.ownWindow && { ownWindow: true }),
@@ -205,7 +205,7 @@ export class BrowserHost {
   /** The page of the AI's tab. If the AI has no tab, the front tab becomes its own. */
   aiContents(key: string): PageHandle {
     const { view } = this.stripOf(key).takeAiTab()
-    this.show(key)
+    this.updateViews(key)
     return view.page
   }
 
@@ -221,7 +221,7 @@ export class BrowserHost {
     return this.frontPage(key) === page
   }
 
-  shown(key: string, page: PageHandle): boolean {
+  isShown(key: string, page: PageHandle): boolean {
     const strip = this.strips.get(key)
     return strip?.front.view.page === page && (strip.bounds !== null || strip.front.view.ownWindow)
   }
@@ -239,10 +239,10 @@ export class BrowserHost {
 
   setAi(key: string, on: boolean): void {
     if (on) this.aiAt.set(key, Date.now())
-    if (on === this.ai.has(key)) return
-    if (on) this.ai.add(key)
-    else this.ai.delete(key)
-    this.show(key)
+    if (on === this.aiActiveKeys.has(key)) return
+    if (on) this.aiActiveKeys.add(key)
+    else this.aiActiveKeys.delete(key)
+    this.updateViews(key)
     this.push(key)
   }
 
@@ -266,7 +266,7 @@ export class BrowserHost {
     saving.then(ended, ended)
   }
 
-  /** Whether a call or a download is running, which a quit would cut off. */
+  /** Whether a Google Meet call or a download is running, which a quit would cut off. */
   get working(): boolean {
     return this.downloads.size > 0 || this.meetTab() !== null
   }
@@ -276,12 +276,12 @@ export class BrowserHost {
     const calls = [...this.strips].flatMap(([key, { tabs }]) =>
       tabs
         .filter(({ view }) => isMeetCall(view.page.url()))
-        .map(({ id, view: { page } }) => ({ page, number: +id.slice(1), shown: +this.shown(key, page) })),
+        .map(({ id, view: { page } }) => ({ page, number: +id.slice(1), shown: +this.isShown(key, page) })),
     )
     return calls.sort((a, b) => b.shown - a.shown || b.number - a.number)[0]?.page ?? null
   }
 
-  /** Stops reopening tabs. The browser closes the pages itself when it ends. */
+  /** From now on, closed tabs are not replaced. The browser closes the pages itself when it ends. */
   shutdown(): void {
     this.quitting = true
     this.strips.clear()
@@ -302,14 +302,14 @@ export class BrowserHost {
     }
     page.on('new-window', (url) => {
       const strip = this.strips.get(key)
-      const known = hasWebScheme(url)
+      const isWebAddress = hasWebScheme(url)
       const blank = url === '' || url === 'about:blank'
-      const popup = strip && strip.tabs.length < TABS_MAX && (known || blank) ? page.takePopup() : null
-      if (!strip || !(known || popup)) return
+      const popup = strip && strip.tabs.length < TABS_MAX && (isWebAddress || blank) ? page.takePopup() : null
+      if (!strip || !(isWebAddress || popup)) return
       const ai = strip.ai === tab.id
-      const pressed = strip.front === tab && !(ai && this.ai.has(key))
+      const byPerson = strip.front === tab && !(ai && this.aiActiveKeys.has(key))
       void this.newTab(key, popup ? '' : url, { ai, opener: tab.id, popup })
-      if (pressed) strip.front.view.focus()
+      if (byPerson) strip.front.view.focus()
     })
     if (popup) page.on('started', () => void this.raiseReusedPopup(key, tab))
     page.on('gone', () => this.closeTab(key, tab.id))
@@ -320,14 +320,14 @@ export class BrowserHost {
   }
 
   /**
-   * A page may reuse its pop-up. The pop-up's tab then comes to the front if somebody has just pressed something in
-   * that page.
+   * Called when a page loads something in a pop-up that it has opened earlier. Brings the pop-up's tab to the front if
+   * somebody has just pressed something in that page.
    */
   private async raiseReusedPopup(key: string, tab: StripTab): Promise<void> {
     const strip = this.strips.get(key)
     const opener = strip?.find(tab.opener)
     if (!strip || !opener || strip.front !== opener) return
-    const ai = this.ai.has(key) && strip.ai === opener.id
+    const ai = this.aiActiveKeys.has(key) && strip.ai === opener.id
     const pressed =
       ai ||
       (await opener.view.page
@@ -336,8 +336,8 @@ export class BrowserHost {
     if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
   }
 
-  private show(key: string): void {
-    this.strips.get(key)?.show(this.ai.has(key))
+  private updateViews(key: string): void {
+    this.strips.get(key)?.placeViews(this.aiActiveKeys.has(key))
   }
 
   private push(key: string): BrowserState {
@@ -363,7 +363,7 @@ async function load(page: PageHandle, address = ''): Promise<void> {
   const url = toBrowserUrl(address)
   if (!url) return
   const loaded = page.load(url).catch((error: unknown) => {
-    // The state shows the tab's address after a failure, but not why the tab stayed blank.
+    // Log the reason: after a failure the state shows the tab's address, but not why the tab stayed blank.
     if (!page.destroyed && !page.url()) console.error('[pelmoria] a tab got no page:', error)
   })
   if (await endsWithin(page.ready(), READY_MS)) await endsWithin(loaded, LOAD_MS)
@@ -381,7 +381,7 @@ const endsWithin = (work: Promise<void>, ms: number) =>
     work.then(ended, ended)
   })
 
-const shownOf = (page: PageHandle | undefined) => ({
+const pageState = (page: PageHandle | undefined) => ({
   url: page?.url() ?? '',
   title: page?.title() ?? '',
   loading: page?.loading() ?? false,

@@ -2,7 +2,7 @@ import path from 'node:path'
 import { hasWebScheme, originOf, safeFileName } from '@pelmoria/contract'
 import type { Download, PageHandle } from '../platform'
 
-/** The buttons of the question that allow the download. */
+/** The numbers of the buttons that allow the download. */
 const ONE = 1
 const ALL = 2
 
@@ -14,7 +14,7 @@ interface DownloadGateDeps {
   exists(path: string): boolean
 }
 
-/** A free path for the file: "name (1).ext" and so on when the name is taken. Throws when all of them are. */
+/** A free path for the file: "name (1).ext" and so on when the name is taken. Throws when all these names are taken. */
 export function freePath(dir: string, name: string, exists: (path: string) => boolean): string {
   const { name: stem, ext } = path.parse(name)
   for (let n = 0; n <= 999; n++) {
@@ -29,7 +29,7 @@ export function freePath(dir: string, name: string, exists: (path: string) => bo
  * a refused one. It rejects when the file cannot be saved.
  */
 export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateDeps) {
-  /** A conversation's key and a site, joined by a line feed. */
+  /** The sites whose files are all allowed. Each entry is a conversation's key and a site, joined by a line feed. */
   const allowances = new Set<string>()
   const reserved = new Set<string>()
   /**
@@ -38,7 +38,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
    */
   let lastQuestion: Promise<unknown> = Promise.resolve()
 
-  function isAllowed({ own, page, origin, name }: Download): Promise<boolean> | true {
+  function askPermission({ own, page, origin, name }: Download): Promise<boolean> | true {
     if (own) return true
     const key = page && conversationOf(page)
     const site = key && origin && hasWebScheme(origin) && originOf(page.url()) === origin ? origin : null
@@ -56,7 +56,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
   }
 
   return async (download: Download): Promise<string | null> => {
-    if (!(await isAllowed(download))) {
+    if (!(await askPermission(download))) {
       download.cancel()
       return null
     }

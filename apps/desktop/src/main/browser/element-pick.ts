@@ -9,7 +9,7 @@ import type { FilledSecrets } from './tools/filled-secrets'
 const IMAGE_SIDE_MAX = 1568
 const IMAGE_MAX_BASE64 = 3_500_000
 /** The time the page needs to redraw without the picker's frame. */
-const BOX_GONE_MS = 60
+const REDRAW_MS = 60
 
 type Description = Omit<PickedElement, 'image'> & { rect: Rect | null }
 
@@ -32,7 +32,7 @@ export const readPick = (value: unknown): Description | null => {
 }
 
 const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['image']> => {
-  await pause(BOX_GONE_MS)
+  await pause(REDRAW_MS)
   if (await page.run(`${SECRET_SHOWN_ISO_JS} || ${CODE_SHOWN_ISO_JS}`, { world: VAULT_WORLD })) return null
   const clip = {
     x: Math.floor(rect.x),
@@ -49,7 +49,7 @@ const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['i
  * filled in.
  */
 const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
-  // the page was closed or replaced
+  // Null if the page was closed or replaced.
   const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null))
   if (!picked) return null
   const { rect, ...description } = picked
@@ -59,7 +59,10 @@ const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
 const ENTITIES: Record<string, string> = { '&amp;': '&', '&quot;': '"', '&lt;': '<', '&gt;': '>' }
 const unescaped = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[entity] ?? entity)
 
-/** A site may repeat a password outside its field. Leaves out each text that contains one, and then the picture too. */
+/**
+ * Removes each text that contains a filled-in password, and then the picture too: a site may repeat a password outside
+ * its field.
+ */
 const withoutSecrets = (element: PickedElement, holdsSecret: (text: string) => boolean): PickedElement => {
   const clean = { ...element }
   for (const name of ['url', 'title', 'selector', 'text', 'html'] as const) {

@@ -31,7 +31,7 @@ export function createMeetingTab({ meetTab, onSound, now = Date.now }: MeetingTa
       armedUntil = now() + ARM_MS
       return true
     },
-    /** Starts once for each `arm`, also when this start fails. */
+    /** Each `arm` allows one start, even if that start fails. */
     start: async (): Promise<boolean> => {
       const page = armedUntil > now() && meetTab()
       armedUntil = 0

@@ -46,7 +46,7 @@ export class TabStrip {
     return tab
   }
 
-  show(aiActive: boolean): void {
+  placeViews(aiActive: boolean): void {
     for (const tab of this.tabs) {
       tab.view.place(tab === this.front ? this.bounds : null)
       tab.view.keepDrawn(aiActive && tab.id === this.ai)

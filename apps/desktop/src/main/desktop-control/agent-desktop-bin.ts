@@ -17,11 +17,11 @@ export const agentDesktopBin = (
   { platform, arch, env }: Pick<NodeJS.Process, 'platform' | 'arch' | 'env'> = process,
 ): string | null => {
   const folder = packaged ? resourcesPath : path.join(appPath, 'build', 'bin', `${platform}-${arch}`)
-  const usual = path.join(
+  const standardPath = path.join(
     folder,
     'agent-desktop',
     platform === 'win32' ? 'agent-desktop.exe' : 'agent-desktop',
   )
-  const bin = (!packaged && env.PELMORIA_AGENT_DESKTOP) || usual
+  const bin = (!packaged && env.PELMORIA_AGENT_DESKTOP) || standardPath
   return existsSync(bin) ? bin : null
 }

@@ -19,7 +19,7 @@ const closedError = () => new Error('Desktop control has been closed.')
  */
 export class AgentDesktopUpstream {
   /** The key tells whether the instance is headed. */
-  private readonly slots = new Map<boolean, Promise<Client>>()
+  private readonly connections = new Map<boolean, Promise<Client>>()
   /** Includes clients whose program has not answered yet. A quit must not wait for those. */
   private readonly clients = new Set<Client>()
   private closed = false
@@ -28,14 +28,14 @@ export class AgentDesktopUpstream {
 
   client(headed: boolean): Promise<Client> {
     if (this.closed) return Promise.reject(closedError())
-    const known = this.slots.get(headed)
+    const known = this.connections.get(headed)
     if (known) return known
-    const vacate = () => {
-      if (this.slots.get(headed) === connection) this.slots.delete(headed)
+    const forgetConnection = () => {
+      if (this.connections.get(headed) === connection) this.connections.delete(headed)
     }
-    const connection = this.connect(headed, vacate)
-    connection.catch(vacate)
-    this.slots.set(headed, connection)
+    const connection = this.connect(headed, forgetConnection)
+    connection.catch(forgetConnection)
+    this.connections.set(headed, connection)
     return connection
   }
 
@@ -60,7 +60,7 @@ export class AgentDesktopUpstream {
   /** Closes for good: a late call during the quit must not start another child process. */
   async close(): Promise<void> {
     this.closed = true
-    this.slots.clear()
+    this.connections.clear()
     await Promise.allSettled([...this.clients].map((client) => client.close()))
   }
 

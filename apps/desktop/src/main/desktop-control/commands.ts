@@ -60,8 +60,8 @@ export const namesTarget = (args: Fields): boolean =>
   )
 
 /** The first field that names a target although the command's tool does not accept that field. */
-export const strayField = (args: Fields, taken: string[] | undefined): string | undefined =>
-  taken && TARGET_FIELDS.find((field) => isGiven(args[field]) && !taken.includes(field))
+export const strayField = (args: Fields, accepted: string[] | undefined): string | undefined =>
+  accepted && TARGET_FIELDS.find((field) => isGiven(args[field]) && !accepted.includes(field))
 
 export const writesFile = (command: string, args: Fields): boolean =>
   command === 'screenshot'

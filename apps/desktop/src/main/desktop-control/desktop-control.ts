@@ -47,8 +47,8 @@ export class DesktopControl {
   private readonly snapshots = new SnapshotMemory()
   private readonly listing: Listing
   private readonly resolver: TargetResolver
-  /** The targets that the approval check was given, by conversation and call. */
-  private readonly asked = new Map<string, Map<string, DesktopTarget[]>>()
+  /** The targets of each call at the time of its approval check, by conversation and call id. */
+  private readonly targetsAtApproval = new Map<string, Map<string, DesktopTarget[]>>()
 
   constructor(
     private readonly up: Pick<AgentDesktopUpstream, 'list' | 'call'>,
@@ -85,10 +85,10 @@ export class DesktopControl {
     const command = desktopCommand(tool)
     if (command === null) return { ok: false, message: REFUSALS.notDesktopTool(tool) }
     try {
-      const args = this.checked(command, fields(input))
+      const args = this.acceptedInput(command, fields(input))
       const targets = await this.resolver.resolve(command, args)
-      const asked = this.asked.get(key) ?? new Map()
-      this.asked.set(key, asked.set(this.callId(command, args), targets))
+      const asked = this.targetsAtApproval.get(key) ?? new Map()
+      this.targetsAtApproval.set(key, asked.set(this.callId(command, args), targets))
       return { ok: true, targets }
     } catch (error) {
       return { ok: false, message: (error as Error).message }
@@ -97,7 +97,7 @@ export class DesktopControl {
 
   /** Forgets the turn's approvals, which no longer hold. */
   turnEnded(key: string): void {
-    this.asked.delete(key)
+    this.targetsAtApproval.delete(key)
   }
 
   async handle(
@@ -114,7 +114,7 @@ export class DesktopControl {
       const { targets, result } = await this.run(command, input, signal, { key: who.key, lease }).finally(
         () => lease?.end(),
       )
-      if (!result.isError) await this.examine(command, input, targets, envelopeOf(result).data)
+      if (!result.isError) await this.recordSnapshots(command, input, targets, envelopeOf(result).data)
       return result
     } catch (error) {
       if (error instanceof Refusal) return toolText(error.message, true)
@@ -133,9 +133,9 @@ export class DesktopControl {
 
     // Another application may have come to the front while the approval card was waiting.
     const apps = targets.filter(isApp)
-    const approved = this.asked.get(key)?.get(this.callId(command, input))
-    const other = approved && apps.find((app) => !approved.some((target) => target.key === app.key))
-    if (other) throw new Refusal(REFUSALS.notApproved(other.label))
+    const approved = this.targetsAtApproval.get(key)?.get(this.callId(command, input))
+    const unapproved = approved && apps.find((app) => !approved.some((target) => target.key === app.key))
+    if (unapproved) throw new Refusal(REFUSALS.notApproved(unapproved.label))
 
     const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
     const headed = steps.some((step) => headedFor(step.command, platform))
@@ -144,7 +144,7 @@ export class DesktopControl {
   }
 
   /** Remembers the snapshots in a result. Throws if the result shows this application. */
-  private async examine(
+  private async recordSnapshots(
     command: string,
     input: Fields,
     targets: DesktopTarget[],
@@ -155,13 +155,14 @@ export class DesktopControl {
     const steps = batchSteps(input) ?? []
     for (const [index, result] of records(results).entries()) {
       const step = steps[index]
-      // A step that no longer has a target, such as a closed window, is a `Refusal`.
-      const own =
+      // The resolver refuses a step whose target is gone, such as a closed window. The step then counts as one without
+      // targets.
+      const stepTargets =
         step &&
         this.resolver
           .resolve(step.command, step.args)
           .catch((error) => (error instanceof Refusal ? [] : targets))
-      await this.recordSnapshot(fields(result.data), (await own) ?? [])
+      await this.recordSnapshot(fields(result.data), (await stepTargets) ?? [])
     }
   }
 
@@ -169,12 +170,12 @@ export class DesktopControl {
     const id = text(data.snapshot_id)
     if (!id && !data.window && !text(data.app)) return
     // The action is done. Reporting it as failed because of a failed listing would make the agent repeat it.
-    const shown = (await this.shownIn(data, targets).catch(() => undefined)) ?? targets.find(isApp)
+    const shown = (await this.appShownIn(data, targets).catch(() => undefined)) ?? targets.find(isApp)
     if (shown?.self) throw new Refusal(REFUSALS.self)
     if (id && shown) this.snapshots.remember(id, shown, data)
   }
 
-  private async shownIn(data: Fields, targets: DesktopTarget[]): Promise<DesktopTarget | undefined> {
+  private async appShownIn(data: Fields, targets: DesktopTarget[]): Promise<DesktopTarget | undefined> {
     const windowId = text(fields(data.window).id)
     const ofWindow = windowId && (await this.listing.view({ force: true })).ofWindowId(windowId)
     const app = text(data.app)
@@ -190,7 +191,7 @@ export class DesktopControl {
   }
 
   /** The input as the tool will get it. Fields that the schema drops must not influence the approval. */
-  private checked(command: string, input: Fields): Fields {
+  private acceptedInput(command: string, input: Fields): Fields {
     const names = this.fieldsOf(command)
     return names ? Object.fromEntries(names.map((name) => [name, input[name]])) : input
   }
@@ -200,7 +201,7 @@ export class DesktopControl {
    * application.
    */
   private callId(command: string, input: Fields): string {
-    const values = Object.values(this.checked(command, input))
+    const values = Object.values(this.acceptedInput(command, input))
     return JSON.stringify([command, values.map((value) => (typeof value === 'object' ? null : value))])
   }
 }

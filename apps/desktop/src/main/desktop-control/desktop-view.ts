@@ -27,8 +27,8 @@ export class DesktopView {
   }
 
   /**
-   * Our windows belong to a browser, which may have the same name as the person's browser. That name then counts as
-   * ours.
+   * The application with this name or id. Our windows belong to a browser, which may have the same name as the person's
+   * browser. That name then counts as ours.
    */
   appNamed(nameOrId: string): DesktopTarget {
     const wanted = nameOrId.toLowerCase()
@@ -39,7 +39,10 @@ export class DesktopView {
     return ownOrFirst(named) ?? { key: `app:${wanted}`, label: nameOrId, ...(self && { self }) }
   }
 
-  /** The listing does not tell which window is on top, so any window of ours at the point counts. */
+  /**
+   * The target at a point of the screen. The listing does not tell which window is on top, so any window of ours there
+   * counts.
+   */
   atPoint(x: number, y: number): DesktopTarget {
     const there = this.windows.filter(
       ({ visible, bounds: b }) =>

@@ -42,7 +42,10 @@ export class Listing {
     return new DesktopView(apps, windows, await this.selfPids())
   }
 
-  /** A failure must not look like an empty desktop, on which no window would be recognised as ours. */
+  /**
+   * Throws if the listing fails. A failure must not look like an empty desktop, on which no window would be recognised
+   * as ours.
+   */
   private async list(tool: string) {
     const result = await this.up.call(tool, {}, false)
     if (failed(result))

@@ -41,7 +41,7 @@ export const pastes = (combo: string): boolean => {
 
 export const typesText = (combo: string): boolean => typesChars(combo) || pastes(combo)
 
-export const pasteName = (name = ''): boolean => PASTE_NAME.test(name)
+export const isPasteName = (name = ''): boolean => PASTE_NAME.test(name)
 
 /** Whether an element with this name does something that is hard to undo. */
 export const dangerousName = (name = ''): boolean => {

@@ -22,7 +22,7 @@ interface DesktopControlNeeds {
 /** Starts desktop control with its band. `upstream` and `desktop` are undefined without the control program. */
 export const startDesktopControl = ({ platform, secretOnClipboard, engine }: DesktopControlNeeds) => {
   const { packaged, paths } = platform
-  // A development build lies in apps/desktop/dist.
+  // In a development build `resources` is apps/desktop/dist.
   const bin = agentDesktopBin({
     packaged,
     resourcesPath: paths.resources,
@@ -43,11 +43,11 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
 
   let control: DesktopControl | undefined
   /** Resolves when the tools are loaded or take too long. Undefined before and after that. */
-  let waiting: Promise<void> | undefined
+  let toolsLoading: Promise<void> | undefined
   const desktop: EngineDesktop | undefined = upstream && {
     mcp(key, lease) {
       const server = () => control?.mcpFor(key, lease)
-      return waiting ? waiting.then(server) : server()
+      return toolsLoading ? toolsLoading.then(server) : server()
     },
     targets: async (key, tool, input) => control?.targets(key, tool, input) ?? null,
     onLease: band.setHolder,
@@ -75,8 +75,8 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
     loadTools(): void {
       if (!upstream) return
       const tooLong = pause(TOOLS_WAIT_MS, undefined, { ref: false })
-      waiting = Promise.race([readTools(upstream), tooLong]).then(() => {
-        waiting = undefined
+      toolsLoading = Promise.race([readTools(upstream), tooLong]).then(() => {
+        toolsLoading = undefined
       })
     },
     onEvent(event: EngineEvent): void {

@@ -16,7 +16,7 @@ import {
 } from './commands'
 import { isApp } from './desktop-view'
 import type { Listing } from './listing'
-import { dangerousName, isTerminalApp, pasteName, pastes, typesChars, typesText } from './risks'
+import { dangerousName, isPasteName, isTerminalApp, pastes, typesChars, typesText } from './risks'
 import { type SnapshotMemory, snapshotIdOf } from './snapshot-memory'
 import { NOTES, REFUSALS } from './texts'
 import { envelopeOf } from './upstream-results'
@@ -56,7 +56,7 @@ export class TargetResolver {
     if (writesFile(command, args)) targets.push(askEveryTime(systemTarget('files')))
     const system = systemTargetOf(command)
     if (system && (targets.length === 0 || /^clipboard_|notification/.test(command))) targets.push(system)
-    if (targets.length === 0 && needsTarget(command, args)) targets.push(await this.focused(command))
+    if (targets.length === 0 && needsTarget(command, args)) targets.push(await this.focusedApp(command))
 
     const combo = comboOf(command, args) ?? ''
     if (typesChars(combo)) throw new Refusal(REFUSALS.useType)
@@ -77,7 +77,7 @@ export class TargetResolver {
       const stray = strayField(args, this.deps.fieldsOf(command))
       if (stray) throw new Refusal(REFUSALS.strayField(command, stray))
       const clicked = CLICK_LIKE.has(command) ? this.deps.snapshots.find(text(args.ref_id) ?? '') : undefined
-      if (typesText(comboOf(command, args) ?? '') || pasteName(clicked?.element?.name)) {
+      if (typesText(comboOf(command, args) ?? '') || isPasteName(clicked?.element?.name)) {
         throw new Refusal(REFUSALS.batchTyping)
       }
       if (takesWholeDisplay(command, args)) throw new Refusal(REFUSALS.batchScreen)
@@ -100,7 +100,7 @@ export class TargetResolver {
         if (element.secure) throw new Refusal(REFUSALS.secure)
       }
       const clicks = field === 'ref_id' && CLICK_LIKE.has(command)
-      if (clicks && pasteName(element?.name)) await this.guardPaste(target)
+      if (clicks && isPasteName(element?.name)) await this.guardPaste(target)
       const name = (command === 'select' && text(args.value)) || element?.name
       targets.push(
         clicks && (!element || dangerousName(name)) ? askEveryTime(target, NOTES.danger(name)) : target,
@@ -144,7 +144,7 @@ export class TargetResolver {
     return targets
   }
 
-  private async focused(command: string): Promise<DesktopTarget> {
+  private async focusedApp(command: string): Promise<DesktopTarget> {
     const view = await this.deps.listing.view()
     const window = view.windows.find(({ focused }) => focused)
     const target = window && view.ofWindow(window)

@@ -18,7 +18,9 @@ import { waitTarget } from './wait'
 
 const CARDS_MAX = 20
 const NOTICES_MAX = 5 * CARDS_MAX
-/** The second click of a double click must not answer the card that has moved up. */
+/**
+ * Answers within this time after another one are ignored: the second click of a double click would hit the next card.
+ */
 const ANSWER_GAP_MS = 400
 const UNTITLED = '대화'
 
@@ -34,6 +36,7 @@ export interface PopupDeps {
 
 interface ApprovalPopupOptions extends PopupDeps {
   enabled(): boolean
+  /** Whether the person sees the target in the main window right now. */
   looking(target: NoticeTarget): boolean
   openTarget(target: NoticeTarget): void
   now?(): number
@@ -48,14 +51,14 @@ export class ApprovalPopup {
   private readonly notices = new Map<string, WaitNotice>()
   private readonly sending = new Set<string>()
   private hidden = false
-  private lastAnswer = Number.NEGATIVE_INFINITY
+  private lastAnswerAt = Number.NEGATIVE_INFINITY
   private window: PopupWindow | undefined
 
   constructor(private readonly options: ApprovalPopupOptions) {}
 
   /** Whether this approval gets a card, and so needs no system notification. */
   takes(notice: WaitNotice): boolean {
-    return this.wants(waitTarget(notice))
+    return this.needsCard(waitTarget(notice))
   }
 
   /** Stores an approval's notice, which the engine sends just before the approval's event. */
@@ -69,8 +72,8 @@ export class ApprovalPopup {
       this.notices.delete(event.approval.id)
       this.drop([event.approval.id])
     }
-    // Creating the window takes time and, without a frameless window, takes the focus for a moment. That disturbs least
-    // when the person has just sent a message in the main window.
+    // Create the window now. That takes time and, where windows cannot be frameless, takes the focus for a moment. It
+    // disturbs least when the person has just sent a message in the main window.
     const { enabled, looking } = this.options
     if (event.type === 'turn.started' && !this.hidden && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()
@@ -84,8 +87,8 @@ export class ApprovalPopup {
     const { call, now = Date.now } = this.options
     const card = this.shown.get(id)
     if (!card || !allows(card.approval, decision)) return { ok: false }
-    if (this.sending.has(id) || now() - this.lastAnswer < ANSWER_GAP_MS) return { ok: false }
-    this.lastAnswer = now()
+    if (this.sending.has(id) || now() - this.lastAnswerAt < ANSWER_GAP_MS) return { ok: false }
+    this.lastAnswerAt = now()
     this.sending.add(id)
     try {
       const answer = await call('approval.decide', decideParams(id, decision, updatedInput))
@@ -112,7 +115,7 @@ export class ApprovalPopup {
 
   /** Removes the cards that the person now sees in the main window, or all cards when the pop-up was switched off. */
   readonly recheck = (): void => {
-    const unwanted = [...this.shown].filter(([, { target }]) => !this.wants(target))
+    const unwanted = [...this.shown].filter(([, { target }]) => !this.needsCard(target))
     this.drop(unwanted.map(([id]) => id))
   }
 
@@ -127,7 +130,7 @@ export class ApprovalPopup {
     if (typeof height === 'number' && Number.isFinite(height)) this.liveWindow()?.fit(Math.round(height))
   }
 
-  private wants(target: NoticeTarget): boolean {
+  private needsCard(target: NoticeTarget): boolean {
     return this.options.enabled() && !this.options.looking(target)
   }
 
@@ -135,7 +138,7 @@ export class ApprovalPopup {
     const { id, sessionKey, status } = approval
     const notice = this.notices.get(id)
     const target = waitTarget(notice ?? { sessionKey, projectId: null })
-    if (status !== 'pending' || this.shown.has(id) || !this.wants(target)) return
+    if (status !== 'pending' || this.shown.has(id) || !this.needsCard(target)) return
     const card = { approval, where: { project: null, title: notice?.title || UNTITLED }, target }
     dropOldest(this.shown.set(id, card), CARDS_MAX)
     this.render()

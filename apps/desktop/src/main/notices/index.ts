@@ -11,7 +11,7 @@ export { Whereabouts }
 interface ShellNoticesOptions {
   shell: Shell
   dataDir: string
-  /** Called only for cards, when the engine exists. */
+  /** Called only while cards are shown. The engine exists by then. */
   engine(): Pick<Engine, 'call'>
   /** Undefined while no cloud is configured. */
   remote: Promise<{ pushSelf: SendPush } | undefined>

@@ -26,7 +26,7 @@ interface NoticesOptions {
   win(): AppWindow | null
   /** Opens the main window, or brings it to the front. */
   open(): Promise<void>
-  /** Shows and pushes nothing. */
+  /** If true, nothing is shown or pushed. */
   quiet: boolean
   pushSelf: SendPush
   /** Whether the person last used another device. Then they do not see what the main window shows. */

@@ -6,10 +6,10 @@ import { type PendingWait, waitTarget } from './wait'
 
 const OPEN_MAX = 200
 const CLOSE_RETRY_MS = 60_000
-const CLOSE_FOR_MS = 24 * 60 * 60_000
+const CLOSE_WITHIN_MS = 24 * 60 * 60_000
 const LONG_TURN_MS = 2 * 60_000
 
-/** Something needs the person's answer, a long turn has finished, or every account is at its limit. */
+/** In this order: something needs the person's answer, a long turn has finished, every account is at its limit. */
 type PushKind = 'wait' | 'done' | 'stuck'
 
 /** Sends a push to the person's phone. With `closing` it withdraws the push that has this ref. */
@@ -33,15 +33,15 @@ class PushSelf {
   private readonly turnStarts = new Map<string, number>()
   /** The ids whose withdrawal is being sent. */
   private readonly withdrawing = new Set<string>()
-  private lastPass = Number.NEGATIVE_INFINITY
-  private retrySet = false
+  private lastWithdrawalAt = Number.NEGATIVE_INFINITY
+  private retryScheduled = false
   private lastNudge: string | undefined
   private queue: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly options: PushSelfOptions) {
     const stored = options.store.load().filter(({ id }) => isUuid(id))
     this.open = new Map(stored.slice(-OPEN_MAX).map((entry) => [entry.id, entry]))
-    if (this.closing().length > 0) void this.withdraw()
+    if (this.decidedPushes().length > 0) void this.withdraw()
   }
 
   waiting({ id, target, tool }: PendingWait): void {
@@ -62,7 +62,8 @@ class PushSelf {
   onEvent(event: EngineEvent): void {
     const now = this.options.now()
     if (event.type === 'approval.decided') this.decided(event.approval.id)
-    else if (now - this.lastPass >= CLOSE_RETRY_MS && this.closing().length > 0) void this.withdraw()
+    else if (now - this.lastWithdrawalAt >= CLOSE_RETRY_MS && this.decidedPushes().length > 0)
+      void this.withdraw()
 
     if (event.type === 'turn.started') this.turnStarts.set(event.sessionKey, now)
     if (event.type === 'turn.ended') this.turnEnded(event.sessionKey, event.status === 'done', now)
@@ -98,22 +99,22 @@ class PushSelf {
   /** Withdraws the pushes of decided approvals. Failed withdrawals are retried later. */
   private async withdraw(): Promise<void> {
     const { now, later = unrefTimer } = this.options
-    this.lastPass = now()
-    const due = this.closing().filter(({ id }) => !this.withdrawing.has(id))
+    this.lastWithdrawalAt = now()
+    const due = this.decidedPushes().filter(({ id }) => !this.withdrawing.has(id))
     await Promise.all(
       due.map(async ({ id, at }) => {
         this.withdrawing.add(id)
-        if (now() - at > CLOSE_FOR_MS || (await this.push('wait', id, true))) {
+        if (now() - at > CLOSE_WITHIN_MS || (await this.push('wait', id, true))) {
           this.open.delete(id)
           this.save()
         }
         this.withdrawing.delete(id)
       }),
     )
-    if (this.retrySet || this.closing().length === 0) return
-    this.retrySet = true
+    if (this.retryScheduled || this.decidedPushes().length === 0) return
+    this.retryScheduled = true
     later(() => {
-      this.retrySet = false
+      this.retryScheduled = false
       void this.withdraw()
     }, CLOSE_RETRY_MS)
   }
@@ -133,7 +134,7 @@ class PushSelf {
     return delivered
   }
 
-  private closing(): OpenPush[] {
+  private decidedPushes(): OpenPush[] {
     return [...this.open.values()].filter(({ closing }) => closing)
   }
 
@@ -146,7 +147,7 @@ class PushSelf {
   }
 }
 
-/** False only for team rooms. */
+/** Whether the target is one of the person's own conversations, not a team room. */
 const isOwn = ({ kind }: NoticeTarget): boolean => kind === 'session' || kind === 'zun'
 
 const unrefTimer = (run: () => void, ms: number) => setTimeout(run, ms).unref()

@@ -1,7 +1,10 @@
 import { cut, type LiveRoomMessage, type RoomMessageView, text } from '@pelmoria/contract'
 import { cutText, plainText } from './notice-text'
 
-/** The part of a message that a notification uses. Processing a whole pasted log would block the application. */
+/**
+ * Only this many characters of a message are processed for a notification: a whole pasted log would block the
+ * application.
+ */
 const READ_MAX = 2000
 
 /** The fields of a room's message that a notification needs. */

@@ -18,15 +18,15 @@ interface RoomNotifyOptions {
   show(notice: { roomId: string; title: string; body: string }): void
 }
 
-/** The cached state of one person's rooms. `restart` replaces it, and reads that still use the old one end. */
-interface Known {
+/** The cached state of one person's rooms. `restart` replaces it, which ends all reads that still use the old one. */
+interface RoomCache {
   userId: string | undefined
   /** For each room, the time up to which its messages need no notification. */
-  floors: Map<string, number>
+  notifiedUntil: Map<string, number>
   rooms: Map<string, Room>
   /** Names by room id, then by user id. */
   names: Map<string, Map<string, string>>
-  loadingFloors?: Promise<void>
+  loadingRooms?: Promise<void>
 }
 
 const logFailure = (what: string) => (error: unknown) =>
@@ -37,27 +37,28 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   const handled = new Set<string>()
   /** The rooms that are being read. The value is true when the room has changed again meanwhile. */
   const reading = new Map<string, boolean>()
-  let current: Known
+  let current: RoomCache
 
-  const loadFloors = (known: Known): Promise<void> => {
-    known.loadingFloors = server
+  const loadRooms = (known: RoomCache): Promise<void> => {
+    known.loadingRooms = server
       .call('room_list', {})
       .then((rooms) => {
         for (const room of rooms ?? []) {
           known.rooms.set(room.id, room)
-          if (!known.floors.has(room.id)) known.floors.set(room.id, Date.parse(room.lastMessageAt ?? '') || 0)
+          if (!known.notifiedUntil.has(room.id))
+            known.notifiedUntil.set(room.id, Date.parse(room.lastMessageAt ?? '') || 0)
         }
       })
       .catch(logFailure('room_list'))
-    return known.loadingFloors
+    return known.loadingRooms
   }
 
   const start = (): void => {
-    current = { userId: server.me()?.userId, floors: new Map(), rooms: new Map(), names: new Map() }
-    if (current.userId && enabled()) void loadFloors(current)
+    current = { userId: server.me()?.userId, notifiedUntil: new Map(), rooms: new Map(), names: new Map() }
+    if (current.userId && enabled()) void loadRooms(current)
   }
 
-  const recent = async (room: string): Promise<RoomNotice[]> => {
+  const recentMessages = async (room: string): Promise<RoomNotice[]> => {
     // Leave out own messages that are not sent yet. Their time is from this PC's clock, which may be minutes ahead.
     const messages = server.live?.status().on
       ? (await server.live.recent(room, RECENT_MAX)).filter(({ pending }) => !pending)
@@ -66,28 +67,28 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   /**
-   * Moves the room's floor up and returns the messages above the old floor. Returns none when the room had no floor
-   * yet.
+   * Returns the room's messages since the last call that need a notification. The first call for an unknown room
+   * returns none.
    */
   const takeFresh = (
-    { floors, userId = '' }: Known,
+    { notifiedUntil, userId = '' }: RoomCache,
     roomId: string,
     messages: RoomNotice[],
   ): RoomNotice[] => {
-    const floor = floors.get(roomId)
-    floors.set(roomId, Math.max(floor ?? 0, ...messages.map(({ at }) => at)))
-    if (floor === undefined || !enabled()) return []
+    const since = notifiedUntil.get(roomId)
+    notifiedUntil.set(roomId, Math.max(since ?? 0, ...messages.map(({ at }) => at)))
+    if (since === undefined || !enabled()) return []
     return messages
-      .filter(({ id, at }) => at > floor && Date.now() - at <= FRESH_MS && !handled.has(id))
+      .filter(({ id, at }) => at > since && Date.now() - at <= FRESH_MS && !handled.has(id))
       .filter((message) => noticeable(message, userId))
       .sort((a, b) => a.at - b.at)
   }
 
-  const senderOf = async ({ names }: Known, room: string, { kind, authorId, authorName }: RoomNotice) => {
+  const senderOf = async ({ names }: RoomCache, room: string, { kind, authorId, authorName }: RoomNotice) => {
     if (kind === 'ai') return 'AI'
     if (authorName) return authorName
     if (!names.get(room)?.has(authorId ?? '')) {
-      // then the sender is shown without a name
+      // If this fails, the sender is shown without a name.
       const members = await server.call('room_members', { room }).catch(() => [])
       names.set(room, new Map(members.map(({ userId, name }) => [userId, name])))
     }
@@ -98,15 +99,15 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     for (const { id } of messages) dropOldest(handled.add(id), HANDLED_MAX)
   }
 
-  const read = async (roomId: string): Promise<void> => {
+  const readAndNotify = async (roomId: string): Promise<void> => {
     const known = current
-    await known.loadingFloors
+    await known.loadingRooms
     if (known !== current) return
-    const fresh = takeFresh(known, roomId, await recent(roomId))
+    const fresh = takeFresh(known, roomId, await recentMessages(roomId))
     const last = fresh.at(-1)
     if (!last || known !== current) return
     if (looking(roomId)) return markHandled(fresh)
-    if (!known.rooms.has(roomId)) await loadFloors(known)
+    if (!known.rooms.has(roomId)) await loadRooms(known)
     const sender = await senderOf(known, roomId, last)
     if (known !== current) return
     markHandled(fresh)
@@ -115,12 +116,12 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     show({ roomId, title, body: roomNoticeBody(sender, last, fresh.length - 1) })
   }
 
-  const readUntilQuiet = async (roomId: string): Promise<void> => {
+  const readUntilUnchanged = async (roomId: string): Promise<void> => {
     let failures = 0
     do {
       reading.set(roomId, false)
       try {
-        await read(roomId)
+        await readAndNotify(roomId)
       } catch (error) {
         logFailure(`read ${roomId}`)(error)
         if (++failures >= TRIES_MAX) continue
@@ -137,11 +138,11 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     if (!current.userId || !enabled()) return
     if (table === 'room_members') {
       if (roomId) current.names.delete(roomId)
-      else void loadFloors(current)
+      else void loadRooms(current)
     }
     if (table !== 'messages' || !roomId) return
     if (reading.has(roomId)) reading.set(roomId, true)
-    else void readUntilQuiet(roomId)
+    else void readUntilUnchanged(roomId)
   }
 
   start()

@@ -21,7 +21,7 @@ export class SystemNotices {
 
   constructor(
     private readonly platform: Pick<DesktopPlatform, 'notify'>,
-    private readonly go: (target: NoticeTarget) => void,
+    private readonly openTarget: (target: NoticeTarget) => void,
   ) {}
 
   /** Whether the latest notification could not be shown. */
@@ -46,7 +46,7 @@ export class SystemNotices {
       },
       click: () => {
         release()
-        this.go(target)
+        this.openTarget(target)
       },
       close: release,
       fail: () => {

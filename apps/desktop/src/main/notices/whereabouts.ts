@@ -1,6 +1,9 @@
 import type { EngineClient, MethodName, MethodParams } from '@pelmoria/contract'
 
-/** Methods that only a person's action calls. The others also run on a screen that nobody looks at. */
+/**
+ * Methods that are called only when a person does something. The others are also called for a screen that nobody looks
+ * at.
+ */
 const ACTS: ReadonlySet<MethodName> = new Set([
   'zun.send',
   'session.send',

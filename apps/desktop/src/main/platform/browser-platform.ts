@@ -37,12 +37,12 @@ import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
 
 /** How many crashes within five minutes are repaired without telling the person. */
-const RECOVERIES = 3
+const MAX_RECOVERIES = 3
 
 interface PlatformWorld {
   env?: NodeJS.ProcessEnv
   exit?: () => void
-  /** What has already been started with the same data folder. */
+  /** The instance lock and the browser that were already started for this data folder. */
   early?: EarlyStart
 }
 
@@ -106,9 +106,9 @@ export function createDesktopPlatform<Data>(
       }
     },
   )
-  // First, since stopping the engine takes time. A start meanwhile must wait for this process to end; it would
-  // otherwise hand over to it and quit.
-  quitSequence.onBeforeQuit(() => lock?.leave())
+  // Stop answering later starts before the engine stops, which takes time. They then wait until this process has ended;
+  // otherwise they would hand over to it and quit.
+  quitSequence.onBeforeQuit(() => lock?.stopAnswering())
   // The listeners stay: without one, a second signal would end the process while the engine is stopping.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void quitSequence.quit())
@@ -118,7 +118,7 @@ export function createDesktopPlatform<Data>(
     const now = Date.now()
     crashes = [...crashes.filter((time) => now - time < 5 * 60_000), now]
     console.error(`[pelmoria] ${what} crashed`)
-    return crashes.length <= RECOVERIES
+    return crashes.length <= MAX_RECOVERIES
   }
 
   /** After a crash of the browser, gives every window a new page. */
@@ -135,8 +135,8 @@ export function createDesktopPlatform<Data>(
     }
   }
 
-  /** Opens an address to which a page wanted to navigate in the person's browser. */
-  function leave(url: string): void {
+  /** Opens an address in the person's own browser. A page has tried to navigate to it. */
+  function openForPage(url: string): void {
     if (isWebAddress(url)) openExternal(url).catch((error) => console.error('[pelmoria]', error))
   }
 
@@ -189,7 +189,7 @@ export function createDesktopPlatform<Data>(
         channels.message(sender, message.channel, message.args)
         break
       case 'leave':
-        leave(message.url)
+        openForPage(message.url)
         break
       case 'notice':
         pageNotices.handleEvent(message.id, message.event)
@@ -314,11 +314,11 @@ export function createDesktopPlatform<Data>(
     },
     sealer: keychainSealer(setup.name),
     ask: async (options) => {
-      const up = await started?.then(
+      const isStarted = await started?.then(
         () => true,
         () => false,
       )
-      if (up && !headless) {
+      if (isStarted && !headless) {
         const answer = await questions.ask(options).catch(() => undefined)
         if (answer !== undefined) return answer
       }

@@ -68,7 +68,7 @@ export interface DesktopPlatform {
 
   tray(options: TrayOptions): Tray
   notify(options: NoticeOptions): { close(): void }
-  /** Needs a window, which may be hidden. */
+  /** The system's clipboard. Needs a window, which may be hidden. */
   clipboard: { write(text: string): Promise<void>; read(): Promise<string>; clear(): Promise<void> }
   /**
    * False if the system refuses the microphone. Only macOS asks the person, on behalf of the browser, and that needs a

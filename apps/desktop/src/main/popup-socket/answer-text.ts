@@ -12,7 +12,7 @@ export const answerText = (
   platform: NodeJS.Platform,
 ): string => {
   if (approve === null) return ''
-  const counts =
+  const lengths =
     platform === 'darwin' || platform === 'win32' ? [[...request].length, [...question].length] : []
-  return `${[approve ? 'approve' : 'deny', ...counts, note.replace(/\r\n|[\r\n]/g, ' ')].join('\n')}\n`
+  return `${[approve ? 'approve' : 'deny', ...lengths, note.replace(/\r\n|[\r\n]/g, ' ')].join('\n')}\n`
 }

@@ -11,13 +11,13 @@ export const PROOF_LABELS = { app: 'pelmoria-popup-server:', helper: 'pelmoria-p
 function helper(labels: typeof PROOF_LABELS): void {
   const { createHmac, randomBytes, timingSafeEqual } = process.getBuiltinModule('node:crypto')
   const { connect } = process.getBuiltinModule('node:net')
-  const { PELMORIA_APP_POPUP_SOCKET: place, PELMORIA_APP_POPUP_SECRET: key } = process.env
-  if (!place || !key) process.exit(1)
+  const { PELMORIA_APP_POPUP_SOCKET: socketPath, PELMORIA_APP_POPUP_SECRET: key } = process.env
+  if (!socketPath || !key) process.exit(1)
 
   const [kind, ...args] = process.argv.slice(1)
   const prove = (text: string) => createHmac('sha256', key).update(text).digest('hex')
   const challenge = randomBytes(16).toString('hex')
-  const socket = connect(place).setEncoding('utf8')
+  const socket = connect(socketPath).setEncoding('utf8')
   let proved = false
   let received = ''
 

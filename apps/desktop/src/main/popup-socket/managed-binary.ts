@@ -42,11 +42,11 @@ export const replaceFile = async (
   platform: NodeJS.Platform,
   move = rename,
 ): Promise<void> => {
-  const fresh = `${destination}.new`
+  const newFile = `${destination}.new`
   await mkdir(path.dirname(destination), { recursive: true })
-  await copyFile(source, fresh)
-  if (platform !== 'win32') await chmod(fresh, 0o755)
-  if (platform !== 'win32' || !existsSync(destination)) return move(fresh, destination)
+  await copyFile(source, newFile)
+  if (platform !== 'win32') await chmod(newFile, 0o755)
+  if (platform !== 'win32' || !existsSync(destination)) return move(newFile, destination)
 
   // On Windows a running program can be moved, but not overwritten or deleted.
   const old = await rm(`${destination}.old`, { force: true }).then(
@@ -55,12 +55,12 @@ export const replaceFile = async (
   )
   await move(destination, old)
   try {
-    await move(fresh, destination)
+    await move(newFile, destination)
   } catch (error) {
     await move(old, destination)
     throw error
   }
-  await rm(old).catch(() => {}) // it is still running
+  await rm(old).catch(() => {}) // the old program is still running
 }
 
 /** Stops the daemon. If it was running, any command starts it again. */
@@ -68,6 +68,6 @@ export const restartDaemon = async (program: string): Promise<void> => {
   const stop = await runProcess(program, ['stop'], { timeout: STOP_LIMIT_MS }).catch(() => undefined)
   if (stop?.code !== 0 || /not running/i.test(stop.stdout + stop.stderr)) return
   spawnProcess(program, ['who'], { detached: true, stdio: 'ignore' })
-    .on('error', () => {}) // the next use of the network starts it too
+    .on('error', () => {}) // the daemon also starts when the network is next used
     .unref()
 }

@@ -27,7 +27,7 @@ export const popupSocket = ({ home, env, platform }: Machine): string => {
   const chosen = env.PELMORIA_APP_POPUP_SOCKET?.trim()
   if (chosen) return chosen
   if (platform !== 'win32') return path.join(home, '.pelmoria', 'app-popup.sock')
-  // All users share the names of pipes. Another user could take a name that can be guessed.
+  // All users share the names of pipes. With a random part, no other user can guess the name and take it first.
   const person = createHash('sha256').update(personOf(home)).digest('hex').slice(0, 16)
   return `\\\\.\\pipe\\pelmoria-app-popup-${person}-${randomBytes(16).toString('hex')}`
 }
@@ -46,7 +46,7 @@ const personOf = (home: string): string => {
  */
 export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) => {
   const { home, env, platform, onError, onReady } = options
-  const place = popupSocket(options)
+  const socketPath = popupSocket(options)
   const key = randomBytes(32).toString('hex')
   const registration = path.join(networkHome(home, env), 'app.json')
   const server = createServer((socket) => serveConnection(socket, key, ui, platform))
@@ -68,7 +68,7 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
     try {
       mkdirSync(path.dirname(registration), { recursive: true, mode: 0o700 })
       const command = [process.execPath, '-e', HELPER]
-      const helperEnv = { PELMORIA_APP_POPUP_SOCKET: place, PELMORIA_APP_POPUP_SECRET: key }
+      const helperEnv = { PELMORIA_APP_POPUP_SOCKET: socketPath, PELMORIA_APP_POPUP_SECRET: key }
       writePrivateFile(registration, JSON.stringify({ pid: process.pid, command, env: helperEnv }))
     } catch (error) {
       return fail(error)
@@ -78,8 +78,8 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
   }
 
   try {
-    if (platform !== 'win32') clearPlace(place)
-    server.on('error', fail).listen(place, register)
+    if (platform !== 'win32') prepareSocketPath(socketPath)
+    server.on('error', fail).listen(socketPath, register)
   } catch (error) {
     fail(error)
   }
@@ -87,7 +87,7 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
 }
 
 /** Creates the socket's folder, and removes the socket file of a run that crashed. */
-const clearPlace = (place: string): void => {
+const prepareSocketPath = (place: string): void => {
   if (Buffer.byteLength(place) > SOCKET_PATH_MAX)
     throw new Error(`the path is too long for a socket: ${place}`)
   mkdirSync(path.dirname(place), { recursive: true })

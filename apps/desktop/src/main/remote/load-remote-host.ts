@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { EngineWorld, NetworkPlaces } from '@pelmoria/engine'
 import { machineName, managedBin, networkHome } from '@pelmoria/engine/basics'
 import { type DesktopPlatform, machineId } from '../platform'
-import { desktopConfig, desktopWebOrigin, namesCloud, originVariable } from './cloud/config'
+import { desktopConfig, desktopWebOrigin, isCloudConfigured, originVariable } from './cloud/config'
 import type { DesktopRemoteHost } from './remote-host'
 import { remoteFileLog } from './remote-log'
 
@@ -19,7 +19,7 @@ interface LoadOptions {
 export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemoteHost | undefined> => {
   const { platform, dataDir, onUpdateRequired, network, env = process.env } = options
   const config = desktopConfig(env, platform.packaged)
-  if (!namesCloud(config)) return undefined
+  if (!isCloudConfigured(config)) return undefined
   const { createRemoteHost } = await import('./remote-host')
   return createRemoteHost({
     dataDir,

@@ -42,7 +42,10 @@ import { consoleLog } from './remote-log'
 import { createRooms } from './rooms/create-rooms'
 import { REMOTE_COPY } from './texts'
 
-/** In code points. Together with its suffix, the label then has at most the 64 that another PC stores. */
+/**
+ * The maximum length of the PC's name in a label, in code points. With its suffix, a label has at most the 64 that
+ * another PC stores.
+ */
 const LABEL_NAME_MAX = 54
 
 interface RemoteHostOptions extends CloudClientOptions {
@@ -112,7 +115,7 @@ export class DesktopRemoteHost implements RemoteHost {
       fetch: options.fetch,
       event: (kind, detail) => this.event(kind, detail),
     })
-    const byOwnClock = (row: PcRow): PcRow => {
+    const toOwnClock = (row: PcRow): PcRow => {
       const seenAt = clock.local(Date.parse(row.last_seen_at ?? ''))
       return Number.isNaN(seenAt) ? row : { ...row, last_seen_at: new Date(seenAt).toISOString() }
     }
@@ -121,7 +124,7 @@ export class DesktopRemoteHost implements RemoteHost {
       file: path.join(dataDir, 'other-pcs.json'),
       relayOrigin: config.relayOrigin,
       call: rpc,
-      listRows: async () => (await select<PcRow>('pcs', PC_COLUMNS)).map(byOwnClock),
+      listRows: async () => (await select<PcRow>('pcs', PC_COLUMNS)).map(toOwnClock),
       now: clock.now,
       userId: () => auth.userId,
       isSelf: (row) => row.id === this.pc().pcId || row.relay_host_id === this.pc().relayHostId,
@@ -207,7 +210,7 @@ export class DesktopRemoteHost implements RemoteHost {
 
   /** Call this when the main window gets or loses the focus. */
   setFocused(on: boolean): void {
-    this.cloud.changes.screen(on)
+    this.cloud.changes.setFocused(on)
   }
 
   /** Sends a push to the person's own phone. With `closing`, withdraws the push that has this ref. */
@@ -230,12 +233,12 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   async setMain(): Promise<PcRecord> {
-    await this.registrationToChange().setMain()
+    await this.requireRegistration().setMain()
     return this.pc()
   }
 
   async rename(name: string): Promise<PcRecord> {
-    const registration = this.registrationToChange()
+    const registration = this.requireRegistration()
     if (!name.trim()) throw new Error(REMOTE_COPY.nameEmpty)
     await registration.rename(name)
     return this.pc()
@@ -260,7 +263,7 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   async setEnabled(enabled: boolean): Promise<RemoteStatus> {
-    await this.registrationToChange().setRemote(enabled)
+    await this.requireRegistration().setRemote(enabled)
     this.recompute()
     return this.status()
   }
@@ -283,7 +286,7 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   private build(keys: HostKeys): Started {
-    const { cloud, registry, log, changed, recompute, enabled } = this
+    const { cloud, registry, log, emitStatus, recompute, enabled } = this
     const { appVersion, pcName, config, dataDir, fetch } = this.options
     const registration = new PcRegistration({
       rpc: cloud.rpc,
@@ -298,7 +301,16 @@ export class DesktopRemoteHost implements RemoteHost {
         (await this.engine?.call('project.list', {}))?.projects.map(({ github }) => github?.repo),
     })
     const engine = () => this.engine
-    const relay = createRelayHost({ cloud, keys, registry, appVersion, engine, changed, fetch, log })
+    const relay = createRelayHost({
+      cloud,
+      keys,
+      registry,
+      appVersion,
+      engine,
+      changed: emitStatus,
+      fetch,
+      log,
+    })
     const inbox = new PairingInbox({
       rpc: cloud.rpc,
       pcId: () => registration.state.pcId,
@@ -350,7 +362,7 @@ export class DesktopRemoteHost implements RemoteHost {
     this.started?.registration.stop()
   }
 
-  private registrationToChange(): PcRegistration {
+  private requireRegistration(): PcRegistration {
     if (!this.started || this.stopped) throw new Error('not_ready')
     if (this.cloud.auth.userId === null) throw new Error(SIGN_IN_FIRST)
     return this.started.registration
@@ -364,10 +376,10 @@ export class DesktopRemoteHost implements RemoteHost {
     const { enabled, devices } = this.status()
     this.started?.relay.setDemand('devices', enabled && devices.length > 0)
     for (const service of this.services) service.refresh()
-    this.changed()
+    this.emitStatus()
   }
 
-  private readonly changed = (): void => {
+  private readonly emitStatus = (): void => {
     if (!this.stopped) this.emit({ type: 'remote.changed', status: this.status() })
   }
 }

@@ -16,6 +16,6 @@ export const remoteFileLog =
       if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= maxBytes) renameSync(file, `${file}.1`)
       appendFileSync(file, `${new Date().toISOString()} ${line.replace(/[\r\n]+/g, ' ')}\n`)
     } catch {
-      // The line is on the console.
+      // The file cannot be written, but the line is on the console.
     }
   }

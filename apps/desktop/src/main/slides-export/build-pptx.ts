@@ -43,9 +43,9 @@ const boxOptions = (block: TextBlock, slideWidth: number): PptxGenJS.TextPropsOp
   const { x, y, w, h, align, lineHeight } = block
   const wrap = wrapsOnItsOwn(block)
   const after = slideWidth - x - w
-  const room = { left: after, justify: after, center: 2 * Math.min(x, after), right: x }[align]
+  const freeSpace = { left: after, justify: after, center: 2 * Math.min(x, after), right: x }[align]
   // A box whose lines wrap must not extend beyond the slide.
-  const extra = wrap ? clamp(room, 0, w * SLACK) : w * SLACK
+  const extra = wrap ? clamp(freeSpace, 0, w * SLACK) : w * SLACK
   return {
     x: inches(x - { left: 0, justify: 0, center: extra / 2, right: extra }[align]),
     y: inches(y),
@@ -77,7 +77,7 @@ export async function buildPptx(slides: readonly DrawnSlide[], title: string): P
     }
     if (xmlSafe(notes)) slide.addNotes(xmlSafe(notes))
   }
-  return repaired((await deck.write({ outputType: 'nodebuffer' })) as Buffer)
+  return repairPptx((await deck.write({ outputType: 'nodebuffer' })) as Buffer)
 }
 
 const PARAGRAPH = /(?<=<a:p>).*?(?=<\/a:p>)/gs
@@ -89,7 +89,7 @@ const NEXT_PARAGRAPH = '</a:t></a:r></a:p><a:p><a:r><a:rPr lang="ko-KR"/><a:t>'
  * Fixes the library's files. They break three rules of the format, so PowerPoint would offer to "repair" them. Also,
  * notes are written as one paragraph, in which a line feed shows as a space.
  */
-async function repaired(written: Buffer): Promise<Uint8Array> {
+async function repairPptx(written: Buffer): Promise<Uint8Array> {
   const zip = await JSZip.loadAsync(written)
   const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
   const write = (name: string, xml: string) => zip.file(name, xml, { compression: 'DEFLATE' })

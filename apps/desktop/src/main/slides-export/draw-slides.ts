@@ -9,7 +9,7 @@ import {
 import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
 import type { DesktopPlatform, OffscreenPage } from '../platform'
 import { extractText } from './extract-text.js'
-import { endAnimations, readNotes, render, repaint, reportFrames, settle } from './slide-scripts.js'
+import { endAnimations, readNotes, render, repaint, reportFrames, waitUntilSettled } from './slide-scripts.js'
 import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
 
@@ -58,7 +58,7 @@ async function drawSlide(
   const renderAndReadNotes = async () => {
     const message: DesignHostMessage = { type: 'pelmoria-design:render', html, autoHeight: false }
     await page.run(callJs(render, message, callJs(reportFrames, FRAME_EVENT)))
-    await page.run(callJs(settle, FRAME_EVENT, SETTLE_MS, RESTLESS_MS))
+    await page.run(callJs(waitUntilSettled, FRAME_EVENT, SETTLE_MS, RESTLESS_MS))
     await page.run(callJs(endAnimations))
     return page.run<string>(callJs(readNotes, NOTES, MAX_SLIDE_NOTES))
   }

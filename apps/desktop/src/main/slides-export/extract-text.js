@@ -36,8 +36,7 @@ export function extractText(notes, limits) {
   const isShown = (element) =>
     styleOf(element).display === 'contents' ||
     element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
-  const isPassedOver = (element) =>
-    SKIPPED.test(element.tagName) || element.matches(notes) || !isShown(element)
+  const isSkipped = (element) => SKIPPED.test(element.tagName) || element.matches(notes) || !isShown(element)
   const boxesOf = (node) => {
     const range = new Range()
     range.selectNodeContents(node)
@@ -45,7 +44,7 @@ export function extractText(notes, limits) {
       (box) => box.width > 0 && box.height > 0,
     )
   }
-  // The page measures the height of the font. A text box uses the line height.
+  // A client rectangle has the height of the font, but a text box uses the line height.
   const lineBoxOf = ({ x, y, width, height }, style) => {
     const line = parseFloat(style.lineHeight) || height
     return new DOMRect(x, y + (height - line) / 2, width, line)
@@ -93,13 +92,13 @@ export function extractText(notes, limits) {
   }
 
   // Space beside the text, as in a badge. A text box would remove it.
-  const roomBeside = ({ paddingLeft, paddingRight, marginLeft, marginRight }) =>
+  const spaceBeside = ({ paddingLeft, paddingRight, marginLeft, marginRight }) =>
     [paddingLeft, paddingRight, marginLeft, marginRight].reduce(
       (sum, room) => sum + (parseFloat(room) || 0),
       0,
     )
 
-  const asShown = (text, transform, before) => {
+  const transformCase = (text, transform, before) => {
     if (transform === 'uppercase') return text.toUpperCase()
     if (transform === 'lowercase') return text.toLowerCase()
     if (transform !== 'capitalize') return text
@@ -143,13 +142,13 @@ export function extractText(notes, limits) {
           continue
         }
         found.boxes.push(...boxes.map((box) => lineBoxOf(box, style)))
-        found.runs.push(runOf(asShown(shown, style.textTransform, before), element, lines))
+        found.runs.push(runOf(transformCase(shown, style.textTransform, before), element, lines))
         if (shown.trim()) found.nodes.push(node)
       } else if (node instanceof HTMLBRElement) {
         found.runs.push({ text: '', br: true, size: parseFloat(style.fontSize) || 16, color: '000000' })
       } else if (node instanceof Element) {
-        if (isInline(node) && !isPassedOver(node)) {
-          found.spaced ||= roomBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
+        if (isInline(node) && !isSkipped(node)) {
+          found.spaced ||= spaceBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
           collect(node, found, lines)
         } else if (styleOf(node).display.startsWith('inline') && isShown(node))
           found.mixed ||= boxesOf(node).length > 0
@@ -170,7 +169,7 @@ export function extractText(notes, limits) {
   const blocks = []
   const taken = []
   const takenLines = []
-  const harvest = (element) => {
+  const addBlockOf = (element) => {
     const nothing = { boxes: [], runs: [], nodes: [], lined: [], mixed: false, spaced: false }
     const { boxes, runs, nodes, lined, mixed, spaced } = collect(element, nothing)
     if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
@@ -206,8 +205,8 @@ export function extractText(notes, limits) {
     takenLines.push(...lined)
   }
   const walk = (element) => {
-    if (blocks.length === limits.blocks || isPassedOver(element)) return
-    harvest(element)
+    if (blocks.length === limits.blocks || isSkipped(element)) return
+    addBlockOf(element)
     for (const child of element.children) if (!isInline(child)) walk(child)
   }
   if (document.body) walk(document.body)

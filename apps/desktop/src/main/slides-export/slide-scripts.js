@@ -27,7 +27,7 @@ export async function render(message, script) {
 }
 
 /** Waits until no script has changed or drawn anything for a while, or at most `restlessMs`. */
-export function settle(frameEvent, settleMs, restlessMs) {
+export function waitUntilSettled(frameEvent, settleMs, restlessMs) {
   return new Promise((resolve) => {
     let timer
     let frame

@@ -16,7 +16,7 @@ import type { DeckExport } from './export-deck'
 import { SLIDES_COPY } from './texts'
 
 const MAX_DECK_NAME = 40
-/** The exported player is built as one string, whose maximum length is about twice this. */
+/** Limit for a deck's exported player. It is built as one string, whose maximum length is about twice this. */
 const MAX_HTML_BYTES = 256 * 1024 * 1024
 
 const SLIDE_FILES: Record<SlideFormat, SaveOptions['filter']> = {
@@ -58,13 +58,13 @@ export function registerSlidesIpc({
   exportDeck = loadAndExport,
 }: SlidesDeps): void {
   let presenter: AppWindow | null = null
-  let watches: (() => void)[] = []
+  let unsubscribers: (() => void)[] = []
   const setPresenter = (window: AppWindow | null) => {
     const reportShow = () => onShow(window)
     const end = () => setPresenter(null)
-    for (const stop of watches) stop()
+    for (const stop of unsubscribers) stop()
     presenter = window
-    watches = window
+    unsubscribers = window
       ? [
           ...(['focus', 'blur'] as const).map((event) => window.on(event, reportShow)),
           // A page that has crashed or is hidden does not report the end.
@@ -101,7 +101,7 @@ export function registerSlidesIpc({
       parent: platform.focusedWindow() ?? win(),
     })
     if (chosen !== undefined) return chosen
-    // The desktop has no save dialog. The page shows where the file was saved.
+    // Without a save dialog, save to the downloads folder. The page shows where the file is.
     await mkdir(downloads, { recursive: true })
     return freePath(downloads, name, existsSync)
   }

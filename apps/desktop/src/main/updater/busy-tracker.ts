@@ -22,8 +22,8 @@ export const createBusyTracker = (onChange: () => void): BusyTracker => {
         const { id, status } = event.meeting
         if (status === 'recording' || status === 'processing') meetings.add(id)
         else meetings.delete(id)
-        // No `onChange` yet: the meeting's page starts to process the recording next. The update gate checks again
-        // within a minute.
+        // Do not call `onChange` yet: the meeting's page starts to process the recording next. The update gate checks
+        // again within a minute.
         if (status === 'recorded') return
       }
       onChange()

@@ -14,6 +14,6 @@ export const updateLog =
       const full = (statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= MAX_BYTES
       appendFileSync(file, `${new Date().toISOString()} ${message}\n`, { flag: full ? 'w' : 'a' })
     } catch {
-      // The line is on the console.
+      // The file cannot be written, but the line is on the console.
     }
   }

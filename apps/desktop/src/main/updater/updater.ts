@@ -9,7 +9,7 @@ const FIRST_CHECK_MS = 30_000
 const CHECK_EVERY_MS = 4 * 3600_000
 const POKE_EVERY_MS = 60_000
 /** If the process has not ended after this time, the installation has failed. */
-const INSTALL_PATIENCE_MS = 60_000
+const INSTALL_LIMIT_MS = 60_000
 
 const INSTALL_LINES = {
   idle: 'installing (idle)',
@@ -29,7 +29,7 @@ export interface UpdaterOptions {
   /** Whether the person is using the application. */
   inUse(): boolean
   quitting(): boolean
-  /** Makes no scheduled checks. */
+  /** If true, no checks are scheduled. */
   onlyWhenAsked?: boolean
   onStatus(status: UpdateStatus): void
   log(message: string): void
@@ -81,7 +81,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
 
   let status: UpdateStatus = { version, state: 'idle' }
   onStatus(status)
-  const set = (change: Omit<UpdateStatus, 'version'>) => {
+  const setStatus = (change: Omit<UpdateStatus, 'version'>) => {
     const { next, checkedAt } = status
     status = {
       version,
@@ -93,10 +93,11 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   }
   const isReady = () => status.state === 'ready'
   const fail = (error: Error) => {
-    if (!isReady()) set({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
+    if (!isReady())
+      setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
   }
 
-  const install = createInstall(options, () => {
+  const install = createInstaller(options, () => {
     if (status.next) attempt.save(status.next, now())
   })
   const gate = createUpdateGate({
@@ -107,21 +108,21 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   })
 
   updater.on('checking-for-update', () => {
-    if (status.state !== 'downloading' && !isReady()) set({ state: 'checking' })
+    if (status.state !== 'downloading' && !isReady()) setStatus({ state: 'checking' })
   })
   updater.on('update-available', ({ version: next }) => {
     log(`available ${next}`)
-    set({ state: 'downloading', next, percent: 0, checkedAt: now() })
+    setStatus({ state: 'downloading', next, percent: 0, checkedAt: now() })
   })
   updater.on('update-not-available', () => {
-    if (!isReady()) set({ state: 'latest', checkedAt: now() })
+    if (!isReady()) setStatus({ state: 'latest', checkedAt: now() })
   })
   updater.on('download-progress', ({ percent }) =>
-    set({ state: 'downloading', percent: Math.round(percent) }),
+    setStatus({ state: 'downloading', percent: Math.round(percent) }),
   )
   updater.on('update-downloaded', ({ version: next }) => {
     log(`downloaded ${next}`)
-    set({ state: 'ready', next })
+    setStatus({ state: 'ready', next })
     gate.downloaded()
   })
   updater.on('error', (error) => {
@@ -154,13 +155,14 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
 }
 
 /** Runs at most one installation. The engine is stopped first, so a failed installation restarts the application. */
-const createInstall = (options: UpdaterOptions, saveAttempt: () => void) => {
+const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
   const { updater, log, quitForUpdate } = options
   let begun = false
   quitForUpdate?.(saveAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
-    // A quit ends the running turns, which would start the installation and so restart the application.
+    // Do not install during a quit. It ends the running turns, which would otherwise start an installation and so
+    // restart the application.
     if (begun || options.quitting()) return
     begun = true
     log(INSTALL_LINES[reason])
@@ -173,7 +175,7 @@ const createInstall = (options: UpdaterOptions, saveAttempt: () => void) => {
       saveAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
-    const patience = setTimeout(restart, INSTALL_PATIENCE_MS, 'the application did not quit').unref()
+    const patience = setTimeout(restart, INSTALL_LIMIT_MS, 'the application did not quit').unref()
     updater.on('error', restart)
     try {
       updater.quitAndInstall(true, true)

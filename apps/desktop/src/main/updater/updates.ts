@@ -10,7 +10,7 @@ import { type RunningUpdater, startUpdater, switchedOff } from './updater'
 import { updatesOff } from './updates-off'
 
 /** After this time without a key press, click or scroll, an open window no longer counts as used. */
-const LEFT_MS = 10 * 60_000
+const UNUSED_AFTER_MS = 10 * 60_000
 
 interface UpdatesDeps {
   shell: Shell
@@ -65,7 +65,7 @@ export class Updates {
       },
     )
     if (this.required) this.announceRequired()
-    // for a page that asked before the channels were ready
+    // Tells pages that have asked before the channels were ready.
     else if (running.status().state === 'off') this.send(running.status())
   }
 
@@ -93,12 +93,15 @@ export class Updates {
     const running = startUpdater({
       updater,
       version,
-      isBusy: () => this.busy.isBusy() || this.presenting || Date.now() - this.sentAt < LEFT_MS,
+      isBusy: () => this.busy.isBusy() || this.presenting || Date.now() - this.sentAt < UNUSED_AFTER_MS,
       workingAlone,
       inUse: () =>
         shell
           .windows()
-          .some(({ visible, minimized, usedAt }) => visible && !minimized && Date.now() - usedAt < LEFT_MS),
+          .some(
+            ({ visible, minimized, usedAt }) =>
+              visible && !minimized && Date.now() - usedAt < UNUSED_AFTER_MS,
+          ),
       quitting: shell.quitting,
       onlyWhenAsked: env.PELMORIA_TEST_STEADY === '1',
       onStatus: this.send,

@@ -19,10 +19,10 @@ export const clipboardCopy = ({
   touchId,
   later = (run, ms) => setTimeout(run, ms).unref(),
 }: CopierDeps) => {
-  let pending: string | undefined
+  let copiedHash: string | undefined
   let writing = 0
 
-  const confirmed = async (): Promise<boolean> => {
+  const confirmByFingerprint = async (): Promise<boolean> => {
     try {
       if (touchId?.canPrompt()) await touchId.prompt(TOUCH_ID_REASON)
       return true
@@ -32,38 +32,38 @@ export const clipboardCopy = ({
   }
 
   const clear = async (hash: string): Promise<void> => {
-    if (pending !== hash) return
+    if (copiedHash !== hash) return
     try {
       // If the clipboard cannot be read, it may still contain the secret. Windows returns line breaks as CR LF.
       const held = await clipboard.read().catch(() => undefined)
       const unchanged = held === undefined || [held, held.replaceAll('\r\n', '\n')].map(hashOf).includes(hash)
-      if (unchanged && pending === hash) await clipboard.clear()
+      if (unchanged && copiedHash === hash) await clipboard.clear()
     } catch (error) {
       console.error('[pelmoria] the clipboard could not be cleared', error)
     }
-    if (pending === hash) pending = undefined
+    if (copiedHash === hash) copiedHash = undefined
   }
 
   return {
     /** Resolves with false if the person refused. */
     async copy(value: string): Promise<boolean> {
-      if (!(await confirmed())) return false
+      if (!(await confirmByFingerprint())) return false
       const hash = hashOf(value)
       writing++
       try {
         await clipboard.write(value)
-        pending = hash
+        copiedHash = hash
       } finally {
         writing--
       }
       later(() => void clear(hash), VAULT_CLEAR_MS)
       return true
     },
-    /** For a quit: the clipboard would keep the secret. */
+    /** Called before a quit, after which nothing would clear the secret. */
     clear: async (): Promise<void> => {
-      if (pending) await clear(pending)
+      if (copiedHash) await clear(copiedHash)
     },
     /** Whether a secret may still be on the clipboard. */
-    recent: (): boolean => pending !== undefined || writing > 0,
+    recent: (): boolean => copiedHash !== undefined || writing > 0,
   }
 }

@@ -35,7 +35,7 @@ function watch(): void {
   const { beat, file, afterMs, rules }: WatchdogData =
     process.getBuiltinModule('node:worker_threads').workerData
   /** How long the main thread had been blocked at the last report. */
-  let told = 0
+  let reportedMs = 0
 
   setInterval(() => {
     const behind = Math.round(
@@ -43,11 +43,11 @@ function watch(): void {
     )
     const state = Atomics.load(beat, rules.STATE)
     if (behind < afterMs || state === rules.STATES.asleep) {
-      told = 0
+      reportedMs = 0
       return
     }
-    if (told !== 0 && behind - told < rules.REPEAT_MS) return
-    told = behind
+    if (reportedMs !== 0 && behind - reportedMs < rules.REPEAT_MS) return
+    reportedMs = behind
     const where = state === rules.STATES.background ? rules.BACKGROUND : ''
     const line = `${new Date().toISOString()} main process not answering for ${behind}ms (still stuck)${where}\n`
     try {

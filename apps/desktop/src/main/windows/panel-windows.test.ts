@@ -154,7 +154,7 @@ test('windows go once their pages have put away what is not saved, or have hung'
   expect([doc.destroyed, hung.destroyed]).toEqual([true, false])
 
   const left = vi.fn()
-  shell.pagesSaved().then(left)
+  shell.savePages().then(left)
   await vi.advanceTimersByTimeAsync(4999)
   main.tell('leaving:left')
   await vi.advanceTimersByTimeAsync(0)

@@ -143,26 +143,26 @@ export class PanelWindows {
     this.open.set(key, panel)
     const forget = () => {
       if (this.open.get(key) === panel) this.open.delete(key)
-      this.changed()
+      this.notifyChange()
       resolveGone()
     }
-    let leaves = false
+    let wasAsked = false
     win.onClose(() => {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
       if (ref.tool === AUDIENCE || !leaving.canAsk(win)) return 'close'
       // Destroy the window after `askPage` in any case: a crashed page never closes it.
-      if (!leaves) void leaving.askPage(win).then(() => win.destroy().finally(forget))
-      leaves = true
+      if (!wasAsked) void leaving.askPage(win).then(() => win.destroy().finally(forget))
+      wasAsked = true
       return 'hide'
     })
     win.on('closed', forget)
-    this.changed()
+    this.notifyChange()
   }
 
   private async placeOf(tool: PanelTool) {
     const { platform } = this.deps
     const displays = await platform.displays()
-    if (tool !== AUDIENCE) return placeFor(this.saved()[tool], displays, primaryDisplay(displays))
+    if (tool !== AUDIENCE) return placeFor(this.readPlaces()[tool], displays, primaryDisplay(displays))
     return audiencePlace(displays, (await this.presenterDisplay())?.id)
   }
 
@@ -196,7 +196,7 @@ export class PanelWindows {
     return origin && this.deps.platform.displayMatching({ ...origin, width: 1, height: 1 })
   }
 
-  private changed(): void {
+  private notifyChange(): void {
     this.updateMuting()
     push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())
   }
@@ -213,7 +213,7 @@ export class PanelWindows {
     return path.join(this.deps.platform.paths.data, 'panel-bounds.json')
   }
 
-  private saved(): SavedPlaces {
+  private readPlaces(): SavedPlaces {
     try {
       return readSavedPlaces(JSON.parse(readFileSync(this.boundsFile, 'utf8')))
     } catch {
@@ -225,7 +225,10 @@ export class PanelWindows {
     try {
       const bounds = window.bounds()
       const { id: displayId } = await this.deps.platform.displayMatching(bounds)
-      writePrivateFile(this.boundsFile, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
+      writePrivateFile(
+        this.boundsFile,
+        JSON.stringify({ ...this.readPlaces(), [tool]: { bounds, displayId } }),
+      )
     } catch {
       // The tool keeps its previous position.
     }

@@ -25,7 +25,7 @@ export class PopupWindow {
   private failed = false
   private area: Rect = { x: 0, y: 0, width: 0, height: 0 }
   private height = FIRST_HEIGHT
-  private wanted = false
+  private shouldShow = false
   private steps: Promise<void>
 
   constructor(
@@ -48,21 +48,21 @@ export class PopupWindow {
 
   /** Shows the window on the display under the pointer, without taking the focus. */
   showInactive(): void {
-    this.wanted = true
+    this.shouldShow = true
     this.enqueue(async (window) => {
       // The person can minimise the window with the browser's button, but not restore it, since it is not in the task
       // bar. Setting its bounds restores it.
-      if (!this.wanted || (window.visible && !window.minimized)) return
+      if (!this.shouldShow || (window.visible && !window.minimized)) return
       await this.readArea()
-      await this.place(window)
+      await this.updateBounds(window)
       await window.showInactive()
     })
   }
 
   hide(): void {
-    this.wanted = false
+    this.shouldShow = false
     this.enqueue(async (window) => {
-      if (!this.wanted) await window.hide()
+      if (!this.shouldShow) await window.hide()
     })
   }
 
@@ -74,7 +74,7 @@ export class PopupWindow {
   /** Changes the height. The window stays on the display where it was last shown. */
   fit(height: number): void {
     this.height = height
-    this.enqueue((window) => this.place(window))
+    this.enqueue((window) => this.updateBounds(window))
   }
 
   private async open(dismissed: () => void): Promise<void> {
@@ -99,7 +99,7 @@ export class PopupWindow {
     this.area = (await this.platform.displayAtPointer()).workArea
   }
 
-  private async place(window: AppWindow): Promise<void> {
+  private async updateBounds(window: AppWindow): Promise<void> {
     // The display may have been resized or disconnected since. Then the nearest one is used.
     this.area = (await this.platform.displayMatching(this.area)).workArea
     const origin = await window.contentOrigin()

@@ -1,11 +1,11 @@
 export { splitHandoffs } from './handoff-chains'
 export {
+  currentThreadState,
   type Groups,
   isArchived,
   isBusy,
   type ListedSession,
   needsMe,
-  stateWhile,
   threadLive,
   threadStateNow,
 } from './listed-session'

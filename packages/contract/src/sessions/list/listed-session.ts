@@ -13,7 +13,7 @@ export interface ListedSession
 /** Conversations grouped by the key of the one they belong to. */
 export type Groups<Session = ListedSession> = ReadonlyMap<string, readonly Session[]>
 
-const LIVE: (ThreadState | undefined)[] = ['working', 'waiting', 'slot']
+const ACTIVE_STATES: (ThreadState | undefined)[] = ['working', 'waiting', 'slot']
 
 export const isBusy = ({ phase, background = 0 }: Pick<SessionView, 'phase' | 'background'>) =>
   phase !== 'idle' || background > 0
@@ -34,9 +34,9 @@ export const isArchived = (session: ListedSession) =>
  * working.
  */
 export const threadStateNow = (session: ListedSession): ThreadState | undefined =>
-  session.threadOf && stateWhile(isBusy(session), session.threadOf.state)
+  session.threadOf && currentThreadState(isBusy(session), session.threadOf.state)
 
-export const stateWhile = (busy: boolean, state: ThreadState): ThreadState =>
+export const currentThreadState = (busy: boolean, state: ThreadState): ThreadState =>
   busy && (state === 'done' || state === 'failed') ? 'working' : state
 
-export const threadLive = (session: ListedSession): boolean => LIVE.includes(threadStateNow(session))
+export const threadLive = (session: ListedSession): boolean => ACTIVE_STATES.includes(threadStateNow(session))

@@ -26,8 +26,8 @@ export const projectList = <Session extends ListedSession>(
   const { top: unthreaded, threads } = splitThreads(listed)
   const { top, earlier } = splitHandoffs(unthreaded)
   /** The open conversation, or its coordinator when it is a thread. */
-  const currentTop = keyAbove(threads, current)
-  const rows = shownSessions(top, keyAbove(earlier, currentTop), threads, earlier, limit)
+  const currentTop = topKeyOf(threads, current)
+  const rows = shownSessions(top, topKeyOf(earlier, currentTop), threads, earlier, limit)
   return {
     rows,
     threads,
@@ -38,7 +38,7 @@ export const projectList = <Session extends ListedSession>(
   }
 }
 
-const keyAbove = (groups: Groups, key?: string) =>
+const topKeyOf = (groups: Groups, key?: string) =>
   [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
 
 /** The conversations that are needed to draw a project's list, and the number of the others. */

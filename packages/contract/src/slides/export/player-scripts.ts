@@ -1,6 +1,9 @@
 // The script and style of the exported file. They are strings, so that the desktop and the pages write the same bytes.
 
-/** Every frame has the class "slide", so the kind of the current move is "slide slide" for a sliding one. */
+/**
+ * Every frame has the class "slide" and the name of the current transition. For the transition "slide", that gives
+ * "slide slide".
+ */
 export const PLAYER_CSS = `
 html, body { margin: 0; height: 100%; overflow: hidden; background: #000 }
 .slide { position: absolute; left: 50%; top: 50%; border: 0; background: #fff; pointer-events: none; visibility: hidden }

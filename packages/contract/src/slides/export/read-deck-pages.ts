@@ -128,8 +128,8 @@ export const readDeckPages = async ({
   for (let reread = 0; reread < REREADS; reread++) {
     // If slides were renamed meanwhile, one could be missing and another appear twice.
     const { slides } = await client.call('slides.outline', { sessionKey, deck })
-    const now = new Map(slides.map((slide) => [slide.name, slide]))
-    const isCurrent = (name: string) => pages.get(name)?.updatedAt === now.get(name)?.updatedAt
+    const currentSlides = new Map(slides.map((slide) => [slide.name, slide]))
+    const isCurrent = (name: string) => pages.get(name)?.updatedAt === currentSlides.get(name)?.updatedAt
     if (order.every(isCurrent)) break
     order = slides.flatMap(({ name, hidden }) => (hidden ? [] : name))
     await readPages(order.filter((name) => !isCurrent(name)))

@@ -74,18 +74,18 @@ const checkText = (report: Report, place: Place, clip: Fields): number | undefin
   report.field(place, clip, 'y', -1, 2)
   report.field(place, clip, 'size', 0.005, 1)
   report.field(place, clip, 'max_width', 0.05, 4)
-  const must = (key: string, holds: (value: unknown) => boolean, message: string): void => {
+  const checkIfSet = (key: string, holds: (value: unknown) => boolean, message: string): void => {
     if (clip[key] !== undefined && !holds(clip[key])) report.error(inside(place, key), message)
   }
   for (const key of ['color', 'outline', 'box'])
-    must(
+    checkIfSet(
       key,
       (value) => typeof value === 'string' && COLOR.test(value),
       `${key}는 "#rrggbb"나 "#rrggbbaa"여야 해요`,
     )
-  must('bold', (value) => typeof value === 'boolean', 'bold는 true나 false여야 해요')
-  must('font', (value) => value === 'sans' || value === 'serif', 'font는 sans나 serif여야 해요')
-  must(
+  checkIfSet('bold', (value) => typeof value === 'boolean', 'bold는 true나 false여야 해요')
+  checkIfSet('font', (value) => value === 'sans' || value === 'serif', 'font는 sans나 serif여야 해요')
+  checkIfSet(
     'align',
     (value) => value === 'left' || value === 'center' || value === 'right',
     'align은 left, center, right 중 하나여야 해요',

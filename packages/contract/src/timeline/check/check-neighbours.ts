@@ -14,17 +14,17 @@ export const checkNeighbours = (
   faultyEnds: ReadonlySet<number>,
 ): void => {
   clips.forEach((clip, i) => {
-    const last = clips[i - 1]
-    if (last && clip.start < last.end)
+    const previous = clips[i - 1]
+    if (previous && clip.start < previous.end)
       report.error(
         { ...track, clip: clip.id },
-        `클립 "${last.id}"와 "${clip.id}"가 겹쳐요 (${last.end - clip.start}프레임)`,
+        `클립 "${previous.id}"와 "${clip.id}"가 겹쳐요 (${previous.end - clip.start}프레임)`,
       )
   })
   clips.forEach((clip, i) => {
-    const last = clips[i - 1]
+    const previous = clips[i - 1]
     if (dissolveInto(clip) === 0) return
-    if (last?.end === clip.start) checkDissolve(report, last, clip)
+    if (previous?.end === clip.start) checkDissolve(report, previous, clip)
     else if (!faultyEnds.has(clip.start))
       report.error(inside(clip.place, 'transitionIn'), '디졸브할 앞 클립이 바로 붙어 있지 않아요')
     if ((finite(clip.clip.fadeIn) ?? 0) > 0)

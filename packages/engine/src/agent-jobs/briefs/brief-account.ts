@@ -14,7 +14,9 @@ interface Logins {
   now: number
 }
 
-/** The login on which a brief is written; its id is null for the person's own. Nothing when none can be used. */
+/**
+ * Chooses the login that writes a brief; `id` is null for the person's own login. Undefined if no login can be used.
+ */
 export const briefAccount = ({
   own,
   accounts,

@@ -6,7 +6,7 @@ import type { BriefInput } from './brief-prompt'
 import { briefStore } from './brief-store'
 import type { BriefAnswer } from './write-brief'
 
-/** Conversations by their title; the test answers as the writer, by the title too. */
+/** Creates conversations with these titles. The test answers the requests for their briefs, by title. */
 const setUp = (...titles: string[]) => {
   const clock = new FakeClock()
   const db = tempDb()
@@ -43,7 +43,7 @@ const setUp = (...titles: string[]) => {
   for (const title of titles) speak(title)
   return {
     ...{ clock, briefs, conversations, inputs, log, changed, jobs, speak },
-    /** Those being written. */
+    /** Titles of the briefs that are being written. */
     writing: () => [...writing.keys()],
     answer: async (title: string, answer?: BriefAnswer) => {
       writing.get(title)?.(answer ?? { ok: true, done: `${title} done`, next: 'more', needsMe: true })
@@ -70,7 +70,7 @@ test('a burst of turns gives one brief, once, and only after the last of them', 
 
   jobs.request('a')
   await clock.advance(0)
-  expect(inputs).toHaveLength(1) // nothing was said since
+  expect(inputs).toHaveLength(1) // no new messages, so no second brief
 })
 
 test('two are written at a time, and the one that somebody asks for goes first', async () => {
@@ -78,7 +78,7 @@ test('two are written at a time, and the one that somebody asks for goes first',
   for (const key of ['a', 'b', 'c', 'd', 'e']) jobs.turnEnded(key)
   await clock.advance(4000)
   jobs.request('e')
-  jobs.request('a') // is being written
+  jobs.request('a') // already being written
   expect(writing()).toEqual(['a', 'b'])
   await answer('b')
   expect(writing()).toEqual(['a', 'e'])

@@ -8,7 +8,7 @@ import type { BriefAnswer } from './write-brief'
 
 /** Turns often follow each other closely. Waiting this long gives one brief for all of them. */
 const BRIEF_DELAY_MS = 4000
-const MOST_AT_ONCE = 2
+const MAX_PARALLEL = 2
 
 interface BriefedConversation {
   readonly projectId: string | null
@@ -22,11 +22,11 @@ interface BriefedConversation {
 interface BriefJobsDeps {
   briefs: BriefStore
   clock: Clock
-  /** The project conversation of that key; nothing for any other. */
+  /** Returns the conversation if it belongs to a project. */
   session(key: string): BriefedConversation | undefined
   projectName(id: string): string
   write(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
-  /** The conversation has a new brief. */
+  /** Called when the conversation has a new brief. */
   changed(key: string): void
   log: Log
 }
@@ -41,7 +41,7 @@ export class BriefJobs {
   constructor(private readonly deps: BriefJobsDeps) {}
 
   turnEnded(key: string): void {
-    if (!this.stopped && this.deps.session(key)) this.later(key)
+    if (!this.stopped && this.deps.session(key)) this.schedule(key)
   }
 
   /** Called when somebody opens the brief. */
@@ -57,7 +57,7 @@ export class BriefJobs {
     this.queue = []
   }
 
-  private later(key: string): void {
+  private schedule(key: string): void {
     const { clock } = this.deps
     const waiting = this.timers.get(key)
     if (waiting) clock.clearTimeout(waiting)
@@ -76,13 +76,13 @@ export class BriefJobs {
   }
 
   private pump(): void {
-    while (this.writing.size < MOST_AT_ONCE) {
+    while (this.writing.size < MAX_PARALLEL) {
       const key = this.queue.find((one) => !this.writing.has(one))
       if (key === undefined) return
       this.queue = this.queue.filter((one) => one !== key)
       this.writing.add(key)
       void this.run(key)
-        .catch((error) => this.failed(key, String(error)))
+        .catch((error) => this.logFailure(key, String(error)))
         .finally(() => {
           this.writing.delete(key)
           this.pump()
@@ -103,13 +103,13 @@ export class BriefJobs {
     const answer = await write({ project, title: title ?? '', messages, todos }, { accountId })
     if (this.stopped) return
     if (!answer.ok) {
-      this.failed(key, answer.error)
+      this.logFailure(key, answer.error)
       return
     }
     const now = session(key)
     if (!now || now.busy || now.updatedAt > updatedAt) {
       log('brief.stale', key, {})
-      if (now) this.later(key)
+      if (now) this.schedule(key)
       return
     }
     const { done, next, needsMe } = answer
@@ -118,7 +118,7 @@ export class BriefJobs {
     changed(key)
   }
 
-  private failed(key: string, error: string): void {
+  private logFailure(key: string, error: string): void {
     if (!this.stopped) this.deps.log('brief.failed', key, { error: cut(error, ERROR_MAX) })
   }
 }

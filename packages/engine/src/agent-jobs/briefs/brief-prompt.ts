@@ -1,5 +1,5 @@
 import type { TodoItem } from '@pelmoria/contract'
-import { someTodos } from '../../agents'
+import { limitTodos } from '../../agents'
 import { clip, cut, oneLine } from '../../core'
 import { withoutTags } from '../without-tags'
 
@@ -8,12 +8,12 @@ export interface BriefMessage {
   text: string
 }
 
-/** What the writer of a brief gets to know about a conversation. */
+/** The facts about a conversation that the prompt for its brief contains. */
 export interface BriefInput {
-  /** Names; empty where there is none. */
+  /** `project` and `title` are names, or empty if there is none. */
   project: string
   title: string
-  /** The latest ones, oldest first. */
+  /** The latest messages, oldest first. */
   messages: BriefMessage[]
   todos: Pick<TodoItem, 'subject' | 'status'>[]
 }
@@ -46,21 +46,21 @@ other key.
 
 <conversation>
 ${messages.map(messageElement).join('\n')}
-</conversation>${list ? `\n\n<todos>\n${someTodos(todos, TODOS_MAX).map(todoLine).join('\n')}\n</todos>` : ''}`
+</conversation>${list ? `\n\n<todos>\n${limitTodos(todos, TODOS_MAX).map(todoLine).join('\n')}\n</todos>` : ''}`
 }
 
-const safe = (text: string): string => withoutTags(text, 'conversation', 'todos', 'message')
+const withoutBlockTags = (text: string): string => withoutTags(text, 'conversation', 'todos', 'message')
 
-const name = (text: string): string => safe(cut(oneLine(text).trim(), NAME_MAX))
+const name = (text: string): string => withoutBlockTags(cut(oneLine(text).trim(), NAME_MAX))
 
 const messageElement = ({ role, text }: BriefMessage): string =>
   role === 'user'
-    ? `<message from="person">\n${safe(clip(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
-    : `<message from="ai">\n${safe(clipStart(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
+    ? `<message from="person">\n${withoutBlockTags(clip(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
+    : `<message from="ai">\n${withoutBlockTags(clipStart(text.trim(), BRIEF_MESSAGE_MAX))}\n</message>`
 
 /** Keeps the end of a long answer, which says where the work stands. */
 const clipStart = (text: string, length: number): string =>
   text.length <= length ? text : `…${text.slice(-length).replace(/^[\uDC00-\uDFFF]/, '')}`
 
 const todoLine = ({ subject, status }: BriefInput['todos'][number]): string =>
-  `- [${STATE_WORDS[status]}] ${safe(cut(oneLine(subject).trim(), SUBJECT_MAX))}`
+  `- [${STATE_WORDS[status]}] ${withoutBlockTags(cut(oneLine(subject).trim(), SUBJECT_MAX))}`

@@ -11,7 +11,7 @@ interface BriefRow {
   at: number
 }
 
-/** The stored briefs, one for each conversation that has any, and what they are written from. */
+/** Stores one brief per conversation, and reads the messages from which briefs are written. */
 export const briefStore = (db: Db) => {
   const save = db.prepare(
     `INSERT OR REPLACE INTO session_brief (session_key, done, next, needs_me, at, source_updated_at)
@@ -29,7 +29,7 @@ export const briefStore = (db: Db) => {
   )
 
   return {
-    /** `source` is the conversation's `updatedAt` that the brief was written from. */
+    /** `source`: the conversation's `updatedAt` when the brief was written. */
     saveBrief(key: string, { done, next, needsMe, at }: SessionBrief, source: number): void {
       save.run(key, done, next, Number(needsMe), at, source)
     },

@@ -9,7 +9,9 @@ import type { BriefAnswer } from './write-brief'
 const HOUR = 60 * 60_000
 const NOTHING = { project: '', title: '', messages: [], todos: [] }
 
-/** Tells on which login each brief is written; those that are full answer so. */
+/**
+ * Each brief's text is the name of the login that wrote it. Logins in `full` report that they have reached their limit.
+ */
 const setUp = async (owners: string[] = []) => {
   const clock = new FakeClock()
   const accounts = tempAccounts(tempDb(), clock)

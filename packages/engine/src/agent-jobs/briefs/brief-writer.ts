@@ -9,7 +9,7 @@ interface BriefWriterDeps {
   accounts: AccountStore
   /** Login folder of the person's own agent program. */
   ownAccountDir: string
-  /** An empty place for the runs. */
+  /** An empty working folder for the agent program. */
   folder: string
   clock: Clock
   run(brief: BriefRun): Promise<BriefAnswer>

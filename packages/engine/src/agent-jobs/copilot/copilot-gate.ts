@@ -28,7 +28,7 @@ const SECRET_NAMES = ['.env', '.env*', '.ENV*', '.npmrc', '.netrc', '.pypirc', '
 const SECRET_ENDINGS = ['pem', 'key', 'p12', 'pfx', 'keystore', 'jks', 'PEM', 'KEY']
 const SECRET_WORDS = ['credential', 'Credential', 'CREDENTIAL', 'secret', 'Secret', 'SECRET']
 
-/** Files that the agent program itself never reads, not even in a search through the whole folder. */
+/** Rules with which the agent program itself refuses secret files, even in a search through the whole folder. */
 export const COPILOT_SECRET_DENY = [
   ...SECRET_NAMES,
   ...SECRET_ENDINGS.map((ending) => `*.${ending}`),

@@ -29,21 +29,21 @@ like [12:34]. When the transcript does not say, say so plainly instead of guessi
 
 export const buildCopilotPrompt = ({ title, lines, minutes, earlier, question }: CopilotQuestion): string => {
   const answered = earlier.filter(({ status, answer }) => status === 'done' && answer).slice(-EARLIER_MAX)
-  const answers = answered.map((one) => plain(`Q: ${one.question}\nA: ${one.answer}`)).join('\n\n')
+  const answers = answered.map((one) => escapeBrackets(`Q: ${one.question}\nA: ${one.answer}`)).join('\n\n')
   return [
     COPILOT_REMINDER,
-    `Meeting: ${plain(title)}`,
-    transcript(minutes === undefined ? timed(lines) : plain(minutes), minutes !== undefined),
+    `Meeting: ${escapeBrackets(title)}`,
+    transcript(minutes === undefined ? withTimes(lines) : escapeBrackets(minutes), minutes !== undefined),
     ...(answers ? [`<earlier-answers>\n${answers}\n</earlier-answers>`] : []),
     `The owner's question:\n${question}`,
   ].join('\n\n')
 }
 
 /** Replaces angle brackets, so that the text cannot open or close a block of the prompt. */
-const plain = (text: string): string => text.replaceAll('<', '‹').replaceAll('>', '›')
+const escapeBrackets = (text: string): string => text.replaceAll('<', '‹').replaceAll('>', '›')
 
-const timed = (lines: CopilotQuestion['lines']): string =>
-  lines.map(({ start, text }) => `[${time(start)}] ${plain(text)}`).join('\n')
+const withTimes = (lines: CopilotQuestion['lines']): string =>
+  lines.map(({ start, text }) => `[${time(start)}] ${escapeBrackets(text)}`).join('\n')
 
 const transcript = (whole: string, over: boolean): string => {
   const isCut = whole.length > COPILOT_TRANSCRIPT_CHARS

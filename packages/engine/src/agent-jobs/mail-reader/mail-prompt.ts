@@ -21,8 +21,11 @@ export interface MailInput {
 
 const line = (text: string): string => text.replace(/[\r\n\t]+/g, ' ').trim()
 
-/** Older Claude programs replace a word such as "@path" by that file's content, even in a verbatim prompt. */
-const defused = (text: string): string => withoutMentions(withoutTags(text, 'mail', 'thread'))
+/**
+ * Escapes tags and words such as "@path". Older Claude programs replace such a word by that file's content, even in a
+ * verbatim prompt.
+ */
+const escapeForPrompt = (text: string): string => withoutMentions(withoutTags(text, 'mail', 'thread'))
 
 const shortBody = (body: string): string => {
   const kept = cut(body, MAIL_BODY_MAX)
@@ -30,7 +33,9 @@ const shortBody = (body: string): string => {
 }
 
 export const mailPrompt = ({ account, from, subject, date, body, thread, tone }: MailInput): string => {
-  const earlier = thread.slice(-THREAD_LINES).map((one) => `- ${defused(cut(line(one), THREAD_LINE_MAX))}`)
+  const earlier = thread
+    .slice(-THREAD_LINES)
+    .map((one) => `- ${escapeForPrompt(cut(line(one), THREAD_LINE_MAX))}`)
   const voice = cut(tone.trim(), MAIL_TONE_MAX)
   const blocks =
     earlier.length > 0
@@ -52,11 +57,11 @@ export const mailPrompt = ({ account, from, subject, date, body, thread, tone }:
     '',
     ...(earlier.length > 0 ? ['<thread>', ...earlier, '</thread>', ''] : []),
     '<mail>',
-    `From: ${defused(line(from))}`,
-    `Subject: ${defused(line(subject))}`,
-    `Date: ${defused(line(date))}`,
+    `From: ${escapeForPrompt(line(from))}`,
+    `Subject: ${escapeForPrompt(line(subject))}`,
+    `Date: ${escapeForPrompt(line(date))}`,
     '',
-    defused(shortBody(body)),
+    escapeForPrompt(shortBody(body)),
     '</mail>',
   ].join('\n')
 }

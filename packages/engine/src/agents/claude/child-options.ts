@@ -20,7 +20,7 @@ const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:
 const PRIVATE_DELIVERY_CLI = '2.1.327'
 
 /** Each of these variables takes precedence over a login's credentials. */
-const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
+const API_KEY_VARIABLES = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
 
 /** The folder in which the program finds the person's own settings, skills and commands. */
 const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
@@ -50,7 +50,9 @@ export const accountEnv = (
  */
 export const loginEnvironment = (accountDir: string, own: Environment = process.env): Environment => {
   const isOwn = accountDir === ownFolder(own)
-  const inherited = Object.entries(withoutAppSecrets(own)).filter(([name]) => isOwn || !KEYS.includes(name))
+  const inherited = Object.entries(withoutAppSecrets(own)).filter(
+    ([name]) => isOwn || !API_KEY_VARIABLES.includes(name),
+  )
   return { ...Object.fromEntries(inherited), ...accountEnv(accountDir, own) }
 }
 

@@ -1,7 +1,7 @@
 import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import { accountError } from '../account-error'
 import type { AgentEvent } from '../agent'
-import { seconds } from '../epoch-seconds'
+import { secondsToMs } from '../epoch-seconds'
 import { failureText, isBlocked, isNoUsageLimit } from './failure-text'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
@@ -48,7 +48,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
 
   const rateLimit = (message: Fields): AgentEvent[] => {
     const info = fields(message.rate_limit_info)
-    const resetsAt = seconds(info.resetsAt)
+    const resetsAt = secondsToMs(info.resetsAt)
     if (info.status === 'rejected') turnError = { error: turnError.error ?? 'rate_limit', resetsAt }
     return [{ kind: 'rate-limit', status: text(info.status) ?? '', resetsAt }]
   }
@@ -60,7 +60,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     if (error) {
       turnError = {
         error,
-        resetsAt: seconds(fields(message.quotaLimits).resetsAt) ?? turnError.resetsAt,
+        resetsAt: secondsToMs(fields(message.quotaLimits).resetsAt) ?? turnError.resetsAt,
       }
     }
     const { id, content, usage } = fields(message.message)
@@ -99,7 +99,8 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     const notOfLogin = isBlocked(answer) || (code === 'rate_limit' && isNoUsageLimit(answer))
     const error = !clean && notOfLogin ? 'other' : accountError(code, answer)
     const command = text(message.local_command)
-    const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? turnError.resetsAt ?? null) : null
+    const resetsAt =
+      error === 'rate_limit' ? (secondsToMs(message.resetsAt) ?? turnError.resetsAt ?? null) : null
     const whole = earlier + answer
     turnError = {}
     resetText()

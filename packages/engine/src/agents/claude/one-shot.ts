@@ -61,9 +61,9 @@ export const askOnce = async <Answer>(
   read: (end: OneShotEnd) => Answer | undefined,
 ): Promise<Answer | OneShotFailure> => {
   const program = new ClaudeProgram(notes)
-  const limit = limited(limitMs, signal)
+  const limit = abortAfter(limitMs, signal)
   const conversation = query({
-    prompt: run.image ? only(userMessage(run.prompt, [run.image])) : run.prompt,
+    prompt: run.image ? singleMessage(userMessage(run.prompt, [run.image])) : run.prompt,
     options: {
       cwd: run.cwd,
       env: loginEnvironment(run.accountDir),
@@ -82,7 +82,7 @@ export const askOnce = async <Answer>(
   })
   try {
     let error = 'no result'
-    for await (const end of ends(await conversation)) {
+    for await (const end of resultsOf(await conversation)) {
       const answer = read(end)
       if (answer !== undefined) return answer
       error = end.subtype
@@ -98,12 +98,12 @@ export const askOnce = async <Answer>(
 }
 
 /** The SDK accepts pictures only in a stream of messages. */
-async function* only(message: UserMessage): AsyncGenerator<UserMessage> {
+async function* singleMessage(message: UserMessage): AsyncGenerator<UserMessage> {
   yield message
 }
 
 /** An abort controller with a time limit that also follows `signal`. */
-const limited = (ms: number, signal?: AbortSignal) => {
+const abortAfter = (ms: number, signal?: AbortSignal) => {
   const abort = new AbortController()
   const stop = () => abort.abort()
   const limit = {
@@ -123,7 +123,7 @@ const limited = (ms: number, signal?: AbortSignal) => {
   return limit
 }
 
-async function* ends(messages: AsyncIterable<unknown>): AsyncGenerator<OneShotEnd> {
+async function* resultsOf(messages: AsyncIterable<unknown>): AsyncGenerator<OneShotEnd> {
   const normalize = createNormalizer()
   let said: string[] = []
   for await (const message of messages) {

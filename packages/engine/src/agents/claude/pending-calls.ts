@@ -86,8 +86,8 @@ export class CallResults {
 const contentBlocks = (message: Fields): Fields[] => records(fields(message.message).content)
 
 /**
- * The message has one structured result beside its blocks. With several calls it is unclear whose it is, so the list
- * has to be read again.
+ * The message has one structured result beside its blocks. After several calls it is unclear to which of them it
+ * belongs, so the list has to be read again.
  */
 const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }): AgentEvent[] => {

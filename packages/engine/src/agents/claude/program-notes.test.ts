@@ -19,7 +19,7 @@ test('ends what a killed engine has left, but no later program with the same id,
 
   const notes = new ProgramNotes(folder)
   const own = startProgram(notes)
-  await notes.endLeft()
+  await notes.endLeftPrograms()
 
   await vi.waitFor(() => expect(left.signalCode).toBe('SIGTERM'), 15_000)
   expect([later.signalCode, own.signalCode]).toEqual([null, null])

@@ -43,7 +43,7 @@ export class ProgramNotes {
   }
 
   /** Ends the programs, and their commands, that an earlier engine left running. */
-  async endLeft(): Promise<void> {
+  async endLeftPrograms(): Promise<void> {
     await Promise.all(
       [...this.left].map(async (pid) => {
         await endProgram(pid, statSync(this.fileOf(pid)).mtimeMs)
@@ -61,17 +61,17 @@ export class ProgramNotes {
   }
 }
 
-const endProgram = async (pid: number, noted: number): Promise<void> => {
+const endProgram = async (pid: number, notedStart: number): Promise<void> => {
   const start = await startedAt(pid)
   if (start !== null) {
-    if (Math.abs(start - noted) > SAME_START_MS) return // the id now belongs to another program
+    if (Math.abs(start - notedStart) > SAME_START_MS) return // the id now belongs to another program
     if (process.platform === 'win32') killTree({ pid })
-    else if (!(await endsAfter(pid, 'SIGTERM'))) await endsAfter(pid, 'SIGKILL')
+    else if (!(await signalAndWait(pid, 'SIGTERM'))) await signalAndWait(pid, 'SIGKILL')
   }
   await endLeftCommands(pid)
 }
 
-const endsAfter = async (pid: number, signal: NodeJS.Signals): Promise<boolean> => {
+const signalAndWait = async (pid: number, signal: NodeJS.Signals): Promise<boolean> => {
   try {
     process.kill(pid, signal)
   } catch {

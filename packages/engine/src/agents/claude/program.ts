@@ -21,7 +21,7 @@ export class ClaudeProgram {
       signal,
       stdio: ['pipe', 'pipe', 'ignore'],
     }) as Program
-    this.gone = ended(child)
+    this.gone = whenEnded(child)
     if (child.pid) this.notes?.record(child.pid, this.gone)
     if (process.platform === 'win32') {
       // On Windows the program's commands would survive a plain kill.
@@ -34,7 +34,7 @@ export class ClaudeProgram {
   }
 }
 
-const ended = (child: ChildProcess): Promise<void> =>
+const whenEnded = (child: ChildProcess): Promise<void> =>
   new Promise((resolve) => {
     const { pid } = child
     if (pid) child.once('exit', (_code, signal) => resolve(signal ? endLeftCommands(pid) : undefined))

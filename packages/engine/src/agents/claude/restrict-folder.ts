@@ -27,8 +27,9 @@ export const restrictFolder = (
   version: string | null | undefined,
   emptyFolder: string,
 ): KitOptions => {
-  const held = { ...options, env: withoutMonitor(options.env ?? process.env) }
-  if (isAtLeast(version, RESTRICTS_CLI)) return { ...held, extraArgs: { 'ignore-persisted-trust': null } }
+  const restricted = { ...options, env: withoutMonitor(options.env ?? process.env) }
+  if (isAtLeast(version, RESTRICTS_CLI))
+    return { ...restricted, extraArgs: { 'ignore-persisted-trust': null } }
   mkdirSync(emptyFolder, { recursive: true })
-  return { ...held, projectConfigRoot: emptyFolder }
+  return { ...restricted, projectConfigRoot: emptyFolder }
 }

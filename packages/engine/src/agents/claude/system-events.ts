@@ -5,7 +5,7 @@ import { workflowProgress } from './workflow-progress'
 
 const MAX_COMMANDS = 500
 
-const started = (message: Fields): AgentEvent[] => {
+const initEvents = (message: Fields): AgentEvent[] => {
   const providerSessionId = text(message.session_id)
   if (!providerSessionId) return []
   const { mcp_servers: servers, tools, slash_commands: commands } = message
@@ -66,7 +66,7 @@ const taskEnd = (status: unknown) =>
 /** Events for the program's messages about itself and its background tasks. */
 export const systemEvents = (message: Fields): AgentEvent[] => {
   const { subtype, state } = message
-  if (subtype === 'init') return started(message)
+  if (subtype === 'init') return initEvents(message)
   if (subtype === 'session_state_changed') {
     return state === 'running' || state === 'idle' ? [{ kind: state }] : []
   }

@@ -10,15 +10,15 @@ import { claudeTexts } from './texts'
 
 type Gates = Pick<AgentChildOptions, 'cwd' | 'refuseTool' | 'askTool' | 'canUseTool' | 'folderConsent'>
 
-type Asked = 'PreToolUse' | 'PreSkillShellCommand'
+type HookEvent = 'PreToolUse' | 'PreSkillShellCommand'
 
 const decision = (
   permissionDecision: 'allow' | 'deny' | 'ask',
   more: object = {},
-  hookEventName: Asked = 'PreToolUse',
+  hookEventName: HookEvent = 'PreToolUse',
 ): HookJSONOutput => ({ hookSpecificOutput: { hookEventName, permissionDecision, ...more } })
 
-const refusal = (permissionDecisionReason: string, event?: Asked): HookJSONOutput =>
+const refusal = (permissionDecisionReason: string, event?: HookEvent): HookJSONOutput =>
   decision('deny', { permissionDecisionReason }, event)
 
 const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
@@ -97,8 +97,8 @@ export const toolGates = (
     const agentId = text(agent_id)
     const refuse = (reason: string) => refusal(reason, 'PreSkillShellCommand')
     try {
-      const stops = refuseTool(tool, tool_input, agentId) || askTool(tool, tool_input, agentId)
-      if (command_source !== FROM_PROJECT && !stops) return {}
+      const needsApproval = refuseTool(tool, tool_input, agentId) || askTool(tool, tool_input, agentId)
+      if (command_source !== FROM_PROJECT && !needsApproval) return {}
       const answer = await canUseTool(tool, tool_input, signal, agentId)
       if (answer.behavior === 'deny') return refuse(answer.message)
       return 'updatedInput' in answer ? refuse(claudeTexts.edited) : {}
@@ -113,8 +113,8 @@ export const toolGates = (
    */
   const onSettings: HookCallback = async (change) => {
     const at = text(fields(change).cwd)
-    const covered = folderConsent ? await folderConsent.isGiven(at).catch(() => false) : true
-    return covered ? {} : { decision: 'block', reason: claudeTexts.newSettings }
+    const hasConsent = folderConsent ? await folderConsent.isGiven(at).catch(() => false) : true
+    return hasConsent ? {} : { decision: 'block', reason: claudeTexts.newSettings }
   }
 
   const hook = (...hooks: HookCallback[]) => [{ hooks, timeout: LONGEST_WAIT }]

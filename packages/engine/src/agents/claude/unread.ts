@@ -17,7 +17,7 @@ const MODE_MARK = /"type":"(plan_mode|plan_mode_exit)"|"permissionMode":"(\w+)"/
  * messages in its own record, but of several that were read together it recognises only the last. It also does not know
  * that the agent was in plan mode: `plan` sets that again, or the agent would carry out a plan without approval.
  */
-export async function* unread(
+export async function* skipReadMessages(
   input: AsyncIterable<UserMessage>,
   options: AgentChildOptions,
   events: Channel<AgentEvent>,
@@ -51,10 +51,10 @@ const readEnd = async (options: AgentChildOptions): Promise<{ read: Set<string>;
     const length = Math.min(size, TAIL_BYTES)
     const { buffer } = await file.read(Buffer.alloc(length), 0, length, size - length)
     const text = buffer.toString('latin1')
-    const told = text.split('\n').filter((line) => !line.startsWith('{"type":"queue-operation"'))
+    const readLines = text.split('\n').filter((line) => !line.startsWith('{"type":"queue-operation"'))
     const [, note, mode] = [...text.matchAll(MODE_MARK)].at(-1) ?? []
     return {
-      read: new Set(told.flatMap((line) => line.match(UUID) ?? [])),
+      read: new Set(readLines.flatMap((line) => line.match(UUID) ?? [])),
       planning: note === 'plan_mode' || mode === 'plan',
     }
   } finally {

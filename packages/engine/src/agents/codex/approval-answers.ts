@@ -1,8 +1,8 @@
 /** Requests of an older app server, which expects other words in the answer. */
-const OLDER: readonly string[] = ['applyPatchApproval', 'execCommandApproval']
+const OLDER_REQUESTS: readonly string[] = ['applyPatchApproval', 'execCommandApproval']
 
 export const decisionAnswer = (method: string, allowed: boolean): object => {
-  if (OLDER.includes(method)) return { decision: allowed ? 'approved' : 'denied' }
+  if (OLDER_REQUESTS.includes(method)) return { decision: allowed ? 'approved' : 'denied' }
   return { decision: allowed ? 'accept' : 'decline' }
 }
 

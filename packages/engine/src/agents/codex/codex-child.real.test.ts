@@ -239,7 +239,7 @@ describe.concurrent('the real Codex program', () => {
     const { child } = await start('question', {}, ['-c', 'model="gpt-6.3-astra"']) // older models do not have this tool
     expect((await turn(child, 'ask me')).result).toMatchObject({ ok: true, text: 'Red or blue?' })
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true, text: 'I will.' })
-    // How long it waits for a tool before it asks the model again.
+    // Codex waits this long for a running tool before it asks the model again.
     expect(JSON.stringify(model.codexRequests)).toContain('Defaults to 3600000 ms')
   })
 

@@ -7,7 +7,7 @@ import { RpcError } from '../rpc'
 import { type CodexChildDeps, startCodexChild } from './codex-child'
 import { CODEX_COPY, CODEX_NOTE } from './texts'
 
-// A scripted program, for events that are rare, late or impossible with the real one.
+// These tests replace Codex by a scripted program, for events that are rare, late or impossible with the real one.
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -4,7 +4,7 @@ import type { Start } from '../../process'
 import type { AgentChildOptions, AgentEvent, AgentHandle, AgentResult, ImageInput } from '../agent'
 import { ApprovalCards } from '../approval-cards'
 import { Channel } from '../channel'
-import { seconds } from '../epoch-seconds'
+import { secondsToMs } from '../epoch-seconds'
 import type { FolderGate } from '../gates'
 import type { Launch } from '../launch'
 import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
@@ -28,14 +28,14 @@ import {
 import { RunningCommands } from './running-commands'
 import { CODEX_COPY } from './texts'
 
-/** Time limit for stopping a turn whose file change hangs. */
+/** If a turn with a hanging file change does not stop within this time, Codex is ended. */
 const STALL_KILL_MS = 5000
-/** Time limit for a stop that was requested before Codex has started the turn. */
+/** How long a requested stop may wait for Codex to begin the turn. Then Codex is ended. */
 const STOP_GRACE_MS = 3000
 const STEP_MS = 10_000
 const RATE_READ_MS = 3000
 const LIMIT_INFO: readonly unknown[] = ['usageLimitExceeded', 'rateLimitExceeded']
-/** Items that a turn can have before the model has said or done anything. */
+/** Types of items that a turn can have before the model has said or done anything. */
 const BEFORE_WORK: readonly unknown[] = ['userMessage', 'contextCompaction']
 const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 'applyPatchApproval']
 
@@ -83,20 +83,20 @@ class CodexChild implements AgentHandle {
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private thread: (OpenThread & { events: CodexEvents }) | undefined
-  /** Set when no further turn can run: the reason. */
+  /** Why no further turn can run; undefined while Codex works. */
   private lost: StartFailure | undefined
 
   private readonly turns: Turns<CodexTurn>
   /** Ids of the running turns by thread. Each sub-agent has a thread of its own. */
-  private readonly atWork = new Map<unknown, unknown>()
+  private readonly runningTurns = new Map<unknown, unknown>()
   private readonly commands: RunningCommands
-  /** Commands, such as a web server, and threads of sub-agents that still run after the turn. */
+  /** Ids of what keeps running after the turn: commands, such as a web server, and threads of sub-agents. */
   private leftRunning: string[] = []
   /** Ends Codex if a turn does not stop in time. */
   private deadline: NodeJS.Timeout | undefined
 
   private readonly cards: ApprovalCards
-  /** Separate, since sub-agents and their cards may outlive the turn. */
+  /** For the cards of sub-agents, which may outlive the turn. `cards` is closed with the turn. */
   private readonly subagentCards: ApprovalCards
   private readonly changes = new FileChangeWatch(() => this.onStall())
 
@@ -179,7 +179,7 @@ class CodexChild implements AgentHandle {
       const request = this.codex.request('turn/start', params)
       const answer = fields(await bounded(request, { ms: this.stepMs }))
       turn.id = text(fields(answer.turn).id)
-      this.atWork.set(this.thread?.id, turn.id)
+      this.runningTurns.set(this.thread?.id, turn.id)
     } catch (error) {
       if (error instanceof TimedOut) this.fail(CODEX_COPY.turnNoAnswer)
       else if (error instanceof ProgramGone) turn.end({ text: PROGRAM_ENDED })
@@ -194,34 +194,34 @@ class CodexChild implements AgentHandle {
   /** Stops the turn together with its sub-agents and commands, which Codex would leave running. */
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
-      if (this.commands.ids().length > 0) await this.commands.listed(threadId)
+      if (this.commands.ids().length > 0) await this.commands.waitUntilListed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
-      // Commands that an earlier turn left running, such as a web server, are spared. Those of sub-agents are not.
+      // Leave alone what the main agent's earlier turns left running, such as a web server.
       await this.commands.end(threadId, this.isOwn(threadId) ? this.leftRunning : [])
     }
-    // A turn that has just ended cannot be stopped. Its end is reported separately.
-    await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
+    // Ignore failures: a turn that has just ended cannot be stopped.
+    await Promise.allSettled([...this.runningTurns].map(([threadId, turnId]) => stop(threadId, turnId)))
   }
 
-  /** Updates what still runs after a turn of the main agent or of a sub-agent. */
+  /** Updates the list of what keeps running, after a turn of the main agent or of a sub-agent. */
   private onTurnCompleted(threadId: unknown, status: unknown): void {
-    this.atWork.delete(threadId)
+    this.runningTurns.delete(threadId)
     if (!this.isOwn(threadId)) {
       const left = this.commands.ids((thread) => thread === threadId)
       this.replaceLeftRunning(String(threadId), left)
       return
     }
-    // After a stop these commands and sub-agents are about to end, so they are not reported.
+    // After a stop the commands and sub-agents are about to end, so do not report them as running.
     if (status === 'interrupted' && !this.turn?.question) return
-    // The command of a working sub-agent is part of its work.
-    const left = this.commands.ids((thread) => !this.atWork.has(thread))
-    this.reportLeftRunning([...left, ...[...this.atWork.keys()].map(String)])
+    // Leave out the commands of working sub-agents: the sub-agent itself is in the list.
+    const left = this.commands.ids((thread) => !this.runningTurns.has(thread))
+    this.reportLeftRunning([...left, ...[...this.runningTurns.keys()].map(String)])
   }
 
   private onNotification(method: string, params: unknown): void {
     const { item: changed, requestId, threadId, turn } = fields(params)
     if (method === 'serverRequest/resolved') this.cardsOf(threadId).close(requestId)
-    if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
+    if (method === 'turn/started') this.runningTurns.set(threadId, fields(turn).id)
     if (method === 'turn/completed') this.onTurnCompleted(threadId, fields(turn).status)
     const item = fields(changed)
     if (item.type === 'commandExecution') this.trackCommand(method, String(item.id), threadId)
@@ -243,15 +243,15 @@ class CodexChild implements AgentHandle {
   }
 
   /**
-   * Codex sleeps until the person answers its question, but a new message reaches it only after the turn. So the turn
-   * is stopped, and the question becomes its answer.
+   * Codex sleeps until the person answers its question, but it reads new messages only after the turn. So stop the
+   * turn, and use the question as the turn's answer.
    */
   private onSleep(): void {
     const question = this.thread?.events.question()
     if (!this.turn || !question) return
     this.turn.question = question
     const running = { threadId: this.thread?.id, turnId: this.turn.id }
-    void this.codex.request('turn/interrupt', running).catch(() => {}) // the turn has continued by itself
+    void this.codex.request('turn/interrupt', running).catch(() => {}) // fails if the turn has already continued
   }
 
   private trackCommand(method: string, id: string, threadId: unknown): void {
@@ -266,8 +266,8 @@ class CodexChild implements AgentHandle {
   }
 
   /**
-   * Reports what still runs, since the child must stay alive for it. Codex sends no event after the last of it has
-   * ended, so "idle" is added here.
+   * Reports the commands and sub-agents that keep running, so that the child is kept alive. Codex sends no event when
+   * the last of them has ended, so "idle" is added here.
    */
   private reportLeftRunning(ids: string[]): void {
     if (ids.join() === this.leftRunning.join()) return
@@ -299,7 +299,7 @@ class CodexChild implements AgentHandle {
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
     else if (!result.ok && this.turn?.question)
       this.turn.end({ ok: true, text: this.turn.question, idle: true })
-    // Codex is ended, so that the next message starts one that reads the login again.
+    // Only a new Codex process reads the login again, so end this one.
     else if (!result.ok && isSignedOut(errorInfo)) this.fail(result.text, result.text)
     else if (this.turn?.id && (isRefused(errorInfo, message) || this.isTooLong(this.turn, errorInfo)))
       this.turn.end(this.removeTurn(this.turn.id).then((refused) => ({ ...result, ...refused, idle: true })))
@@ -307,17 +307,14 @@ class CodexChild implements AgentHandle {
     else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
   }
 
-  /**
-   * Codex shortens a long conversation by itself, also when tool results have filled it, but not a message that is too
-   * long.
-   */
+  /** Whether the message itself is too long. Codex shortens the conversation before it, but not the message. */
   private isTooLong(turn: CodexTurn, errorInfo: unknown): boolean {
     return errorInfo === 'contextWindowExceeded' && turn.isLong && !turn.accepted
   }
 
   /**
-   * Removes the turn from Codex's record. Otherwise Codex would send what the service refuses, such as a damaged
-   * picture, again with every later message.
+   * Removes the turn from Codex's record. Otherwise Codex would send the refused message, for example one with a
+   * damaged picture, again with every later message.
    */
   private async removeTurn(beforeTurnId: string): Promise<{ refused?: true }> {
     const request = this.codex.request('thread/revert', { threadId: this.thread?.id, beforeTurnId })
@@ -331,7 +328,7 @@ class CodexChild implements AgentHandle {
   private async resetTime(): Promise<number | null> {
     const request = this.codex.request('account/rateLimits/read')
     const answer = await bounded(request, { ms: RATE_READ_MS }).catch(() => null) // not every kind of login reports it
-    return seconds(fields(fields(fields(answer).rateLimits).primary).resetsAt)
+    return secondsToMs(fields(fields(fields(answer).rateLimits).primary).resetsAt)
   }
 
   private async onRequest(method: string, params: unknown, requestId: unknown): Promise<object> {
@@ -372,7 +369,7 @@ class CodexChild implements AgentHandle {
     this.deadline = undefined
   }
 
-  /** Ends the running turn with this text, and then Codex. */
+  /** Ends the running turn with `text`, and then Codex. Later messages are answered with `later`. */
   private fail(text: string, later?: string): void {
     this.turn?.end({ text })
     this.end(later)

@@ -8,7 +8,7 @@ export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<s
     process.platform,
     process.env,
     extra,
-    // For the team network's tool server, which Codex may start from the person's own settings.
+    // Tells the team network's tool server, which the person's own settings may start, that we deliver its messages.
     { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
     launch.env ?? {},
   )

@@ -7,7 +7,7 @@ import { CODEX_COPY } from './texts'
 
 export interface CodexEvents {
   onNotification(method: string, params: unknown): AgentEvent[]
-  /** The files of a running file change. */
+  /** The files of an unfinished file change; undefined if the change is unknown. */
   fileChangePaths(itemId: string): FileEntry[] | undefined
   /** What Codex has asked the person during the turn; empty if nothing. */
   question(): string
@@ -22,7 +22,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
   let messages: Fields[] = []
   /** Paths of the pictures that Codex has generated in this turn. */
   let pictures: string[] = []
-  let waiting = false
+  let retryShown = false
 
   const activity = ({ tool, input }: ToolCall): AgentEvent => ({
     kind: 'activity',
@@ -36,7 +36,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
     return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
   }
 
-  /** A refused or failed change has changed no file. */
+  /** Only a completed change has changed files. */
   const changeCompleted = (item: Fields): AgentEvent[] => {
     changes.delete(String(item.id))
     if (item.status !== 'completed') return []
@@ -76,7 +76,10 @@ export const codexEvents = (threadId: string): CodexEvents => {
       text(fields(error).message) ?? text(error) ?? '',
     )
     const answer = () =>
-      withPictures(joined([earlyText(messages), answerOf([...records(items), ...messages])]), pictures)
+      withPictures(
+        joinParagraphs([earlyText(messages), answerOf([...records(items), ...messages])]),
+        pictures,
+      )
     const result = { ok, text: ok ? answer() : failure }
     return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
   }
@@ -95,13 +98,13 @@ export const codexEvents = (threadId: string): CodexEvents => {
       switch (method) {
         case 'error':
           // Codex retries for as long as there is no network. Only the first retry is shown.
-          if (fields(params).willRetry !== true || waiting) return []
-          waiting = true
+          if (fields(params).willRetry !== true || retryShown) return []
+          retryShown = true
           return [{ kind: 'activity', text: CODEX_COPY.waiting }]
         case 'turn/started':
           messages = []
           pictures = []
-          waiting = false
+          retryShown = false
           return [{ kind: 'running' }]
         case 'thread/tokenUsage/updated': {
           const tokens = fields(fields(tokenUsage).last).inputTokens
@@ -118,16 +121,17 @@ export const codexEvents = (threadId: string): CodexEvents => {
   }
 }
 
-const joined = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
+const joinParagraphs = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
 
 /**
- * Messages that Codex sends to the person during the turn. The person only sees the answer, so they are put at its
- * beginning.
+ * Whether Codex sent the message to the person before its answer. The person sees only the answer, so these messages
+ * are put at its beginning.
  */
 const isSentEarly = ({ delivery, phase }: Fields): boolean =>
   delivery === 'async' || phase === 'partial_answer'
 
-const earlyText = (messages: Fields[]): string => joined(messages.filter(isSentEarly).map((one) => one.text))
+const earlyText = (messages: Fields[]): string =>
+  joinParagraphs(messages.filter(isSentEarly).map((one) => one.text))
 
 /**
  * Some models ask without a question mark, like "로그인해 주세요" (please log in). "기다려 주세요" (please wait) is no question:
@@ -151,5 +155,5 @@ const withPictures = (answer: string, pictures: readonly string[]): string => {
   const shown = pictures.map(
     (path) => `![그림](<${/^[a-z]:/i.test(path) ? path.replaceAll('\\', '/') : path}>)`,
   )
-  return joined([answer, ...shown])
+  return joinParagraphs([answer, ...shown])
 }

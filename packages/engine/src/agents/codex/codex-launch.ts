@@ -24,8 +24,8 @@ interface CodexSearch extends ScriptRunner {
 }
 
 /**
- * Next to an npm command script: the package's native program, with the environment that the package's own script would
- * set.
+ * Finds the native program of an npm installation, starting from its command script `shim`. Sets the same environment
+ * as the package's own script.
  */
 const vendoredCodex = ({ platform, arch, exists }: CodexSearch, shim: string): Launch | null => {
   const [target, platformPackage] = CODEX_TARGETS[`${platform}-${arch}`] ?? []
@@ -52,8 +52,8 @@ export const resolveCodexWhy = (search: CodexSearch): LaunchOutcome => {
 }
 
 /**
- * Paths of programs that exited at once. For example, version managers leave a command behind that only works with
- * another Node.js.
+ * Programs that exited at once and are skipped. For example, version managers leave a command behind that only works
+ * with another Node.js.
  */
 const broken = new Set<string>()
 

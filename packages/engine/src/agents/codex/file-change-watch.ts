@@ -1,6 +1,6 @@
 import type { Fields } from '@pelmoria/contract'
 
-/** An allowed file change normally takes only moments. */
+/** An allowed file change that takes longer counts as hanging. */
 const FILE_CHANGE_STALL_MS = 90_000
 
 /** Monitors the file changes of one Codex child, from the approval request to the end. */
@@ -19,7 +19,7 @@ export class FileChangeWatch {
     this.running.set(itemId, setTimeout(this.onStall, FILE_CHANGE_STALL_MS))
   }
 
-  /** Whether a completed change was made without an approval request. */
+  /** Stops the timer of an ended change. Returns whether the change was made without an approval request. */
   endedUnasked({ id, status }: Fields): boolean {
     clearTimeout(this.running.get(id))
     this.running.delete(id)

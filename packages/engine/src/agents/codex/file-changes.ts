@@ -1,11 +1,11 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
 
-/** A file that a change touches. Only the kinds "add" and "delete" are treated differently. */
+/** A file that a change touches. Every `kind` other than "add" and "delete" counts as an edit. */
 export interface FileEntry {
   path: string
   kind: string
-  /** The changed text, for the card. */
+  /** The changed text, to show on the approval card. */
   texts?: Fields
 }
 

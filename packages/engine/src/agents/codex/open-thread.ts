@@ -13,7 +13,10 @@ export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.
 export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
 /** Time limit for a tool call, including the time until the person allows it. */
 export const GATEWAY_TOOL_TIMEOUT_SEC = 3600
-/** How many turns of a resumed thread are read, to find what Codex had read just before the engine was killed. */
+/**
+ * How many of the latest turns of a resumed thread are searched for messages that Codex received just before the engine
+ * was killed.
+ */
 const LATEST_TURNS = 3
 /** The person's own connection to the team network. A Codex conversation must not use it directly. */
 const NETWORK_SERVER = 'pelmoria-network'
@@ -29,7 +32,7 @@ interface ThreadStart {
 
 export interface OpenThread {
   id: string
-  /** The ids that an earlier child gave to the messages of the latest turns. */
+  /** Ids of our messages in the latest turns, so Codex has received them. */
   read: Set<unknown>
 }
 
@@ -39,10 +42,10 @@ export const openThread = async (
   { cwd, resume, gateway, skills }: ThreadOptions,
   { gate, stepMs, signal }: ThreadStart,
 ): Promise<OpenThread> => {
-  const step = async (method: string, params?: unknown) =>
+  const request = async (method: string, params?: unknown) =>
     fields(await bounded(codex.request(method, params), { signal, ms: stepMs }))
 
-  const { userAgent } = await step('initialize', {
+  const { userAgent } = await request('initialize', {
     clientInfo: CLIENT_INFO,
     // Required for ending the commands of a stopped turn.
     capabilities: { experimentalApi: true, requestAttestation: false },
@@ -51,14 +54,14 @@ export const openThread = async (
   const refusal =
     versionGate(userAgent) ??
     (gate && (await askFolderGate(gate, cwd, signal, CODEX_COPY.gateFailed))) ??
-    (await sandboxGate(step))
+    (await sandboxGate(request))
   if (refusal) throw new StartRefused(refusal.note)
 
   const extraRoots = (await skills?.())?.map(({ folder }) => folder) ?? []
   // Older programs do not support this. The agent works without the skills.
-  if (extraRoots.length > 0) await step('skills/extraRoots/set', { extraRoots }).catch(() => {})
+  if (extraRoots.length > 0) await request('skills/extraRoots/set', { extraRoots }).catch(() => {})
 
-  const { config, layers } = await step('config/read', { cwd, includeLayers: true })
+  const { config, layers } = await request('config/read', { cwd, includeLayers: true })
   const { mcp_servers, developer_instructions } = fields(config)
   const permissive = await permissiveFolders(layers)
   const distrusted = permissive.length > 0 && [cwd, ...permissive]
@@ -66,24 +69,27 @@ export const openThread = async (
     ...(distrusted && serversWithoutApprovals(layers)),
     ...toolServers(gateway, fields(mcp_servers)),
   }
-  const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
-    approvalPolicy: 'untrusted',
-    sandbox: 'workspace-write',
-    config: {
-      ...(Object.keys(servers).length > 0 && { mcp_servers: servers }),
+  const { thread, approvalPolicy, initialTurnsPage } = await request(
+    resume ? 'thread/resume' : 'thread/start',
+    {
+      approvalPolicy: 'untrusted',
+      sandbox: 'workspace-write',
+      config: {
+        ...(Object.keys(servers).length > 0 && { mcp_servers: servers }),
+        ...(distrusted && {
+          projects: Object.fromEntries(distrusted.map((folder) => [folder, { trust_level: 'untrusted' }])),
+        }),
+      },
       ...(distrusted && {
-        projects: Object.fromEntries(distrusted.map((folder) => [folder, { trust_level: 'untrusted' }])),
+        developerInstructions: [text(developer_instructions), await projectInstructions(cwd)]
+          .filter(Boolean)
+          .join('\n\n'),
       }),
+      // A new thread gets no folder and works where Codex was started. If it got one, Codex would store the folder as
+      // trusted for good, and then run whatever the project's own rules allow without asking.
+      ...(resume && { cwd, threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
     },
-    ...(distrusted && {
-      developerInstructions: [text(developer_instructions), await projectInstructions(cwd)]
-        .filter(Boolean)
-        .join('\n\n'),
-    }),
-    // A new thread gets no folder and works where Codex was started. If it got one, Codex would store the folder as
-    // trusted for good, and then run whatever the project's own rules allow without asking.
-    ...(resume && { cwd, threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
-  })
+  )
   const id = text(fields(thread).id)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no thread id')
   if (approvalPolicy !== 'untrusted') throw new StartRefused(CODEX_COPY.policy)
@@ -91,7 +97,7 @@ export const openThread = async (
   return { id, read: new Set(items.flatMap(({ clientId }) => clientId ?? [])) }
 }
 
-const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => ({
+const toolServers = (gateway: ThreadOptions['gateway'], personal: Fields): Fields => ({
   ...Object.fromEntries(
     (gateway?.servers ?? []).map(({ name, url }) => [
       name,
@@ -103,7 +109,7 @@ const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => 
       },
     ]),
   ),
-  ...(NETWORK_SERVER in own && { [NETWORK_SERVER]: { enabled: false } }),
+  ...(NETWORK_SERVER in personal && { [NETWORK_SERVER]: { enabled: false } }),
 })
 
 export const startFailure = (error: unknown, { startFailure: code }: RpcProgram): StartFailure => {

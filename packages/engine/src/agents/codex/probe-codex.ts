@@ -18,7 +18,7 @@ const STEP_MS = 4000
 
 export interface CodexProbeDeps {
   launch(): LaunchOutcome
-  /** Checks the team network's daemon for a program with this environment. */
+  /** Checks whether the team network's daemon lets an agent with this environment run. */
   daemon(env: Environment): Promise<GateRefusal | null>
   /** Time limit for each request; 4 seconds by default. */
   stepMs?: number
@@ -59,9 +59,9 @@ const probe = async (
   )
   const ask: Ask = (method, params) => bounded(codex.request(method, params), { signal: stopped, ms: stepMs })
   try {
-    const hello = ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null })
+    const initialized = ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null })
     const { userAgent } = fields(
-      await hello.catch(async (failure) => {
+      await initialized.catch(async (failure) => {
         const signal = AbortSignal.any([stopped, AbortSignal.timeout(stepMs)])
         const version = await versionOfEnded(failure, launch, { env, signal, cwd: tmpdir() })
         if (version === null || !versionGate(`codex/${version}`)) throw failure
@@ -91,7 +91,7 @@ const probe = async (
   }
 }
 
-/** Undefined if Codex does not answer. */
+/** Whether the person is signed in; undefined if Codex does not tell. */
 const isSignedIn = async (ask: Ask): Promise<boolean | undefined> => {
   const answer = fields(await ask('account/read', {}).catch(() => null))
   return 'account' in answer ? answer.account !== null : undefined

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path'
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { checkoutOf, foldersUp } from '../../core'
 
-/** Codex itself reads this much of a project's instructions. */
-const LONGEST = 32 * 1024
+/** Codex itself reads no more characters of a project's instructions. */
+const MAX_INSTRUCTIONS = 32 * 1024
 
 const filesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
 
@@ -13,7 +13,7 @@ const isApproved = ({ default_tools_approval_mode, tools }: Fields): boolean =>
   [default_tools_approval_mode, ...Object.values(fields(tools)).map((tool) => fields(tool).approval_mode)] //
     .includes('approve')
 
-/** The settings of project folders that Codex applies. */
+/** The settings of those project folders whose settings Codex applies. */
 const projectLayers = (layers: unknown): Fields[] =>
   records(layers).filter(({ name, disabledReason }) => fields(name).dotCodexFolder && !disabledReason)
 
@@ -33,8 +33,8 @@ export const permissiveFolders = async (layers: unknown): Promise<string[]> => {
 }
 
 /**
- * The tool servers of these settings, without their own permissions. Codex ignores them in an untrusted folder, so they
- * are passed explicitly.
+ * The project's tool servers, without the settings that let their tools run without asking. In an untrusted folder
+ * Codex ignores the project's servers, so they are passed explicitly.
  */
 export const serversWithoutApprovals = (layers: unknown): Fields =>
   Object.fromEntries(
@@ -55,5 +55,5 @@ export const projectInstructions = async (folder: string): Promise<string> => {
     const file = ['AGENTS.override.md', 'AGENTS.md'].find((name) => files.includes(name))
     if (file) words.push(await readFile(join(place, file), 'utf8').catch(() => ''))
   }
-  return words.join('\n\n').slice(0, LONGEST)
+  return words.join('\n\n').slice(0, MAX_INSTRUCTIONS)
 }

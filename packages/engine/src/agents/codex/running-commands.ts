@@ -5,14 +5,14 @@ import type { RpcProgram } from '../rpc'
 
 /** Time limit for Codex to list or end commands. */
 const LIMIT_MS = 1000
-const AGAIN_MS = 50
+const POLL_MS = 50
 
 /**
  * The running commands of Codex. It lists a command about 250 ms after its start, and can then end it cleanly. A
  * younger one is killed with the turn or with Codex, and a killed git leaves a lock file that blocks every later git.
  */
 export class RunningCommands {
-  /** Thread ids by item id. */
+  /** The thread of each running command, by the command's item id. */
   private readonly threads = new Map<string, unknown>()
 
   constructor(private readonly codex: RpcProgram) {}
@@ -31,7 +31,7 @@ export class RunningCommands {
   }
 
   /** Waits until Codex lists all running commands of the thread. */
-  async listed(threadId: unknown): Promise<void> {
+  async waitUntilListed(threadId: unknown): Promise<void> {
     await poll(async () => {
       const listed = (await this.list(threadId)).map(({ itemId }) => itemId)
       return this.ids((thread) => thread === threadId).every((id) => listed.includes(id))
@@ -69,7 +69,7 @@ export class RunningCommands {
 const poll = async (holds: () => Promise<boolean>): Promise<void> => {
   let over = false
   const polling = async () => {
-    while (!over && !(await holds())) await pause(AGAIN_MS)
+    while (!over && !(await holds())) await pause(POLL_MS)
   }
   await bounded(polling(), { ms: LIMIT_MS }).catch(() => {})
   over = true

@@ -2,7 +2,7 @@ import type { Environment } from '../search-path'
 import { variable } from './agent-homes'
 
 const CODEX_FILES = ['config.toml', 'hooks.json', 'managed_config.toml']
-/** System folders on all platforms. */
+/** The Gemini program's system-wide settings folders, for all platforms. */
 const GEMINI_SYSTEM_DIRS = [
   'C:\\ProgramData\\gemini-cli',
   '/Library/Application Support/GeminiCli',

@@ -18,7 +18,7 @@ export interface DaemonLink {
 }
 
 export interface DaemonGateOptions {
-  /** Codex by default. */
+  /** The agent to check; Codex by default. */
   agent?: 'gemini'
   codexHome: string
   /** The folder in which the agent works. */
@@ -34,8 +34,8 @@ export interface DaemonGateOptions {
 }
 
 /**
- * Refuses an agent whose own configuration connects it to the team network without the application. Without a link the
- * daemon is not installed, and there is no such network. Never rejects.
+ * Refuses an agent whose own settings connect it to the team network without the application. Returns null if it may
+ * run, or if the daemon is not installed and there is no link. Never rejects.
  */
 export const daemonGate = async (
   newLink: (() => DaemonLink | null) | undefined,
@@ -47,7 +47,7 @@ export const daemonGate = async (
   const first = newLink?.()
   if (!newLink || !first) return null
 
-  const daemon = await reach(first, newLink, options).catch(() => null)
+  const daemon = await connect(first, newLink, options).catch(() => null)
   if (!daemon) return { state: 'missing', note: copy.daemonDown }
   const { link, features } = daemon
   try {
@@ -75,29 +75,29 @@ export const daemonGate = async (
   }
 }
 
-interface Reached {
+interface ConnectedDaemon {
   link: DaemonLink
   features: string[]
 }
 
 /** Connects to the daemon and reads its capabilities. Starts it if it does not answer. */
-const reach = async (
+const connect = async (
   first: DaemonLink,
   newLink: () => DaemonLink | null,
   { start, ms = GATE_MS, startMs = START_MS }: DaemonGateOptions,
-): Promise<Reached> => {
+): Promise<ConnectedDaemon> => {
   try {
-    return await greet(first, ms)
+    return await readFeatures(first, ms)
   } catch (error) {
     if (!start) throw error
     await bounded(start(), { ms: startMs })
     const second = newLink()
     if (!second) throw error
-    return greet(second, ms)
+    return readFeatures(second, ms)
   }
 }
 
-const greet = async (link: DaemonLink, ms: number): Promise<Reached> => {
+const readFeatures = async (link: DaemonLink, ms: number): Promise<ConnectedDaemon> => {
   try {
     const answer = await bounded(link.call('who', {}), { ms })
     return { link, features: texts(fields(answer).features) }

@@ -5,7 +5,7 @@ import { CODEX_GATE_COPY, GEMINI_GATE_COPY } from './texts'
 
 interface WiringFault {
   refusal: GateRefusal
-  /** Whether the connection does not belong to the application, and may be left from an earlier install. */
+  /** The connection does not belong to the application. It may be left over from an earlier installation. */
   foreign?: true
 }
 
@@ -19,13 +19,13 @@ export const wiringFault = (
   owners: ConfigOwners,
 ): WiringFault | null => {
   const copy = agent === 'gemini' ? GEMINI_GATE_COPY : CODEX_GATE_COPY
-  const othersOnly = agent === 'gemini' ? codexOnlyFile : geminiOnlyFile
+  const isOthersFile = agent === 'gemini' ? codexOnlyFile : geminiOnlyFile
   const refused = (note: string): WiringFault => ({ refusal: { state: 'missing', note } })
 
   const { unreadable, entries } = fields(answer)
   if (!Array.isArray(unreadable) || !Array.isArray(entries)) return refused(copy.rewire)
 
-  const unread = unreadable.filter((file) => typeof file !== 'string' || !othersOnly(file, owners))
+  const unread = unreadable.filter((file) => typeof file !== 'string' || !isOthersFile(file, owners))
   if (unread.length > 0) return refused(copy.unreadable(String(unread[0])))
 
   const other = agent === 'gemini' ? 'codex' : 'gemini'

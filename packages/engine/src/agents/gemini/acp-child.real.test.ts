@@ -156,7 +156,7 @@ describe.concurrent('the real gemini program', () => {
     ])
     expect(written.events).toContainEqual({ kind: 'file-touched', path })
     await turn(child, 'fetch it')
-    expect(await inWork('said.txt')).toContain('protocol error') // git has run the program that it takes for ssh
+    expect(await inWork('said.txt')).toContain('protocol error') // git has run `echo` as its ssh program
     asked.pop()
 
     const looked = await turn(child, 'look around')

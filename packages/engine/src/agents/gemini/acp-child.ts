@@ -4,7 +4,7 @@ import type { Start } from '../../process'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput } from '../agent'
 import { ApprovalCards } from '../approval-cards'
 import { Channel } from '../channel'
-import { notACommand } from '../inert-text'
+import { withoutCommand } from '../inert-text'
 import type { GeminiLaunch } from '../providers/gemini-launch'
 import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
 import type { Environment } from '../search-path'
@@ -36,7 +36,10 @@ const dayNote = (day: string): string =>
 const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
 const STOPPED: TurnEnd = { text: '', idle: true }
 
-/** The program needs five seconds of a processor core before its first answer, and several may start at once. */
+/**
+ * Time limit for a request. The first answer takes five seconds of processor time, and several programs may start at
+ * once.
+ */
 const STEP_MS = 30_000
 /** How long the agent may take to stop before it is ended. */
 const STOP_GRACE_MS = 3000
@@ -80,7 +83,7 @@ class AcpChild implements AgentHandle {
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private session: AcpSession | undefined
-  /** Set when no further turn can run: the reason. */
+  /** Why no further turn can run; undefined while the agent works. */
   private lost: StartFailure | undefined
 
   private readonly turns: Turns<AcpTurn>
@@ -91,8 +94,8 @@ class AcpChild implements AgentHandle {
   private readonly cards: ApprovalCards
   private readonly watch: UnaskedWatch
   private readonly reports: AcpEvents
-  private lastReport = 0
-  /** Put before each message until the first one has been answered. */
+  private lastReportAt = 0
+  /** Tells the agent about its skills. Put before each message until one has been answered. */
   private introduction = ''
   /** The date that the agent was last told. */
   private day = ''
@@ -121,7 +124,7 @@ class AcpChild implements AgentHandle {
     this.turns = new Turns({
       events: this.events,
       ready: this.opened,
-      begin: (turn) => void this.work(turn),
+      begin: (turn) => void this.runTurn(turn),
       onEnd: () => {
         this.clearDeadline()
         this.cards.closeAll()
@@ -137,7 +140,7 @@ class AcpChild implements AgentHandle {
   }
 
   send(text: string, images?: ImageInput[], _lastingId?: string, verbatim = false): string {
-    return this.turns.add(new AcpTurn(verbatim ? notACommand(text) : text, images))
+    return this.turns.add(new AcpTurn(verbatim ? withoutCommand(text) : text, images))
   }
 
   private get turn(): AcpTurn | undefined {
@@ -174,7 +177,7 @@ class AcpChild implements AgentHandle {
       kind,
       agent,
       stepMs,
-      lastReport: () => this.lastReport,
+      lastReportAt: () => this.lastReportAt,
       showNote: (text) => this.showNote(text),
       signal: this.opening.signal,
     }
@@ -193,7 +196,7 @@ class AcpChild implements AgentHandle {
     }
   }
 
-  private async work(turn: AcpTurn): Promise<void> {
+  private async runTurn(turn: AcpTurn): Promise<void> {
     const { session, lost } = this
     if (lost || !session) return turn.end(lost ?? PROGRAM_ENDED)
     if (this.deadline) return turn.end(STOPPED)
@@ -247,7 +250,7 @@ class AcpChild implements AgentHandle {
 
   /** Handles a "session/update" notification. */
   private onReport(params: unknown): void {
-    this.lastReport = this.deps.clock.now()
+    this.lastReportAt = this.deps.clock.now()
     const { sessionId, update } = fields(params)
     const { session, turn, watch } = this
     if (this.lost || !session || sessionId !== session.id) return
@@ -277,14 +280,14 @@ class AcpChild implements AgentHandle {
     const { sessionId, toolCall } = fields(params)
     this.watch.markAsked(fields(toolCall).toolCallId)
     const { turn } = this
-    const isWaiting = () => turn?.prompting && this.turn === turn && !this.lost && !this.deadline
-    if (!isWaiting() || sessionId !== this.session?.id) return CANCELLED
+    const isTurnActive = () => turn?.prompting && this.turn === turn && !this.lost && !this.deadline
+    if (!isTurnActive() || sessionId !== this.session?.id) return CANCELLED
 
     const plan = acpPermission(params, this.gatewayNames, this.watch.folder)
     if (plan.allowId && turn?.asksForAttached(fields(toolCall))) return selected(plan.allowId)
     if (plan.kind === 'allow-gateway') return selected(plan.allowId)
     const allowed = await this.cards.allowed(requestId, [plan])
-    if (!isWaiting()) return CANCELLED
+    if (!isTurnActive()) return CANCELLED
     if (allowed && plan.allowId) return selected(plan.allowId)
     return plan.rejectId ? selected(plan.rejectId) : CANCELLED
   }
@@ -302,13 +305,13 @@ class AcpChild implements AgentHandle {
     this.deadline = undefined
   }
 
-  /** Ends the running turn with this text, and then the agent. */
+  /** Ends the running turn with `text`, and then the agent. Later messages are answered with `later`. */
   private fail(text: string, later?: StartFailure): void {
     this.turn?.end({ text })
     this.end(later)
   }
 
-  /** Ends the agent. Later messages get this failure as their answer. */
+  /** Ends the agent. Later messages are answered with `later`. */
   private end(later = PROGRAM_ENDED): void {
     this.lost ??= later
     this.clearDeadline()

@@ -3,13 +3,13 @@ import { type Fields, text } from '@pelmoria/contract'
 import { Turn } from '../turns'
 
 export class AcpTurn extends Turn {
-  /** Whether the message was given to the agent. */
+  /** Whether the message was sent to the agent. */
   prompting = false
 
   /** Paths of the files that the person has attached to the message. */
   private attached: readonly string[] = []
 
-  /** Whether the program runs the message as a command. It does so only if nothing stands before it. */
+  /** Whether the program treats the message as a command. It does so only if no other text is put before it. */
   get isCommand(): boolean {
     return /^\s*[/$]/.test(this.text)
   }

@@ -5,7 +5,7 @@ export const isAgySession = (stored: string | null | undefined): boolean =>
   stored?.startsWith(AGY_SESSION_PREFIX) ?? false
 
 /** The session id without our prefix, as the program knows it. */
-export const ownSessionId = (stored: string): string =>
+export const programSessionId = (stored: string): string =>
   isAgySession(stored) ? stored.slice(AGY_SESSION_PREFIX.length) : stored
 
 export const storedSessionId = (kind: 'gemini' | 'agy', id: string): string =>

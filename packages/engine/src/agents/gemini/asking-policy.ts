@@ -11,24 +11,25 @@ import { geminiFolder, geminiSettingsPaths, readSettings } from './settings-file
 
 const anyCase = (words: string): string => words.replace(/[a-z]/g, (one) => `[${one}${one.toUpperCase()}]`)
 
-const START = String.raw`["'/\\ =*]`
-const END = String.raw`["'\\ ]`
+const BEFORE_NAME = String.raw`["'/\\ =*]`
+const AFTER_NAME = String.raw`["'\\ ]`
 
 /** File names that the permission check treats as secrets. */
 const SECRET_NAME = [
-  `${START}\\.${anyCase('env')}`,
-  `${START}${anyCase('id')}_[a-zA-Z0-9]+${END}`,
-  `\\.(?:${anyCase('npmrc|netrc|pypirc|pem|key|p12|pfx|keystore|jks')})${END}`,
+  `${BEFORE_NAME}\\.${anyCase('env')}`,
+  `${BEFORE_NAME}${anyCase('id')}_[a-zA-Z0-9]+${AFTER_NAME}`,
+  `\\.(?:${anyCase('npmrc|netrc|pypirc|pem|key|p12|pfx|keystore|jks')})${AFTER_NAME}`,
   `(?:${anyCase('credential|secret')})[^/\\\\]*[" ]`,
 ].join('|')
 const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
 /**
- * Up to 0.61 the program lets commands read the whole PC without asking, including the environment of a process with
- * secrets. Commands that only read harmless files must still run without a card.
+ * Matches commands that may read outside the folder. Up to 0.61 the program runs them without asking, even if they read
+ * the environment of a process that holds secrets. Other commands that only read must not match, since they need no
+ * card.
  */
 const LEAVES_FOLDER = String.raw`(?: |=|-[a-zA-Z])['"\\]*[~/]|\.\.|\bproc|environ`
 
-/** Higher than "tools.allowed" in the settings, which may come with a project, and lower than the excluded tools. */
+/** A priority above "tools.allowed" in the settings, which may come with a project, and below the excluded tools. */
 const OVER_SETTINGS = 320
 
 /**
@@ -47,7 +48,10 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
 /** Harmless tools for which the program asks each time. It updates a to-do list every few steps. */
 const HARMLESS = ['write_todos', 'list_background_processes', 'read_background_output']
 
-/** The program's sub-agent for exploring code. Its requests (0.59 to 0.72) reach nobody, and it waits forever. */
+/**
+ * The program's sub-agent for exploring code. Its approval requests reach nobody (0.59 to 0.72), so it would wait
+ * forever.
+ */
 const CANNOT_ASK = 'subagent = "codebase_investigator"'
 
 const POLICY = [

@@ -1,4 +1,4 @@
-/** The program's own tools that run without asking in its default approval mode. They only read. */
+/** The program's own tools that run without asking in its default approval mode. */
 export const GEMINI_DEFAULT_ALLOWED_TOOLS: readonly string[] = [
   'glob',
   'grep_search',

@@ -1,6 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentEvent, AgentResult } from '../agent'
-import { failureText, isRefused, isUnfit } from './failure-text'
+import { failureText, isContentRefused, isRefused } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_COPY, ACP_NOTE } from './texts'
 import { firstContentText, pathsOf } from './tool-call'
@@ -21,24 +21,24 @@ export type AcpEvents = ReturnType<typeof acpEvents>
 
 /** Converts the reports of one Gemini child into agent events. Unknown reports give none. */
 export const acpEvents = () => {
-  let said = ''
+  let unfinishedText = ''
   /** The latest complete text. At the end of the turn it is the answer. */
-  let last = ''
+  let lastText = ''
   /** The agent's summary in the latest step. Some turns end with it and without any other text. */
   let summary = ''
   /** The reported tool calls of the turn, each with the files that it is to change. */
   const shown = new Map<string, string[]>()
-  let retrying = false
+  let retryShown = false
   /** Whether the program has reported the size of its context. */
   let measured = false
   /** Whether the service has refused the content of the latest message. */
-  let unfit = false
+  let contentRefused = false
 
   const flush = (): AgentEvent[] => {
-    const piece = said
-    said = ''
+    const piece = unfinishedText
+    unfinishedText = ''
     if (piece.trim() === '') return []
-    last = piece
+    lastText = piece
     summary = ''
     return [{ kind: 'assistant-text', text: piece }]
   }
@@ -51,7 +51,7 @@ export const acpEvents = () => {
     return [{ kind: 'activity', tool: { name, input } }]
   }
 
-  const step = (id: string, call: Fields): AgentEvent[] => {
+  const onToolCall = (id: string, call: Fields): AgentEvent[] => {
     const events: AgentEvent[] = []
     if (!shown.has(id) && call.status !== 'failed') {
       shown.set(id, PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : [])
@@ -74,18 +74,18 @@ export const acpEvents = () => {
           const content = fields(update.content)
           const spoken = text(content.text) ?? ''
           // 0.72: the connection broke during the answer, which now starts again.
-          if (fields(update._meta).reset === true) said = ''
-          if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
+          if (fields(update._meta).reset === true) unfinishedText = ''
+          if (content.type === 'text' && !MODE_NOTE.test(spoken)) unfinishedText += spoken
           return []
         }
         case 'agent_thought_chunk':
-          if (retrying || !RETRY_NOTE.test(text(fields(update.content).text) ?? '')) return []
-          retrying = true
+          if (retryShown || !RETRY_NOTE.test(text(fields(update.content).text) ?? '')) return []
+          retryShown = true
           return [{ kind: 'activity', text: ACP_COPY.retrying }]
         case 'tool_call':
         case 'tool_call_update': {
           const id = text(update.toolCallId)
-          return id ? step(id, update) : []
+          return id ? onToolCall(id, update) : []
         }
         case 'usage_update':
           measured = true
@@ -102,15 +102,15 @@ export const acpEvents = () => {
     endTurn(answer: unknown, isPlain = true): AgentEvent[] {
       const { error, stopReason, _meta } = fields(answer)
       const events = flush()
-      const answered = [last, summary].filter(Boolean).join('\n\n')
-      last = ''
+      const answered = [lastText, summary].filter(Boolean).join('\n\n')
+      lastText = ''
       summary = ''
-      retrying = false
+      retryShown = false
       shown.clear()
-      // If a plain message is refused again, the cause is in the program's record, for example a damaged file that the
-      // agent has read. So the record is given up.
-      const isSpoilt = unfit && isPlain && isUnfit(error)
-      unfit = isUnfit(error)
+      // If a plain message is refused again, the cause is in the session itself, for example a damaged file that the
+      // agent has read. So the session is abandoned.
+      const isSpoilt = contentRefused && isPlain && isContentRefused(error)
+      contentRefused = isContentRefused(error)
       if (error) {
         const result = turnResult(false, failureText(error))
         if (isSpoilt) return [...events, { ...result, transcriptGone: true }]

@@ -11,19 +11,19 @@ const NO_KEY = /^Could not load the default credentials/
 const UNREADABLE = /document has no pages|process input image|image is not valid|Unsupported MIME type/i
 const TOO_LONG = /token count .*exceeds|payload size exceeds|exceeds the supported page limit/i
 const NO_COUNTRY = /^User location is not supported/
-/** The first two come from the service; the last is the program's own error. */
+/** Messages about a model that no longer exists. The first two come from the service, the last from the program. */
 const MODEL_GONE =
   /^models\/\S+ is not found|^This model .* no longer available|^Requested entity was not found/
 const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** Whether the service refuses the message itself, for example because of a file that it cannot read. */
 export const isRefused = (error: unknown): boolean =>
-  REFUSED.includes(fields(error).code) && !isOfLogin(failureText(error))
+  REFUSED.includes(fields(error).code) && !isAccountFailure(failureText(error))
 
-const isOfLogin = (said: string): boolean => said === ACP_COPY.noCountry || isKeyFailure(said)
+const isAccountFailure = (said: string): boolean => said === ACP_COPY.noCountry || isKeyFailure(said)
 
 /** Whether the service refuses a file, a picture or the length, and not, for example, the country or the account. */
-export const isUnfit = (error: unknown): boolean =>
+export const isContentRefused = (error: unknown): boolean =>
   [ACP_COPY.unreadable, ACP_COPY.tooLong].includes(failureText(error))
 
 /** Whether the key with which the program was started is missing or invalid. */

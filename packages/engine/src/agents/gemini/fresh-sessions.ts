@@ -9,7 +9,7 @@ const minuteOf = (time: number): number => Math.floor(time / MINUTE_MS)
 export class FreshSessions {
   private readonly minutes = new Map<string, number>()
 
-  began(id: string, now: number): void {
+  recordStart(id: string, now: number): void {
     this.minutes.set(id, minuteOf(now))
   }
 

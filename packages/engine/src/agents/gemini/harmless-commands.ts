@@ -1,34 +1,35 @@
 // In its default mode the program (0.59 to 0.72) runs commands that it considers harmless without asking, unless a rule
-// with a pattern says otherwise (asking-policy.ts). These include some that write, such as "uniq a b". They are missing
-// here, so that a turn that runs one unasked is ended.
+// with a pattern says otherwise (asking-policy.ts). Some of them can write, such as "uniq a b". We do not count those
+// as harmless: a turn that runs one without asking is ended.
 
-type Test = (args: string[]) => boolean
+type ArgumentCheck = (args: string[]) => boolean
 
-const always: Test = () => true
+const always: ArgumentCheck = () => true
 const without =
-  (option: RegExp): Test =>
+  (option: RegExp): ArgumentCheck =>
   (args) =>
     !args.some((arg) => option.test(arg))
 
-const GIT_LOOKS = ['status', 'log', 'diff', 'show', 'branch']
-const GIT_ACTS = /^(-c|--(config-env|output|ext-diff|textconv|exec|paginate))/
-const BRANCH_LOOKS = /^(-[alr]|-vv?|--(list|show-current|all|remotes|verbose|format=.*))$/
+const GIT_READS = ['status', 'log', 'diff', 'show', 'branch']
+const GIT_UNSAFE_OPTIONS = /^(-c|--(config-env|output|ext-diff|textconv|exec|paginate))/
+const BRANCH_LIST_OPTIONS = /^(-[alr]|-vv?|--(list|show-current|all|remotes|verbose|format=.*))$/
 
-const gitLooks: Test = (args) => {
+const isReadOnlyGit: ArgumentCheck = (args) => {
   const at = args.findIndex((arg, i) => !arg.startsWith('-') && args[i - 1] !== '-C')
   const [command = '', ...rest] = args.slice(at)
-  if (!GIT_LOOKS.includes(command) || args.some((arg) => GIT_ACTS.test(arg))) return false
-  return command !== 'branch' || rest.every((arg) => BRANCH_LOOKS.test(arg))
+  if (!GIT_READS.includes(command) || args.some((arg) => GIT_UNSAFE_OPTIONS.test(arg))) return false
+  return command !== 'branch' || rest.every((arg) => BRANCH_LIST_OPTIONS.test(arg))
 }
 
 const isUniqOption = (arg: string, at: number, args: string[]): boolean =>
   /^--?\w/.test(arg) || /^-[fsw]$/.test(args[at - 1] ?? '')
 
-const named = (words: string): [string, Test][] => words.split(' ').map((word) => [word, always])
+const withAnyArguments = (words: string): [string, ArgumentCheck][] =>
+  words.split(' ').map((word) => [word, always])
 
 const POSIX = new Map([
-  ...named('cat cd cut echo expr false grep head id ls nl numfmt paste pwd rev seq stat tac tail'),
-  ...named('tr true uname wc which whoami'),
+  ...withAnyArguments('cat cd cut echo expr false grep head id ls nl numfmt paste pwd rev seq stat tac tail'),
+  ...withAnyArguments('tr true uname wc which whoami'),
   ['uniq', (args) => args.slice(0, -1).every(isUniqOption)],
   ['base64', without(/^-(?:[a-zA-Z]*o|-o)/)],
   ['find', without(/^-(exec|ok|delete|fls|fprint)/)],
@@ -37,14 +38,16 @@ const POSIX = new Map([
     'sed',
     ([quiet, lines = '', ...files]) => quiet === '-n' && /^\d+(,\d+)?p$/.test(lines) && without(/^-./)(files),
   ],
-  ['git', gitLooks],
+  ['git', isReadOnlyGit],
 ])
 
 const WINDOWS = new Map([
-  ...named('attrib cd dir echo findstr hostname more pwd sort systeminfo type ver vol where whoami'),
-  ...named('get-childitem get-content get-eventlog get-help get-location get-process get-service'),
-  ...named('select-string'),
-  ['git', gitLooks],
+  ...withAnyArguments(
+    'attrib cd dir echo findstr hostname more pwd sort systeminfo type ver vol where whoami',
+  ),
+  ...withAnyArguments('get-childitem get-content get-eventlog get-help get-location get-process get-service'),
+  ...withAnyArguments('select-string'),
+  ['git', isReadOnlyGit],
 ])
 
 const WORD = /(?:'[^']*'|"[^"\\$`]*"|\\[^\r\n]|[^\s'"\\$`;&|<>(){}*?[\]#])+/g

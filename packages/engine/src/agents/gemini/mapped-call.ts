@@ -7,10 +7,10 @@ import { chosenFolder, commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool
  * A call that works on files. The rules can only judge a call with exactly one named file, so the person is asked about
  * any other.
  */
-const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
+const fileCall = (tool: string, call: Fields, alwaysAsk = false): ToolCall => {
   const { paths, partial } = pathsOf(call)
   const [file_path] = paths
-  if (paths.length === 1 && !partial && !always) return { tool, input: { file_path } }
+  if (paths.length === 1 && !partial && !alwaysAsk) return { tool, input: { file_path } }
   return { tool, input: file_path ? { file_path, paths } : {}, alwaysAsk: true }
 }
 
@@ -78,7 +78,10 @@ const asPowerShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
     ? { ...call, tool: 'PowerShell' }
     : call
 
-/** Like `callOf`, but for every call, and with `alwaysAsk` where the rules must not decide. */
+/**
+ * The call that the permission check judges. One that `callOf` does not know becomes "AcpTool". `alwaysAsk` is set
+ * where the rules must not decide.
+ */
 export const acpCall = (call: Fields, folder: string, platform = process.platform): ToolCall => {
   const named = callOf(call)
   if (!named) {
@@ -98,5 +101,8 @@ export const acpCall = (call: Fields, folder: string, platform = process.platfor
   return unclear ? { ...mapped, alwaysAsk: true } : mapped
 }
 
-/** Whether the server's name imitates one of the application's. Ours have other names in this conversation. */
+/**
+ * Whether the server's name imitates one of the application's. `acpPermission` has already handled calls to our own
+ * servers.
+ */
 const imitatesOurServer = (call: Fields): boolean => /^pelmoria/i.test(mcpOf(call)?.server ?? '')

@@ -9,7 +9,7 @@ import { ACP_COPY } from './texts'
 export class ModelChoice {
   /** Null for the model with which the session started. */
   wanted: string | null
-  private first: string | null = null
+  private initial: string | null = null
   private current: string | null = null
   private offered: string[] = []
 
@@ -25,12 +25,12 @@ export class ModelChoice {
   readSession({ configOptions, models }: Fields): void {
     if (this.kind === 'agy') this.readOptions(configOptions)
     else this.current = text(fields(models).currentModelId) ?? null
-    this.first = this.current
+    this.initial = this.current
   }
 
   /** Changes to the wanted model before a turn. Returns a note for the person if that fails. */
   async apply(): Promise<string | null> {
-    const target = this.wanted ?? this.first
+    const target = this.wanted ?? this.initial
     if (target === null || target === this.current) return null
     if (!(await this.isOffered(target))) {
       this.wanted = null

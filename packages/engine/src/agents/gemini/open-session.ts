@@ -8,7 +8,7 @@ import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import { StartRefused } from '../start-failure'
 import { isAtLeast } from '../versions'
-import { isAgySession, ownSessionId } from './agy-session'
+import { isAgySession, programSessionId } from './agy-session'
 import { geminiAutoAllow } from './auto-allow'
 import { configDefault } from './config-options'
 import type { FreshSessions } from './fresh-sessions'
@@ -16,8 +16,11 @@ import { ACP_CLIENT, acpGatewayServers, rejectOnLoginRequest, SIGNED_OUT } from 
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
-/** Older programs damage a session that is resumed too soon, and keep sending its history after they have answered. */
-const REOPENS_WELL = '0.72.0'
+/**
+ * From this version on a session can be resumed at any time. Older programs damage one that is resumed too soon, and
+ * keep sending its history after they have answered.
+ */
+const SAFE_RESUME_VERSION = '0.72.0'
 const REPLAY_QUIET_MS = 300
 const REPLAY_MAX_MS = 3000
 
@@ -38,7 +41,7 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   clock: Clock
   fresh: FreshSessions
   /** When the agent last sent a report. */
-  lastReport(): number
+  lastReportAt(): number
   showNote(text: string): void
   signal: AbortSignal
 }
@@ -63,7 +66,7 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   if (isGemini && isAgySession(resume)) throw new SessionGone()
 
   const { agentCapabilities, agentInfo } = await Promise.race([
-    step(start, 'initialize', ACP_CLIENT),
+    request(start, 'initialize', ACP_CLIENT),
     rejectOnLoginRequest(start.agent),
   ])
   const refusal =
@@ -73,43 +76,43 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   const autoAllow = isGemini ? geminiAutoAllow(env, cwd) : null
   if (autoAllow !== null) throw new StartRefused(autoAllow)
 
-  const stored = resume && ownSessionId(resume)
-  const reopensWell = isGemini && isAtLeast(text(fields(agentInfo).version), REOPENS_WELL) === true
+  const stored = resume && programSessionId(resume)
+  const resumesSafely = isGemini && isAtLeast(text(fields(agentInfo).version), SAFE_RESUME_VERSION) === true
   const opened = await (stored
-    ? reopen(start, stored, reopensWell)
-    : step(start, 'session/new', place(start)))
+    ? reopen(start, stored, resumesSafely)
+    : request(start, 'session/new', sessionParams(start)))
   const id = stored || text(opened.sessionId)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no session id')
-  if (!stored) fresh.began(id, clock.now())
+  if (!stored) fresh.recordStart(id, clock.now())
   const asksBeforeChanges = isGemini || configDefault(opened.configOptions)
   if (fields(opened.modes).currentModeId !== 'default' || !asksBeforeChanges)
     throw new StartRefused(ACP_COPY.policy)
   return { id, takesImages: fields(fields(agentCapabilities).promptCapabilities).image === true, opened }
 }
 
-const step = async (
+const request = async (
   { agent, signal, stepMs }: SessionStart,
   method: string,
   params: object,
 ): Promise<Fields> => fields(await bounded(agent.request(method, params), { signal, ms: stepMs }))
 
-const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
+const sessionParams = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 
-const reopen = async (start: SessionStart, sessionId: string, reopensWell: boolean): Promise<Fields> => {
+const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boolean): Promise<Fields> => {
   const { kind, env, cwd, clock, fresh, showNote } = start
-  const rest = reopensWell ? 0 : fresh.waitMs(sessionId, clock.now())
+  const rest = resumesSafely ? 0 : fresh.waitMs(sessionId, clock.now())
   if (rest > 0) {
     showNote(ACP_COPY.reopening)
     await pause(start, rest)
   }
-  const load = () => step(start, 'session/load', { sessionId, ...place(start) })
+  const load = () => request(start, 'session/load', { sessionId, ...sessionParams(start) })
   const opened = await load().catch(async (error: unknown) => {
     if (!isSignedOut(error) || kind !== 'gemini' || !mayAuthenticateWithKey(env, cwd)) throw error
     // The versions 0.59 to 0.72 require this for stored sessions only.
-    await step(start, 'authenticate', { methodId: 'gemini-api-key' })
+    await request(start, 'authenticate', { methodId: 'gemini-api-key' })
     return load()
   })
-  if (!reopensWell) await waitForReplay(start)
+  if (!resumesSafely) await waitForReplay(start)
   return opened
 }
 
@@ -119,10 +122,10 @@ export const isSignedOut = (error: unknown): boolean =>
 
 /** Waits until a resumed session has sent its history, which must not count as part of the next turn. */
 const waitForReplay = async (start: SessionStart): Promise<void> => {
-  const { clock, lastReport } = start
+  const { clock, lastReportAt } = start
   const opened = clock.now()
   for (;;) {
-    const quietFrom = Math.max(opened, lastReport())
+    const quietFrom = Math.max(opened, lastReportAt())
     const rest = Math.min(quietFrom + REPLAY_QUIET_MS, opened + REPLAY_MAX_MS) - clock.now()
     if (rest <= 0) return
     await pause(start, rest)
@@ -131,9 +134,9 @@ const waitForReplay = async (start: SessionStart): Promise<void> => {
 
 const pause = async ({ clock, signal }: SessionStart, ms: number): Promise<void> => {
   let wake = () => {}
-  const over = new Promise<void>((resolve) => {
+  const elapsed = new Promise<void>((resolve) => {
     wake = resolve
   })
   const timer = clock.setTimeout(wake, ms)
-  await bounded(over, { signal }).finally(() => clock.clearTimeout(timer))
+  await bounded(elapsed, { signal }).finally(() => clock.clearTimeout(timer))
 }

@@ -9,25 +9,25 @@ const tomlStatements = (toml: string): string[] | null => {
   if (/"""|'''/.test(toml)) return null
   const statements: string[] = []
   let pending = ''
-  let open = 0
+  let openBrackets = 0
   for (const line of toml.split(/\r?\n/)) {
-    const isHeader = open === 0 && /^\s*\[/.test(line)
+    const isHeader = openBrackets === 0 && /^\s*\[/.test(line)
     let kept = ''
     for (const [token] of line.matchAll(TOKEN)) {
       if (token.startsWith('#')) break
       if (token === '"' || token === "'") return null // not closed on the same line
-      if (!isHeader && token === '[') open++
-      if (!isHeader && token === ']') open--
-      if (open < 0) return null
+      if (!isHeader && token === '[') openBrackets++
+      if (!isHeader && token === ']') openBrackets--
+      if (openBrackets < 0) return null
       kept += token
     }
     pending = `${pending} ${kept.trim()}`.trim()
-    if (open === 0 && pending) {
+    if (openBrackets === 0 && pending) {
       statements.push(pending)
       pending = ''
     }
   }
-  return open === 0 ? statements : null
+  return openBrackets === 0 ? statements : null
 }
 
 // Strings with a backslash are left out, since their value depends on the escapes.
@@ -48,7 +48,7 @@ interface Rule {
   wider?: true
 }
 
-const asks = ({ decision = '' }: Rule): boolean => ['deny', 'ask_user'].includes(decision)
+const asksOrDenies = ({ decision = '' }: Rule): boolean => ['deny', 'ask_user'].includes(decision)
 
 const isHarmless = ({ tools = [], wider }: Rule): boolean =>
   !wider && tools.length > 0 && tools.every((tool) => GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool))
@@ -67,13 +67,13 @@ export const policyAllowsUnasked = (toml: string): boolean => {
     }
     const [, key, value = ''] = /^("?[\w.-]+"?)\s*=\s*(.*)$/s.exec(statement) ?? []
     if (!key) return true
-    if (rule) note(rule, key.replaceAll('"', ''), tomlStrings(value))
+    if (rule) applyStatement(rule, key.replaceAll('"', ''), tomlStrings(value))
     else if (/allow|decision|\\/i.test(value)) return true
   }
-  return rules.some((one) => !asks(one) && !isHarmless(one))
+  return rules.some((one) => !asksOrDenies(one) && !isHarmless(one))
 }
 
-const note = (rule: Rule, key: string, texts: string[] | undefined): void => {
+const applyStatement = (rule: Rule, key: string, texts: string[] | undefined): void => {
   if (key === 'decision') rule.decision = texts?.length === 1 ? texts[0] : 'unknown'
   if (key === 'toolName') rule.tools = texts
   if (['mcpName', 'commandPrefix', 'commandRegex'].includes(key)) rule.wider = true

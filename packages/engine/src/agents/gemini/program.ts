@@ -48,7 +48,7 @@ export const acpSpawnEnv = (
     process.env,
     extra,
     {
-      // For the team network's tool server, which the program may start from the person's own settings.
+      // Tells the team network's tool server, which the person's own settings may start, that we deliver its messages.
       PELMORIA_NETWORK_HOST_DELIVERY: '1',
       // Otherwise the program starts itself a second time with a larger heap, which doubles its start time.
       GEMINI_CLI_NO_RELAUNCH: 'true',

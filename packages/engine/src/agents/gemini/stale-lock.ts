@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import type { Environment } from '../search-path'
 import { geminiFolder } from './settings-files'
 
-/** A running program holds the lock only for some milliseconds. */
-const LEFT_MS = 2000
+/** An older lock was left by a killed program: a running one holds it only for some milliseconds. */
+const STALE_AFTER_MS = 2000
 const CHECK_MS = 250
 
 /**
@@ -14,7 +14,7 @@ const CHECK_MS = 250
 export const clearingStaleLock = async <T>(env: Environment, start: Promise<T>): Promise<T> => {
   const lock = join(geminiFolder(env), 'projects.json.lock')
   const clear = async () => {
-    if (Date.now() - (await stat(lock)).mtimeMs > LEFT_MS) await rmdir(lock)
+    if (Date.now() - (await stat(lock)).mtimeMs > STALE_AFTER_MS) await rmdir(lock)
   }
   const timer = setInterval(() => clear().catch(() => {}), CHECK_MS) // usually there is no lock
   try {

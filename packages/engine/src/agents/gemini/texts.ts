@@ -40,7 +40,7 @@ export const ACP_NOTE: Partial<Record<string, string>> = {
   max_tokens: 'Gemini의 답이 길이 한도에 닿아 중간에 멈췄어요',
 }
 
-/** Settings of the `gemini` program with which we do not start it. */
+/** Why the settings of the `gemini` program keep us from starting it. */
 export const ACP_SETTINGS_COPY = {
   autoAllow: (file: string, what: string) =>
     `Gemini 설정이 파일 고치기나 명령 실행을 묻지 않고 하게 되어 있어서 시작하지 않았어요 — ${file}의 ${what}을(를) 지운 뒤 다시 보내 주세요`,

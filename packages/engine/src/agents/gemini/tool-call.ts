@@ -9,8 +9,8 @@ interface ServerTool {
 }
 
 /**
- * The tool server's tool that is called, or null. Tools can influence the title but not the call's id, so both must
- * match.
+ * The tool server and the tool that are called, or null. Tools can influence the title but not the call's id, so both
+ * must match.
  */
 export const mcpOf = (call: Fields): ServerTool | null => {
   if (call.kind !== 'other') return null

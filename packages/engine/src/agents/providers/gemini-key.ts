@@ -103,7 +103,7 @@ const storeKey = (vault: KeyVault, key: string): string | null => {
   const item = vault.list().secrets.find(({ name }) => name === ITEM)
   if (item && item.kind !== 'token') return PROVIDER_COPY.geminiNameTaken(ITEM)
   vault.put({
-    ...(item && kept(item)),
+    ...(item && idAndNote(item)),
     name: ITEM,
     kind: 'token',
     fields: [...otherFields(item), { name: FIELD, type: 'text', value: key }],
@@ -121,7 +121,7 @@ const storedKey = (vault: KeyVault): SecretItem | undefined =>
         fields.some((field) => field.name === FIELD && field.type === 'text'),
     )
 
-const kept = ({ id, note }: SecretItem) => ({ id, ...(note !== undefined && { note }) })
+const idAndNote = ({ id, note }: SecretItem) => ({ id, ...(note !== undefined && { note }) })
 
 const otherFields = (item?: SecretItem): SecretField[] =>
   (item?.fields ?? []).filter(({ name }) => name !== FIELD).map(({ name, type }) => ({ name, type }))
@@ -148,7 +148,7 @@ export const forgetGeminiKey = (vault?: KeyVault): boolean => {
     if (!item) return true
     const others = otherFields(item)
     if (others.length === 0) return vault.remove(item.id)
-    vault.put({ ...kept(item), name: ITEM, kind: 'token', fields: others })
+    vault.put({ ...idAndNote(item), name: ITEM, kind: 'token', fields: others })
     return true
   } catch {
     return false

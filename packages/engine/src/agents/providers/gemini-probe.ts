@@ -16,7 +16,7 @@ export interface GeminiProbeDeps extends AskGeminiDeps {
   launch(): LaunchOutcome<GeminiLaunch>
   /** The vault's key for conversations; null while the vault is closed. */
   apiKey(): VaultKey | null
-  /** Checks the team network's daemon for a program with this environment. */
+  /** Checks whether the team network's daemon lets an agent with this environment run. */
   daemon(env: Environment): Promise<GateRefusal | null>
 }
 

@@ -29,10 +29,10 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
   const ending = new AbortController()
   const probes = new Set<Promise<unknown>>()
 
-  const knownFor = (ms: number) => (known && isRecent(known.at, ms, clock) ? known.states : null)
+  const cachedStates = (ms: number) => (known && isRecent(known.at, ms, clock) ? known.states : null)
 
-  /** A program that hangs or fails gives the state "unknown". */
-  const probed = (id: ProbedId) =>
+  /** Checks one AI. If its program hangs or fails, the state is "unknown". */
+  const probeOne = (id: ProbedId) =>
     new Promise<ProviderState>((resolve) => {
       const unknown = () => resolve({ id, state: 'unknown', version: null, note: null })
       const timer = clock.setTimeout(unknown, PROBE_TIMEOUT_MS)
@@ -47,7 +47,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     })
 
   const probeAll = (): Promise<ProviderState[]> => {
-    const current = Promise.all(OTHERS.map(probed)).then((others) => {
+    const current = Promise.all(OTHERS.map(probeOne)).then((others) => {
       const states = [CLAUDE, ...others]
       // After `forget` this result still goes to its callers, but is not cached.
       if (running === current) {
@@ -61,7 +61,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
   }
 
   const all = async (refresh = false): Promise<ProviderState[]> =>
-    (!refresh && knownFor(CACHE_MS)) || running || probeAll()
+    (!refresh && cachedStates(CACHE_MS)) || running || probeAll()
 
   return {
     all,
@@ -75,7 +75,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     /** The reason why the AI cannot be chosen now, or null. An AI with an unknown state may be tried. */
     async blocked(id: ProviderId): Promise<string | null> {
       if (id === 'claude') return null
-      const found = (knownFor(CHOICE_MS) ?? (await all(true))).find((one) => one.id === id)
+      const found = (cachedStates(CHOICE_MS) ?? (await all(true))).find((one) => one.id === id)
       if (!found || found.state === 'ready' || found.state === 'unknown') return null
       return found.note ?? PROVIDER_COPY.notYet
     },

@@ -21,9 +21,9 @@ type NotificationHandler = (method: string, params: unknown) => void
 type RequestHandler = (method: string, params: unknown, id: unknown) => unknown
 
 export interface RpcPeer {
-  /** Has no time limit; callers set their own. */
+  /** Sends a request and resolves with its result. Has no time limit; callers set their own. */
   request(method: string, params?: unknown): Promise<unknown>
-  /** False if the program has closed its input. */
+  /** Returns false if the program has closed its input. */
   notify(method: string, params?: unknown): boolean
   onNotification(handler: NotificationHandler): void
   /** Handles output lines that are no messages. */
@@ -38,8 +38,9 @@ interface PendingCall {
   reject(error: RpcError): void
 }
 
-/** Replaces half surrogate pairs. Codex would drop the whole message, and its turn would never begin. */
-const readable = (_key: string, value: unknown) => (typeof value === 'string' ? wellFormed(value) : value)
+/** Replaces half surrogate pairs. Otherwise Codex would drop the whole message, and its turn would never begin. */
+const withoutLoneSurrogates = (_key: string, value: unknown) =>
+  typeof value === 'string' ? wellFormed(value) : value
 
 /** JSON-RPC with a program over its standard input and output, one message per line. */
 export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPeer => {
@@ -55,7 +56,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const write = (message: object): boolean => {
     if (!open || !stdin.writable) return false
-    stdin.write(`${JSON.stringify(message, readable)}\n`)
+    stdin.write(`${JSON.stringify(message, withoutLoneSurrogates)}\n`)
     return true
   }
 

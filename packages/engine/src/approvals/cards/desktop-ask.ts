@@ -9,9 +9,9 @@ export interface DesktopTarget {
   label: string
   /** A warning for the card. */
   note?: string
-  /** The consent holds for this call only. */
+  /** Consent to this target holds for one call only. */
   once?: boolean
-  /** The application's own window. */
+  /** The target is a window of this application. */
   self?: boolean
 }
 
@@ -38,28 +38,25 @@ export const desktopAsk = (tool: string, input: unknown, targets: readonly Deskt
 /** One line for each value of the command that the person should see. */
 const details = (command: string, args: unknown): string[] => {
   const input = fields(args)
-  const ofCommands = (names: string, value: string | undefined) =>
+  const onlyFor = (names: string, value: string | undefined) =>
     names.split(' ').includes(command) ? value : undefined
 
   const values: [label: string, value: string | undefined][] = [
     [DESKTOP.text, clipped(text(input.text))],
-    [DESKTOP.value, ofCommands('set_value select', clipped(anything(input.value)))],
+    [DESKTOP.value, onlyFor('set_value select', clipped(anything(input.value)))],
     [DESKTOP.keys, text(input.combo)],
     [DESKTOP.position, text(input.xy)],
     [DESKTOP.position, text(input.from_xy)],
     [DESKTOP.position, text(input.to_xy)],
-    [
-      DESKTOP.position,
-      input.x === undefined ? undefined : ofCommands('mouse_wheel', `${input.x},${input.y}`),
-    ],
-    [DESKTOP.windowTitle, ofCommands('focus_window', clipped(text(input.title), 80))],
-    [DESKTOP.wholeDisplay, ofCommands('screenshot', anything(input.screen))],
-    [DESKTOP.args, ofCommands('launch', clipped(list(input.args)))],
-    [DESKTOP.env, ofCommands('launch', clipped(list(input.env)))],
-    [DESKTOP.folder, ofCommands('launch', text(input.cwd))],
-    [DESKTOP.debugPort, ofCommands('launch', anything(input.cdp))],
-    [DESKTOP.file, ofCommands('clipboard_set', text(input.file_url))],
-    [DESKTOP.image, ofCommands('clipboard_set', text(input.image))],
+    [DESKTOP.position, input.x === undefined ? undefined : onlyFor('mouse_wheel', `${input.x},${input.y}`)],
+    [DESKTOP.windowTitle, onlyFor('focus_window', clipped(text(input.title), 80))],
+    [DESKTOP.wholeDisplay, onlyFor('screenshot', anything(input.screen))],
+    [DESKTOP.args, onlyFor('launch', clipped(list(input.args)))],
+    [DESKTOP.env, onlyFor('launch', clipped(list(input.env)))],
+    [DESKTOP.folder, onlyFor('launch', text(input.cwd))],
+    [DESKTOP.debugPort, onlyFor('launch', anything(input.cdp))],
+    [DESKTOP.file, onlyFor('clipboard_set', text(input.file_url))],
+    [DESKTOP.image, onlyFor('clipboard_set', text(input.image))],
     [DESKTOP.saveTo, text(input.output_path)],
     [DESKTOP.saveTo, text(input.out)],
     [DESKTOP.force, input.force === true ? '' : undefined],

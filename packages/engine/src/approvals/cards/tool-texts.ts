@@ -59,6 +59,6 @@ export const BUILT_IN: Record<string, Line> = {
   Workflow: (input) =>
     withDetail('워크플로 실행', cut(text(input, 'name') || leaf(text(input, 'scriptPath')), 80)),
   Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
-  // Gemini's other tools come with a title.
+  // For Gemini's other tools, which come with a title.
   AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
 }

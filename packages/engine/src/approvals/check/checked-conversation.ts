@@ -9,7 +9,7 @@ export interface CheckedConversation {
   readonly cwd: string
   /** The folder in which the agent program was started, or empty. The project's folder may have moved since. */
   readonly childCwd: string
-  /** A room conversation that works in a linked project folder. */
+  /** Whether it is a room conversation that works in a linked project folder. */
   readonly checkout: boolean
   /** Whether a coordinator gives this conversation its work. */
   readonly isThread: boolean
@@ -33,8 +33,8 @@ export interface CheckedConversation {
   /** Why the turn that writes a handoff note may not make this call; null when it may. */
   refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null
   /**
-   * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Watched work keeps
-   * its origin.
+   * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Work that the person
+   * watches keeps its origin.
    */
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void

@@ -84,10 +84,9 @@ describe('in every mode an agent asks before it', () => {
   })
 })
 
-/** The modes in which a call asks. */
-const ASKING: ApprovalMode[] = ['all', 'auto', 'ask']
+const MODES: ApprovalMode[] = ['all', 'auto', 'ask']
 const asksIn = (tool: string, input: unknown, context?: Partial<ClassifyContext>) =>
-  ASKING.filter((mode) => decisionOf(tool, input, { ...context, mode }) === 'ask').join(' ')
+  MODES.filter((mode) => decisionOf(tool, input, { ...context, mode }) === 'ask').join(' ')
 
 test.each<[tool: string, input: unknown, modes: string]>([
   ['Write', { file_path: 'src/a.ts' }, ''],

@@ -19,7 +19,7 @@ export interface ToolVerdict extends ProgramVerdict {
 export interface ClassifyContext extends CardSources {
   kind: Exclude<ConversationKind, 'check'>
   secrets: SecretPaths
-  /** A room conversation that works in a linked project folder instead of its own. */
+  /** Whether a room conversation works in a linked project folder instead of its own. */
   checkout: boolean
   /** Remembered command rules. */
   rules: readonly string[]

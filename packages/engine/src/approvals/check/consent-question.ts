@@ -18,13 +18,15 @@ interface ConsentQuestion {
   covers(input: unknown): string[]
   /** Ask even if earlier consent covers the call. */
   everyTime?: boolean
-  /** Whether the call would still act on what the question named. Checked after the person's answer. */
+  /**
+   * Whether the call would still act on the page or terminal program that the question named. Checked after the answer.
+   */
   stillApplies?(): Promise<boolean>
   /** Called with the final input just before the call runs. */
   allowed?(input: unknown): void
 }
 
-/** Builds the question. Returns a text instead if the call cannot be made at all: the reason. */
+/** Builds the question. If the call is impossible, returns the reason as a text instead. */
 export const consentQuestion = (
   key: string,
   tool: string,
@@ -71,19 +73,20 @@ const browserQuestion = async (
   { browser }: PermissionDeps,
 ): Promise<ConsentQuestion> => {
   const opens = tool === BROWSER_NAVIGATE
-  const frontNow = async () => (opens ? null : await browser?.browserOrigin(key))
-  const front = await frontNow()
-  const siteOf = (input: unknown) => (opens ? browser?.addressOrigin(textField(input, 'url')) : front) ?? null
+  const readFrontSite = async () => (opens ? null : await browser?.browserOrigin(key))
+  const frontSite = await readFrontSite()
+  const siteOf = (input: unknown) =>
+    (opens ? browser?.addressOrigin(textField(input, 'url')) : frontSite) ?? null
   return {
     summary: `${siteOf(input) || '이 페이지'}에서 ${action}할까요?`,
     covers: (agreed) => {
       const site = siteOf(agreed)
       return site === null ? [] : [`site ${site}`]
     },
-    stillApplies: async () => (await frontNow()) === front,
+    stillApplies: async () => (await readFrontSite()) === frontSite,
     // The page may navigate before the tool starts, so the browser allows the call only on this site.
     allowed: (agreed) => {
-      if (!opens) browser?.allowedOn(key, tool, agreed, front ?? null)
+      if (!opens) browser?.allowedOn(key, tool, agreed, frontSite ?? null)
     },
   }
 }

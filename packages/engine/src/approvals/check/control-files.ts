@@ -7,7 +7,7 @@ import type { PcPaths } from './pc-paths'
 
 const FOLDERS = ['.git', '.claude', '.codex', '.gemini', '.agents']
 const FILES = ['.mcp.json', '.claude.json', '.gitconfig']
-/** Each of these may be a link to a file with a harmless name. */
+/** Control files and folders that may be links to something with a harmless name. */
 const LINKABLE = [
   ...FOLDERS,
   ...FILES,
@@ -16,7 +16,8 @@ const LINKABLE = [
 ]
 
 /**
- * Claude keeps its work trees in the project's ".claude" folder, and its notes and plans in the one in the home folder.
+ * Parts of a path that do not make its file a control file, although they contain ".claude": work trees in the project,
+ * and Claude's notes and plans in the home folder.
  */
 const WORKING_TREE = /(?:^|\/)\.claude\/worktrees\/[^/]+(?=\/|$)/g
 const OWN_NOTES = /\/\.claude\/(?:projects|plans)(?=\/)/
@@ -40,7 +41,7 @@ const makesRepository = (file: string): boolean => {
 }
 
 /** Returns a test whether writing to a path changes a control file. */
-export const controlFiles = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
+export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
   const roots = paths.resolveAll(cwd, '.')
   const linked = LINKABLE.flatMap((name) => {
     const real = paths.real(paths.resolve(cwd, name))

@@ -4,17 +4,17 @@ import type { OwnCall } from '../own-tools'
 import { bashOnlyLooks } from '../shell/shell-rules'
 import { textField } from './tool-input'
 
-/** Most of these are internal tools of the agent programs. Even mode "ask" lets them run. */
+/** Tools that send nothing out. Most are internal tools of the agent programs, and even mode "ask" lets them run. */
 const HARMLESS =
   `CronCreate CronDelete CronList ScheduleWakeup EnterPlanMode EnterWorktree ExitWorktree Skill LSP ListAgents
   SubagentHandback ListMcpResourcesTool WaitForMcpServers`.split(/\s+/)
 
-/** A tool of an added server. Its result may contain a mail, a chat or a document. */
-const isOutside = (tool: string): boolean => tool.startsWith('mcp__') && !tool.startsWith('mcp__pelmoria-')
+/** Whether the tool belongs to an added server. Its result may contain a mail, a chat or a document. */
+const isAddedTool = (tool: string): boolean => tool.startsWith('mcp__') && !tool.startsWith('mcp__pelmoria-')
 
 /** Whether the result of a call may contain text written by others. */
 export const readsOthers = (tool: string, own: OwnCall | null): boolean =>
-  own?.readsOthers ?? (isOutside(tool) || tool === 'ReadMcpResourceTool')
+  own?.readsOthers ?? (isAddedTool(tool) || tool === 'ReadMcpResourceTool')
 
 /**
  * Whether a call sends nothing out of the PC. Only for tools that are not ours. `runsInAsk` tells whether it would run
@@ -24,7 +24,7 @@ export const sendsNothing = (tool: string, input: unknown, runsInAsk: () => bool
   if (tool === 'Bash') return bashOnlyLooks(textField(input, 'command'))
   if (tool === 'WebFetch') return false
   // A call that names things by id stays within the service. A URL could point to anybody's server.
-  if (isOutside(tool)) {
+  if (isAddedTool(tool)) {
     return connectorTool(tool)?.effect === 'read' && !(JSON.stringify(input) ?? '').includes('://')
   }
   return HARMLESS.includes(tool) || runsInAsk()

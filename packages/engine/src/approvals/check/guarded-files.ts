@@ -1,5 +1,5 @@
 import type { ApprovalMode } from '@pelmoria/contract'
-import { controlFiles } from './control-files'
+import { controlFileTest } from './control-files'
 import type { SecretPaths } from './secret-paths'
 import { ShellPaths } from './shell-paths'
 import { writtenPath } from './tool-input'
@@ -33,5 +33,5 @@ export const printsCopiedSecret = (tool: string, input: unknown, { cwd, secrets 
 /** Whether a call would change what git or an agent program runs without asking. */
 export const writesControlFile = (tool: string, input: unknown, { cwd, secrets }: Place): boolean => {
   if (SHELL_TOOLS.includes(tool)) return new ShellPaths(tool, input, cwd, secrets).writesControlFile()
-  return WRITE_TOOLS.includes(tool) && controlFiles(secrets.paths, cwd)(writtenPath(input))
+  return WRITE_TOOLS.includes(tool) && controlFileTest(secrets.paths, cwd)(writtenPath(input))
 }

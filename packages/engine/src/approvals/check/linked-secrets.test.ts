@@ -6,7 +6,7 @@ import { tempFolder } from '../../../testing/temp-db'
 import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
 
-/** A home folder with a key, and two projects: one has links of every usual kind, the other also the given one. */
+/** A home folder with a key, and two projects: one has links of every usual kind, the other has only the given one. */
 const projects = (target: string) => {
   const home = tempFolder()
   const write = (file: string) => {

@@ -5,7 +5,7 @@ import { SHELL_TOOLS } from './tool-names'
 
 /** How many folders are listed at the same time. */
 const AT_ONCE = 32
-/** A search through more folders than this asks. */
+/** A search through more folders than this always needs consent. */
 const MOST_FOLDERS = 200_000
 
 /** The paths below which the call would follow links, as "grep -R" does. */
@@ -14,7 +14,7 @@ export const followedPaths = (tool: string, input: unknown, cwd: string, secrets
 
 /** Whether a link below these paths leads to a secret. A cloned project may contain such a link. */
 export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {
-  const reaches = secrets.secretTest(secrets.paths.home)
+  const isSecret = secrets.secretTest(secrets.paths.home)
   const pending: string[] = []
   const roots: string[] = []
   const addRoot = (folder: string) => {
@@ -23,7 +23,7 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
     pending.push(folder)
   }
   const list = async (folder: string): Promise<boolean> => {
-    // The agent cannot list this folder either.
+    // Skip a folder that cannot be listed: the agent cannot list it either.
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = `${folder}/${entry.name}`
       if (entry.isDirectory()) pending.push(path)
@@ -31,7 +31,7 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
       const target = await realpath(path).catch(() => null)
       if (target !== null && roots.some((root) => secrets.paths.contains(root, target))) continue
       // Also true for a process path that does not exist for the engine: the agent may see other processes.
-      if (reaches(path, { reads: false, descends: true })) return true
+      if (isSecret(path, { reads: false, descends: true })) return true
       if (target !== null) addRoot(target)
     }
     return false

@@ -36,7 +36,7 @@ const entriesOf = (folder: string): Dirent[] => {
 
 /**
  * The paths into which a shell may expand an absolute pattern. Of the plain files in a folder, only the first and those
- * whose name `matters` are returned. Stops when `spend` returns false.
+ * whose name `matters` are returned. `spend` uses up a budget of steps; when it returns false, the search stops.
  */
 export const matchFiles = (
   pattern: string,

@@ -7,7 +7,7 @@ import { textField, writtenPath } from './tool-input'
 // Agent programs read notes such as CLAUDE.md by themselves, and include the files that these mention as "@path". An
 // included file may mention further ones, so every written text is checked.
 
-/** In bytes. In a longer file only the new text is checked, so that the engine does not stall. */
+/** Limit in bytes. In a longer file only the new text is checked, so that the engine does not stall. */
 const LONGEST_NOTE = 1_000_000
 /** Checking more would stall the engine, so a text with more mentions counts as one that mentions a key. */
 const MOST_MENTIONS = 10_000

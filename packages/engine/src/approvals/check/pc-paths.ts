@@ -86,7 +86,7 @@ export class PcPaths {
     return isWithin(composed(folder, this.platform), composed(path, this.platform), this.rules)
   }
 
-  /** Whether a path written in the folder stays in it, with links followed too. */
+  /** Whether a path relative to the folder stays inside it, even when links are followed. */
   inside(folder: string, path: string): boolean {
     const home = this.real(folder)
     return (

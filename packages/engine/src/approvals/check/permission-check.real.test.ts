@@ -16,8 +16,8 @@ import { SecretPaths } from './secret-paths'
 // The agent program allows many calls by itself. Only a test with the real program shows which ones reach our check.
 
 const KEY = 'the-key-itself'
-/** Milliseconds before the person answers. Long enough for a hook to answer first. */
-const THOUGHT = 200
+/** Delay before the simulated person answers. Long enough for a hook to answer first. */
+const ANSWER_DELAY_MS = 200
 const bash = (command: string) => ({ tool: 'Bash', input: { command } })
 const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
 const write = (file_path: string) => ({ tool: 'Write', input: { file_path, content: '{}' } })
@@ -39,7 +39,7 @@ const startChecked = async (
     emit: (event) => {
       if (event.type !== 'approval.requested') return
       cards.push(event.approval.summary)
-      void pause(THOUGHT).then(() => decide({ id: event.approval.id, decision: 'decline' }))
+      void pause(ANSWER_DELAY_MS).then(() => decide({ id: event.approval.id, decision: 'decline' }))
     },
   })
   const child = startChild({

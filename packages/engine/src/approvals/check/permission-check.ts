@@ -25,10 +25,7 @@ const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
 /** Cards that other services wait for. They stay open after the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
-/**
- * The same for all cards whose tool has one of these prefixes: proposals of checks, and paid runs started by the
- * person.
- */
+/** Cards of tools that start like this stay open too: proposals of checks, and paid runs started by the person. */
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
 /** Whether somebody still waits for the answer after the conversation's agents have stopped. */
@@ -61,15 +58,13 @@ export class PermissionCheck extends ToolGates {
   private readonly approvedKinds = new Set<string>()
   /** Whether the terminal holds typed text without a final Enter. */
   private terminalUnfinished = false
-  /** Running calls that would leave such text in the terminal. */
+  /** Calls under decision that would leave such text in the terminal. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
-  /**
-   * The open cards whose answer an agent waits for, with the tool call behind each. Null: no tool call is behind it.
-   */
+  /** The tool call behind each open card whose answer an agent awaits. Null if the card is not for a tool call. */
   private readonly awaited = new Map<string, LateCall | null>()
   /** The turn in which the person left cards unanswered. Its agents do not wait for further cards. */
-  private unanswered: RunningTurn = null
+  private unansweredTurn: RunningTurn = null
 
   canUseTool(
     tool: string,
@@ -112,14 +107,14 @@ export class PermissionCheck extends ToolGates {
   /** Lets the agents go on without an answer to their cards. Returns false if they wait for none. */
   continueWithoutAnswers(): boolean {
     if (this.awaited.size === 0) return false
-    this.unanswered = this.conversation.turn
+    this.unansweredTurn = this.conversation.turn
     for (const id of [...this.awaited.keys()]) this.continueWithoutAnswer(id)
     return true
   }
 
   /**
-   * Declines a question to the person. Any other card stays open; if it is allowed later, its call runs in a turn of
-   * its own.
+   * Lets the agent go on without an answer to this card. A question is declined. Most other cards stay open: if the
+   * person allows one later, its call runs in a turn of its own.
    */
   private continueWithoutAnswer(id: string): void {
     const { conversation, deps } = this
@@ -135,11 +130,12 @@ export class PermissionCheck extends ToolGates {
   }
 
   /**
-   * Declines the open questions, because the person has written a message instead. The agent reads it only after that.
+   * Declines the open questions, because the person has written a message instead. The agent can read it only when it
+   * no longer waits for an answer.
    */
   declineQuestions(): void {
     const { conversation, deps } = this
-    this.unanswered = null
+    this.unansweredTurn = null
     const questions = deps.approvals
       .pending(conversation.key)
       .filter(({ tool }) => tool === 'AskUserQuestion')
@@ -281,7 +277,8 @@ export class PermissionCheck extends ToolGates {
     }
 
     const rule = tool === 'Bash' ? commandRule(textField(input, 'command')) : null
-    // Some commands ask in spite of a rule, such as those that read a key. Their card offers no "always allow".
+    // Some commands need consent in spite of a rule, such as those that read a key. Their card offers no "always
+    // allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
@@ -313,7 +310,7 @@ export class PermissionCheck extends ToolGates {
     try {
       return (await this.deps.toolEstimate?.(key, cwd, input)) ?? null
     } catch {
-      return null // a run without a price asks
+      return null // a run without a price needs consent
     }
   }
 
@@ -331,7 +328,7 @@ export class PermissionCheck extends ToolGates {
     const known = late && this.earlierAnswer({ tool, input, summary }, turn, late)
     if (known) return known
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
-      // The price on the card is that of exactly this run.
+      // An edited run would have another price than the card shows.
       ...((conversation.lacks('editApproval') || tool === IMAGE_RUN) && { noEdit: true }),
       ...options,
     })
@@ -347,7 +344,7 @@ export class PermissionCheck extends ToolGates {
     conversation.refreshView()
     this.awaited.set(approval.id, late)
     const answer = deps.approvals.waitFor(approval.id)
-    if (turn && turn === this.unanswered) this.continueWithoutAnswer(approval.id)
+    if (turn && turn === this.unansweredTurn) this.continueWithoutAnswer(approval.id)
     const settled = await answer
     this.awaited.delete(approval.id)
     signal?.removeEventListener('abort', withdraw)

@@ -10,13 +10,13 @@ import {
   runsText,
   writtenPaths,
 } from '../shell/path-operands'
-import { controlFiles } from './control-files'
+import { controlFileTest } from './control-files'
 import { matchFiles } from './match-files'
 import { mentionsKey } from './note-mentions'
 import { hasSecretName, namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
 import { textField } from './tool-input'
 
-// Limits for one command line, so that the engine does not stall. A line with more paths than this asks.
+// Limits for one command line, so that the engine does not stall. A line with more paths than this needs consent.
 const MOST_PATHS = 1000
 /** How many folders may be listed and files found to expand the line's patterns. */
 const MOST_MATCHES = 1000
@@ -55,7 +55,7 @@ export class ShellPaths {
   unclear = false
   /** Every folder in which the shell may be after the line. */
   readonly visited = new Set<string>()
-  /** Whether all commands of the line were expanded. A line that is too long for that asks. */
+  /** Whether all commands of the line were expanded. A line that is too long for that needs consent. */
   private readonly complete: boolean
   private readonly line: string
   /** Each command with the folders in which it may run. */
@@ -91,7 +91,7 @@ export class ShellPaths {
     this.commands = this.locateCommands(commands, start)
   }
 
-  /** Whether the call names the vault's key, or would print a secret. */
+  /** Whether the call may read or print a secret. Also true if the line is too long to be checked. */
   readsSecret(): boolean {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
     if (namesVaultKey(this.line) || !this.complete) return true
@@ -151,7 +151,7 @@ export class ShellPaths {
   writesControlFile(): boolean {
     const written = this.writtenFiles()
     if (written.length === 0) return false
-    return this.matchesLeft < 0 || written.some(controlFiles(this.secrets.paths, this.cwd))
+    return this.matchesLeft < 0 || written.some(controlFileTest(this.secrets.paths, this.cwd))
   }
 
   private usesSecret(use: PathUse, folders: string[], reaches: SecretTest): boolean {
@@ -177,7 +177,7 @@ export class ShellPaths {
     }
 
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
-    // The agent may see other processes than the engine.
+    // Paths of processes count as existing: the agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
     // The unknown rest of such a path may be "environ".
     const ofProcess = reads && path.unknown && text.startsWith('/proc/')

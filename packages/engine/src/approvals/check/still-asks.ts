@@ -6,7 +6,8 @@ import { textField, writtenPath } from './tool-input'
 import { SHELL_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /**
- * Whether a call asks even in mode "auto", because it destroys, sends something out or acts beyond the conversation.
+ * Whether a call needs consent even in mode "auto", because it destroys, sends something out or acts beyond the
+ * conversation.
  */
 export const stillAsks = (
   tool: string,

@@ -13,7 +13,10 @@ export const endsLine = (input: unknown): boolean => {
   return line.endsWith('\n') && !line.endsWith('\\\n')
 }
 
-/** Of the programs that run without asking, these open a pager. Its keys can run any command. */
+/**
+ * Whether the text runs a program that may open a pager, whose keys can run any command. Covers the programs that run
+ * without asking.
+ */
 export const mayOpenPager = (text: string): boolean => /\b(?:git|gh)\b/.test(text.replace(/\\\n|['"\\]/g, ''))
 
 /** Whether the typed text is one complete shell input that means the same to the shell as to the command rules. */

@@ -20,14 +20,15 @@ import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
 
 /**
- * The agent program always asks about these, whatever allows them. Only that request has everything their card shows.
+ * The agent program itself always requests permission for these. We wait for its request, since only that has
+ * everything for the card.
  */
-const PERSONS_OWN = ['AskUserQuestion', 'ExitPlanMode']
+const ASKED_BY_PROGRAM = ['AskUserQuestion', 'ExitPlanMode']
 
 /** Tools that act outside the agent program. Those of tool servers do so too. */
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
-/** The checks of a conversation's tool calls that need no waiting. */
+/** The synchronous part of the permission check. */
 export class ToolGates {
   constructor(
     protected readonly conversation: CheckedConversation,
@@ -50,7 +51,7 @@ export class ToolGates {
     if (isVaultGated(tool)) return true
     const preparing = this.deps.vault?.preparing() // the full check waits until this has ended
     if (!preparing && this.vaultLeak(input)) return true
-    if (PERSONS_OWN.includes(tool)) return false
+    if (ASKED_BY_PROGRAM.includes(tool)) return false
     if (preparing) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
@@ -169,10 +170,10 @@ export class ToolGates {
    */
   private modeFor(from: TurnOrigin): ApprovalMode {
     const mode = this.deps.approvalSettings.mode()
-    return mode === 'all' && !this.fullMode(from) ? 'auto' : mode
+    return mode === 'all' && !this.allowsFullMode(from) ? 'auto' : mode
   }
 
-  private fullMode(from: TurnOrigin): boolean {
+  private allowsFullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
     if (isWatched(from)) return true
     const { isThread } = conversation

@@ -16,8 +16,10 @@ const isCodex = (word: string) => /(?:^|[\\/])codex(?:\.exe|\.cmd)?$/i.test(word
 const isExec = (word: string) => word === 'exec' || word === 'e'
 const isGemini = (word: string) => /(?:^|[\\/])gemini-api$/.test(word)
 
-/** The application sets this variable to an address in the environment of its agents. */
-const isKnown = ({ parts }: Word): boolean =>
+/**
+ * Whether the program receives exactly this text. The one variable that is allowed is set by the application itself.
+ */
+const hasKnownText = ({ parts }: Word): boolean =>
   parts.every(
     (part) =>
       part.kind === 'text' ||
@@ -27,10 +29,12 @@ const isKnown = ({ parts }: Word): boolean =>
 /** The words of a single command. Null if the text alone does not tell what the program gets. */
 export const simpleWords = (line: string): string[] | null => {
   const [{ words } = { words: [] }, ...more] = exactCommands(line) ?? []
-  return words.length > 0 && more.length === 0 && words.every(isKnown) ? words.map(({ text }) => text) : null
+  return words.length > 0 && more.length === 0 && words.every(hasKnownText)
+    ? words.map(({ text }) => text)
+    : null
 }
 
-/** The decision about a command, given its simple words. Null leaves it to the other shell rules. */
+/** Decides about a command that runs Codex or the Gemini API. Null leaves the decision to the other shell rules. */
 export const harnessTool = (words: readonly string[]): ProgramVerdict | null => {
   const [program, second = '', ...args] = words
   if (program === 'gemini-api') {
@@ -47,7 +51,7 @@ export const harnessTool = (words: readonly string[]): ProgramVerdict | null => 
   return null
 }
 
-/** Whether the command starts an agent without limits, directly or through another program. */
+/** Whether the command starts an agent program, directly or through another program. */
 export const runsAgentProgram = (command: Command): boolean => {
   const words = command.words.map(({ text }) => text)
   return words.some(isGemini) || words.slice(words.findIndex(isCodex) + 1 || words.length).some(isExec)

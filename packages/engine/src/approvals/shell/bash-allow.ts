@@ -16,12 +16,13 @@ const FIND_TESTS =
   -cnewer -newermt -newerat -newerct -mtime -atime -ctime -mmin -amin -cmin -printf`)
 
 /**
- * No word may be an action of "find". An empty pattern may shift the words, so even a value such as "-7" is checked.
+ * No word may be an action of "find". A pattern that matches nothing may vanish and shift the other words, so even a
+ * value such as "-7" is checked.
  */
 const harmlessFind: Test = (args) =>
   args.every((word, index) => {
     const { text, exact } = word
-    // An unquoted "*.ts" expands to names that end in ".ts", which are never actions.
+    // An unquoted "*.ts" expands to names that end in ".ts". No action of "find" does.
     if (!exact) return namesFiles(word) || namesPaths(word)
     if (!text.startsWith('-') || FIND_FLAGS.has(text) || FIND_TESTS.has(text)) return true
     return FIND_TESTS.has(args[index - 1]?.text ?? '') && /^-(?:\d|[ugoa]+[=+])/.test(text)
@@ -34,7 +35,8 @@ const harmlessFind: Test = (args) =>
 const harmlessGrep: Test = (args) =>
   readGrep(args).known && args.every(({ text, parts }) => parts[0]?.kind !== 'brace' || !/[{,}]-/.test(text))
 
-// Numbers, "$" and /patterns/ around p, = and q. In any order these contain no other command.
+// Matches a sed script that can only print: the commands p, = and q with line numbers and /patterns/. In any order
+// these characters contain no other command.
 const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 
 const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
@@ -46,8 +48,8 @@ const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
 }
 
 /**
- * Depending on the version, options may follow an operand or not, so either word may be the script. It must be a
- * printing one in both cases.
+ * Some versions of sed accept options after an operand and others do not, so they may take different words for the
+ * script. It must only print in both cases.
  */
 const harmlessSed = harmless(
   readSed,
@@ -70,7 +72,10 @@ const harmlessCondition: Test = (args) =>
     return [args[index - 1], args[index + 1]].every((side) => NUMBER.test(side?.text ?? ''))
   })
 
-/** Plain text, escapes that cannot produce a "%", and conversions. "%n" would set a variable such as PATH. */
+/**
+ * A harmless part of a printf format: plain text, an escape that cannot produce a "%", or a conversion. "%n" would set
+ * a variable such as PATH.
+ */
 const FORMAT_PART =
   /[^%\\]+|\\(?:[abefnrtv\\"']|033|x1[bB]|0(?!\d))|%%|%[-+ #0]*(?:[1-9]\d*)?(?:\.\d*)?([sbqcdiouxXeEfFgG])/gy
 
@@ -90,7 +95,7 @@ const harmlessPrintf: Test = (args) => {
   )
 }
 
-/** A second operand would be the output file. After the first one, some versions read even "-x" as that file. */
+/** For "uniq" and "xxd", which write to their second operand. Some versions read even "-x" as that operand. */
 const oneInput = operandsAre(/^/, 1)
 
 const UNIQ = harmless(
@@ -177,7 +182,8 @@ const GH = harmless({
     --comments --branch= --user= --event= --workflow= --commit= --created= --job= --attempt= --log --log-failed --verbose
     --exit-status --name-only --patch --color= --required --watch --fail-fast --interval= --all --language= --topic=
     --visibility= --source --fork --archived --no-archived --help`,
-  // The same letter may take a value in one subcommand and not in another. There "-aw" would open the browser.
+  // No joined options such as "-aw": a letter may take a value in one subcommand and not in another, where "w" would
+  // open the browser.
   also: /^-L\d+$/,
   style: 'detached',
 })
@@ -186,7 +192,7 @@ const GRAPHIFY_LOOK = 'query affected explain path --version'
 
 const version = (flags: string): Test => firstIs(flags, (args) => args.length === 0)
 
-/** Commands that run without asking. Those with dangerous options run only with the harmless ones. */
+/** Commands that need no consent. Those with dangerous options are allowed only with the harmless ones. */
 const BASH_ALLOW = new Map<string, Test>([
   ...forNames(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink
@@ -221,6 +227,6 @@ const BASH_ALLOW = new Map<string, Test>([
   ...forNames('node deno java ruby', version('--version -v -V')),
 ])
 
-/** Whether a command runs without asking in mode "ask". */
+/** Whether a command needs no consent in mode "ask". */
 export const bashPieceIsAuto = ({ words: [program, ...args] }: Command): boolean =>
   program?.exact === true && (BASH_ALLOW.get(program.text)?.(args) ?? false)

@@ -32,7 +32,7 @@ const GIT_STILL_ASKS = new Map<string, Test>([
 const GIT_VALUE = /^(?:-[Cc]|--(?:git-dir|work-tree|namespace|config-env|super-prefix|attr-source))$/
 
 /** Options of git itself, such as "-C", come before the subcommand. */
-const gitAsks: Test = (args) => {
+const gitNeedsConsent: Test = (args) => {
   const seen = new Set<string>()
   let awaitsSubcommand = true
   return args.some((arg, index) => {
@@ -64,7 +64,10 @@ const findDeletesAll: Test = (args) => {
   return at >= 0 && !args.slice(0, at).some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
 }
 
-/** Programs that ask even in mode "auto". Their names count anywhere in a command, since many programs start others. */
+/**
+ * Programs that need consent even in mode "auto". Their names count anywhere in a command, since many programs start
+ * others.
+ */
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
   [/^(?:osascript|agent-desktop|cliclick)$/i, always],
@@ -72,7 +75,7 @@ const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^find$/, findDeletesAll],
   [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
   [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
-  [/\bgit$/, gitAsks],
+  [/\bgit$/, gitNeedsConsent],
   // npm accepts "pu" and longer beginnings for "publish".
   [/\bnpm$/, has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/)],
   [/\b(?:pnpm|yarn|bun)$/, has(/^publish$/)],
@@ -81,7 +84,7 @@ const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/\bwrangler(?:\.js)?$/, subcommand(/(?:^| )deploy\b/)],
 ]
 
-/** Texts that ask wherever they occur in a command. */
+/** Texts that need consent wherever they occur in a command. */
 const MENTIONS = [
   /\b(?:Invoke-Expression|iex|Stop-Computer|Restart-Computer|Format-Volume|Clear-Disk)\b/i,
   /\b(?:System Events|UIAutomationClient|AutomationElement)\b/i,
@@ -90,12 +93,12 @@ const MENTIONS = [
   /\b(?:dispatch-central|dispatch_(?:list|pair_code|answer|revoke|order|settle)|dispatch\.(?:key|db|lock))\b/i,
 ]
 
-/** Runs the output of a command like a pipe into a shell does: bash -c "$(curl …)" and bash <(curl …). */
+/** Matches a shell that runs the output of a command: bash -c "$(curl …)" and bash <(curl …). */
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
-const commandAsks = (words: string[], after: string): boolean => {
+const commandNeedsConsent = (words: string[], after: string): boolean => {
   const start = words.length - unwrap(words.map((text) => ({ text }))).length
-  // Later in the command, "DD" or "Shutdown" is just a word.
+  // The program's name may be written in capitals. Later in the command, "DD" or "Shutdown" is just a word.
   const names = words.map((word, index) => (index <= start ? programName(word) : bareName(word)))
   const text = words.join(' ')
   return (
@@ -108,20 +111,20 @@ const commandAsks = (words: string[], after: string): boolean => {
   )
 }
 
-// A longer text asks without being parsed, so that the engine does not stall.
+// A longer text needs consent without being parsed, so that the engine does not stall.
 const LONGEST_TEXT = 64_000
 const MOST_OPERATORS = 2000
 
 /** A command that looks up the program to run: $(which git). */
 const LOOKED_UP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]/g
-/** A pattern as the program's name may match any program. */
+/** A file pattern in place of the program's name. It may match any program. */
 const ANY_PROGRAM = /bin\/[^/]{0,32}[*?[]/
 
 /** Splits the text at every operator and space, also within quotes: it may be PowerShell or contain a script. */
-const textAsks = (text: string): boolean =>
+const textNeedsConsent = (text: string): boolean =>
   text
     .split(/(\|[|&]?|[;&])/)
-    .some((piece, index, all) => commandAsks(piece.split(/[\s(`'"!]+/), all[index - 1] ?? ''))
+    .some((piece, index, all) => commandNeedsConsent(piece.split(/[\s(`'"!]+/), all[index - 1] ?? ''))
 
 const USUAL_VARIABLES = new Map([
   ['IFS', ' '],
@@ -131,8 +134,8 @@ const USUAL_VARIABLES = new Map([
 ])
 
 /**
- * Whether a command of any shell asks even in mode "auto", because it destroys, sends data out or takes control of the
- * PC.
+ * Whether a command of any shell needs consent even in mode "auto", because it destroys, sends data out or takes
+ * control of the PC.
  */
 export const bashStillAsks = (command: string): boolean => {
   if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
@@ -142,12 +145,13 @@ export const bashStillAsks = (command: string): boolean => {
   const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')
   // Checked as written, since Windows paths need their backslashes, and without quotes, as in r\m "-rf" x.
   const readings = new Set([text, text.replace(/['"\\]/g, '')])
-  if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textAsks) || codexUnsafe(command)) return true
+  if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textNeedsConsent) || codexUnsafe(command))
+    return true
 
   return commands.some(({ args, after }) => {
     const words = args.map(({ text }) => text)
     return (
-      commandAsks(words, after) ||
+      commandNeedsConsent(words, after) ||
       ANY_PROGRAM.test(unwrap(args)[0]?.text ?? '') ||
       (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
     )

@@ -39,7 +39,7 @@ const LISTING = {
   style: 'words',
 } as const
 const lists = harmless(LISTING, operandsAre(/^[^-]/))
-const nothing: Test = (args) => args.length === 0
+const noArguments: Test = (args) => args.length === 0
 
 const SUBCOMMANDS = new Map<string, Test>([
   ['log', readsOnly(LOG_OPTIONS, COUNT)],
@@ -92,14 +92,14 @@ const SUBCOMMANDS = new Map<string, Test>([
   [
     'remote',
     anyOf(
-      nothing,
-      firstIs('-v', nothing),
+      noArguments,
+      firstIs('-v', noArguments),
       firstIs('show get-url', harmless({ options: '-n --push --all' }, operandsAre(NAME))),
     ),
   ],
   ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
   // The first word decides. After another one, git may read a flag such as "-l" as a value to store.
-  ['tag', anyOf(nothing, firstIs('-l --list', harmless(LISTING, noOptionBehind)))],
+  ['tag', anyOf(noArguments, firstIs('-l --list', harmless(LISTING, noOptionBehind)))],
   ['config', firstIs('--get --get-all --list -l', lists)],
 ])
 

@@ -27,10 +27,10 @@ const literal = (text: string): GuessedWord => ({ ...EMPTY, text })
 /** Marks where the shell splits an unquoted value into several words. */
 const SPLIT = '\0'
 const MOST_SHELLS = 4
-/** The cost of joining two texts, in addition to their length. */
-const STEP = 20
-/** The cost of checking one command. */
-const COMMAND = 200
+/** How much joining two texts takes from the budget, in addition to their length. */
+const JOIN_COST = 20
+/** How much checking one command takes from the budget. */
+const COMMAND_COST = 200
 const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=/
 const KEYWORD = /^(?:[!{]|if|then|elif|else|do|while|until)$/
 const DECLARES = /^(?:export|declare|typeset|local|readonly)$/
@@ -95,7 +95,7 @@ class Expansion {
     if (depth > MOST_SHELLS) this.budget = -1
     if (!this.complete) return
     const { commands, complete } = readLine(line)
-    this.budget -= complete ? commands.length * COMMAND : Number.POSITIVE_INFINITY
+    this.budget -= complete ? commands.length * COMMAND_COST : Number.POSITIVE_INFINITY
     for (const command of commands) {
       if (this.complete && command.words.length + command.redirects.length > 0)
         this.addCommand(command, depth)
@@ -198,7 +198,7 @@ class Expansion {
     for (const a of beginnings) {
       for (const b of ends) {
         // The first result reuses the text of the beginning; each further one copies it.
-        this.budget -= STEP + b.text.length + (joined.length > 0 ? a.text.length : 0)
+        this.budget -= JOIN_COST + b.text.length + (joined.length > 0 ? a.text.length : 0)
         if (!this.complete) return []
         joined.push({
           text: a.text + b.text,

@@ -6,17 +6,20 @@ import { readGitGrep, readGrep, readJq, readRg, readSed } from './search-options
 /** What a command does with one of its paths. */
 export interface PathUse {
   path: GuessedWord
-  /** It prints the contents of files, not only their names. */
+  /** The command prints the contents of files, not only their names. */
   reads?: boolean
-  /** It goes through everything below a folder. */
+  /** The command goes through everything below the folder. */
   descends?: boolean
-  /** It only lists the names of the files below. */
+  /** The command only lists the names of the files below. */
   lists?: boolean
-  /** It only prints the path itself. That matters if another command opens the printed files. */
+  /** The command only prints the path itself. That matters if another command opens the printed files. */
   printsPath?: boolean
-  /** It prints too little of each file to treat a pattern such as "*.ts" as one that matches keys. */
+  /**
+   * The command prints only a little of each file. So a pattern such as "*.ts" needs no consent, although it could
+   * match a file with keys.
+   */
   skims?: boolean
-  /** The word may be something else, such as a branch. It counts only if the file exists. */
+  /** The word may be something else, such as a branch. It counts as a path only if the file exists. */
   ifExists?: boolean
   /** Not a path, but a pattern for the names of the searched files. */
   filter?: boolean
@@ -46,12 +49,12 @@ const candidates = (args: readonly GuessedWord[]): GuessedWord[] => {
   })
 }
 
-const all =
+const allPaths =
   (use: Use): Uses =>
   (args) =>
     withUse(use, candidates(args))
 
-/** Checking the first ones is enough, since a script can build any path anyway. */
+/** Limit for paths within texts. Checking more of them is pointless, since a script can build any path anyway. */
 const MOST_EMBEDDED = 100
 
 /** The paths within a text, as in "if=/a", "-a/b", "@~/a" or a script. */
@@ -211,21 +214,21 @@ const PATH_USES = new Map<string, Uses>([
   ...forNames(
     `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
     comm cmp join fold fmt pr expand unexpand iconv`,
-    all(READS),
+    allPaths(READS),
   ),
-  ...forNames('wc file shasum md5 md5sum sha256sum', all({ reads: true, skims: true })),
-  ['diff', all({ reads: true, descends: true })],
+  ...forNames('wc file shasum md5 md5sum sha256sum', allPaths({ reads: true, skims: true })),
+  ['diff', allPaths({ reads: true, descends: true })],
   ...forNames('grep egrep fgrep', grep),
   ['rg', rg],
   ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embedded(args)]],
   ['jq', jq],
   ['du', du],
-  ...forNames('bat ruff select-string sls findstr', all({ reads: true, skims: true, ifExists: true })),
+  ...forNames('bat ruff select-string sls findstr', allPaths({ reads: true, skims: true, ifExists: true })),
   [
     'awk',
     (args) => [...withUse({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
   ],
-  ...forNames('ag ack ugrep', all({ ...SEARCHES, ifExists: true })),
+  ...forNames('ag ack ugrep', allPaths({ ...SEARCHES, ifExists: true })),
   ['git', git],
   ['find', find],
   ...forNames<Uses>('fd fdfind', (args) =>
@@ -245,7 +248,7 @@ const PATH_USES = new Map<string, Uses>([
   ),
   ...forNames('zip 7z', packs),
   ['tar', tar],
-  ['gh', all({})],
+  ['gh', allPaths({})],
   ['tree', (args) => withUse(LISTS, orHere(candidates(args)))],
 ])
 

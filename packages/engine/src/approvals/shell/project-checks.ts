@@ -1,8 +1,7 @@
 import { namesPaths } from './read-commands'
 import { anyOf, firstIs, forNames, harmless, optionReader, type Syntax, type Test } from './read-options'
 
-// A project's tests, builds and linters run without asking, but not with options that rewrite its files or write
-// elsewhere.
+// A project's tests, builds and linters need no consent, except with options that rewrite its files or write elsewhere.
 
 /** Several of these programs read more options from a file given as "@file". */
 const check = (syntax: Syntax, refused = /^[-@]/): Test => {

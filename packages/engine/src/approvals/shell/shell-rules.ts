@@ -35,7 +35,7 @@ const withoutTimer = (words: Word[]): Word[] => {
 const ruleWords = ({ words }: Command): Word[] =>
   words[0]?.text === 'git' && words[1]?.text === '-C' ? [words[0], ...words.slice(3)] : words
 
-const asksEachTime = (command: Command): boolean => {
+const needsConsentEachTime = (command: Command): boolean => {
   const { words, after, source } = command
   const program = programName(unwrap(words)[0]?.text ?? '')
   const subcommand = program === 'git' ? ruleWords(command)[1]?.text : undefined
@@ -57,7 +57,7 @@ const asksEachTime = (command: Command): boolean => {
 /** Whether a remembered rule allows the command: its words must begin with those of the rule. */
 const ruleCovers = (command: Command, rules: readonly string[]): boolean =>
   rules.some((rule) => rule.split(' ').every((word, index) => word === ruleWords(command)[index]?.text)) &&
-  !asksEachTime(command)
+  !needsConsentEachTime(command)
 
 const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
 
@@ -70,7 +70,7 @@ const commandsOf = (line: string): Command[] | null => {
   return own?.map((command) => ({ ...command, words: withoutTimer(command.words) })) ?? null
 }
 
-/** Whether a line may run without asking in mode "ask". */
+/** Whether a line needs no consent in mode "ask". */
 export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
   commandsOf(line)?.every((command) => bashPieceIsAuto(command) || ruleCovers(command, rules)) ?? false
 
@@ -88,7 +88,7 @@ export const bashOnlyLooks = (line: string): boolean =>
 export const commandRule = (line: string): string | null => {
   const [command, ...more] = commandsOf(line)?.filter((command) => !bashPieceIsAuto(command)) ?? []
   const [first, second] = command ? ruleWords(command) : []
-  if (!command || !first || more.length > 0 || asksEachTime(command)) return null
+  if (!command || !first || more.length > 0 || needsConsentEachTime(command)) return null
   if (NEVER_RULE.has(first.text) || !/^[\w.@+-]+$/.test(first.text)) return null
   return second && /^[a-z][a-z0-9:_-]*$/.test(second.text) ? `${first.text} ${second.text}` : first.text
 }

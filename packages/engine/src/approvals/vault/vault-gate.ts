@@ -7,9 +7,9 @@ export interface VaultCall {
   tool: string
   input: unknown
   signal?: AbortSignal
-  /** The call comes from one of our own tool servers, so only a card of its own can allow it. */
+  /** The call comes from one of our own tool servers, not from the agent program. Earlier consent never covers it. */
   helper?: true
-  /** Whom the call acts for, including all background work. */
+  /** The strictest origin of the call itself and of all running background work. */
   caller: TurnOrigin
   /** Whether the agent works on the person's own message and on nothing else. */
   ownTurn: boolean
@@ -38,7 +38,7 @@ export interface CardOptions {
 export interface VaultGate {
   /** Decides about the calls that `isVaultGated` names. */
   decide(call: VaultCall): Promise<ToolDecision>
-  /** Null if `leak` is ready. Otherwise, as after storing a large file, resolves when it is. */
+  /** Resolves when `leak` can search all stored secrets. Null if it already can. */
   preparing(): Promise<void> | null
   /** The first stored secret that occurs in the text. */
   leak(text: string): Pick<SecretValue, 'name' | 'field'> | null

@@ -6,7 +6,7 @@ import {
   loginNewAccount,
   ResetClaims,
   refreshLogin,
-  renewSparingly,
+  throttleRenewals,
   useResetCoupon,
 } from '../../accounts'
 import type { Area } from '../../area'
@@ -30,7 +30,7 @@ export const createAccounts = (
   const { signal } = stopping
   const freed = (accountId: string) => sessions.accountFreed(accountId)
 
-  const refresh = renewSparingly(clock, async (folder) =>
+  const refresh = throttleRenewals(clock, async (folder) =>
     refreshLogin(folder, { claudePath: claude.path(), signal }),
   )
   const readUsage = (file: string) =>

@@ -8,7 +8,7 @@ import { tempFolder } from '../../../testing/temp-db'
 import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 
-/** A separate repository for the program. Otherwise it would use the settings of one further up. */
+/** Creates a repository for the program. Otherwise it would use the settings of a repository further up. */
 const checkout = (): string => {
   const folder = realpathSync(tempFolder())
   mkdirSync(path.join(folder, '.git'))

@@ -35,8 +35,8 @@ export interface Jobs {
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
   /**
-   * Call this together with the session manager's `stop`. A conversation whose judging program ends earlier would start
-   * its agent.
+   * Call this together with the session manager's `stop`. A message that waits for its judging program would start an
+   * agent if that program ended earlier.
    */
   endPrograms(): Promise<void>
 }

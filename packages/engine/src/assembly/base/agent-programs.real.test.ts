@@ -9,7 +9,7 @@ import { PIXEL } from '../../../testing/pixel'
 import { realPrograms } from '../../../testing/real-programs'
 import { stillGrows } from '../../../testing/still-grows'
 
-/** Within the project, the agent only has to ask before it writes into a folder such as this one. */
+/** A file that needs consent. Agents may write most other files of the project without asking. */
 const KEYS = '.docker/config.json'
 const written = { file_path: KEYS, content: 'from the agent\n' }
 const PATCH = `*** Begin Patch\n*** Add File: ${KEYS}\n+from the agent\n*** End Patch`

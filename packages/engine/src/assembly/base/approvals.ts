@@ -44,7 +44,7 @@ export const createApprovals = (
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
     methods: [approvalMethods({ ...core, approvals, approvalSettings, vault, decideInRoom })],
-    /** Closes the cards whose agents ended with the last engine. Call this before any new card is created. */
+    /** Closes the approval cards whose agents ended with the last engine. Call this before any new card is created. */
     closeCards() {
       for (const card of approvals.pending()) {
         const approval = !outlivesAgents(card) && approvals.closeOne(card.id, 'interrupted')

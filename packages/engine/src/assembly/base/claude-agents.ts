@@ -10,8 +10,8 @@ import {
 import type { Clock, Timer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
 
-/** Loads the kit after the window has appeared, but usually before the first message. */
-const LOAD_KIT_MS = 2000
+/** The SDK is loaded this long after the start: the window has appeared, but usually no message has been sent yet. */
+const LOAD_KIT_DELAY_MS = 2000
 
 /** Starts the conversations' Claude agents with the program installed on this PC. */
 export class ClaudeAgents {
@@ -50,7 +50,7 @@ export class ClaudeAgents {
     void this.endLeftovers()
     this.loading = this.clock.setTimeout(() => {
       loadKit().catch(() => {})
-    }, LOAD_KIT_MS)
+    }, LOAD_KIT_DELAY_MS)
     this.loading.unref?.()
   }
 
@@ -59,7 +59,7 @@ export class ClaudeAgents {
    * message before `start`.
    */
   private endLeftovers(): Promise<void> {
-    this.leftoversEnded ??= this.notes.endLeft().catch(() => {})
+    this.leftoversEnded ??= this.notes.endLeftPrograms().catch(() => {})
     return this.leftoversEnded
   }
 

@@ -33,7 +33,12 @@ export interface Stores {
 }
 
 /** Files of the desktop application in the data folder: the person's sign-in and the keys of paired devices. */
-const SHELL_KEYS = ['pelmoria-session.json', 'relay-host-key.json', 'relay-devices.json', 'other-pcs.json']
+const DESKTOP_KEY_FILES = [
+  'pelmoria-session.json',
+  'relay-host-key.json',
+  'relay-devices.json',
+  'other-pcs.json',
+]
 
 export const createStores = (core: Core, world: EngineWorld): Stores => {
   const { db, clock, settings, emit, log, dataDir } = core
@@ -45,7 +50,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
   const checksDir = path.join(dataDir, 'checks')
   mkdirSync(checksDir, { recursive: true })
   const secrets = new SecretPaths(new PcPaths(homedir()), process.env, world.vault?.onClipboard)
-  for (const file of SHELL_KEYS) secrets.addVaultHome(path.join(dataDir, file))
+  for (const file of DESKTOP_KEY_FILES) secrets.addVaultHome(path.join(dataDir, file))
   return {
     projects: new ProjectStore(db, clock),
     approvals: new ApprovalStore(db, clock, core.writes),
@@ -72,7 +77,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
     gh,
     remotes: new GithubRemotes({
       clock,
-      look: (folder) => gh.remote(folder),
+      readRemote: (folder) => gh.remote(folder),
       changed: () => emit({ type: 'project.changed' }),
     }),
   }

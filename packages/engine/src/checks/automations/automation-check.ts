@@ -8,7 +8,10 @@ import type { KnownEvents } from './automation-store'
 export const afterText = (event: string, events: KnownEvents): string =>
   DECLARED_COPY.after(events.get(event) ?? event)
 
-/** A run only sends the message. The answer appears in the assistant's conversation. */
+/**
+ * Sends the automation's message to the assistant. The run ends then; the answer appears in the assistant's
+ * conversation.
+ */
 export const automationCheck = (
   automation: Automation,
   sender: AutomationSender,

@@ -32,7 +32,10 @@ export const DRAFT_LINES = {
     '- 시각이 아니라 다른 일이 끝날 때마다(예: "릴리스할 때마다") 해 달라는 문장이면, 아래에서 맞는 일의 id를 "after"에 적고 "schedule"은 ""로 둬요.',
   defaults:
     '- 시각을 말하지 않았으면 오전 9시(0 9 …)로 해요. 주기를 말하지 않았으면("주기적으로" 등) 매주 월요일로 해요.',
-  /** The agent program tells the AI only the date, and here the AI has no tool to find the weekday or the time. */
+  /**
+   * Tells the AI the weekday and the time. The agent program gives it only the date, and here it has no tool to find
+   * out more.
+   */
   now: (now: Date) =>
     `- 지금은 ${now.toLocaleDateString('ko-KR', { dateStyle: 'full' })} ${now.toTimeString().slice(0, 5)}이에요.`,
   dates:

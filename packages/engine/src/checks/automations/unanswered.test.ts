@@ -1,4 +1,4 @@
-// How other work continues while the person answers no cards.
+// Tests that other work continues while approval cards wait for the person.
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'

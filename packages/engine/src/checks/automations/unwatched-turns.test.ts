@@ -31,17 +31,17 @@ const answer = async (app: App) => {
   await settle()
 }
 
-const wake = async (app: App, prompt: string) => {
+const startScheduledJob = async (app: App, prompt: string) => {
   agentOf(app).agent.push({ kind: 'running' }, { kind: 'prompted', prompt })
   await settle()
 }
 
-const rest = async (app: App) => {
+const endScheduledJob = async (app: App) => {
   agentOf(app).agent.answer('봤어요', { answers: [], ownTurn: true })
   await settle()
 }
 
-/** In mode "all", with an automation in progress. */
+/** An engine in mode "all" whose assistant works on an automation. */
 const automationAtWork = async () => {
   const app = await checksEngine(june(1, 8, 59))
   await app.call('approval.setMode', { mode: 'all' })
@@ -71,9 +71,9 @@ test('a job that an automation planned keeps its rights, whatever the person wri
   await answer(app)
 
   const judged = async (prompt: string) => {
-    await wake(app, prompt)
+    await startScheduledJob(app, prompt)
     const found = [await asks(app, DELETE), await asks(app, SEND)]
-    await rest(app)
+    await endScheduledJob(app)
     return found
   }
   expect(await judged('my own')).toEqual([false, false])
@@ -84,7 +84,7 @@ test('a job that an automation planned keeps its rights, whatever the person wri
   expect(await judged(news)).toEqual([true, true])
 
   // The person's message waits for the job. The job's calls still do not count as the person's.
-  await wake(app, JOB)
+  await startScheduledJob(app, JOB)
   await app.call('zun.send', { text: '잠깐만' })
   expect(await asks(app, DELETE)).toBe(true)
   await answer(app)

@@ -88,7 +88,7 @@ export class DeclaredReader {
 
   private async readBranch(project: CheckProject): Promise<Declared | null> {
     const { dir } = project
-    // Check this first with a single git call, since nearly all projects declare nothing.
+    // First check with a single git call whether the file exists, since nearly all projects have none.
     if (!(await lsTree(dir, DEFAULT_BRANCH, [DECLARED_FILE])).has(DECLARED_FILE)) return null
     const head = await git(dir, 'for-each-ref', '--format=%(symref:short) %(objectname)', DEFAULT_BRANCH)
     const [ref = '', commit = ''] = head.trim().split(' ')

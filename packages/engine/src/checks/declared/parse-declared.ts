@@ -75,6 +75,7 @@ const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null =
   return isScript && words.every((word) => WORD.test(word)) && hasFile(script) ? value : null
 }
 
+/** A short hash of the folder, for the ids of its checks. */
 const short = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
 
 /** The valid entries of a list. If several have the same id, the first. */

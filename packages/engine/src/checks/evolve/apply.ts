@@ -17,7 +17,7 @@ const write = (dir: string, { input: { file }, current, after }: ResolvedChange)
 export const apply = (dir: string, input: unknown): { ok: true; file: string } | Refusal => {
   const decided = fields(input)
   const file = typeof decided.file === 'string' ? decided.file : ''
-  const resolved = resolve(dir, { ...decided, file }, { fromDisk: true, code: true })
+  const resolved = resolve(dir, { ...decided, file }, { mustBeUnchanged: true, code: true })
   if (!resolved.ok) return resolved
   write(dir, resolved)
   return { ok: true, file }
@@ -29,7 +29,7 @@ export const applyNow = (
   project: string,
   { draft, input }: Proposal,
 ): { ok: true; file: string; note: string } | Refusal => {
-  const resolved = resolve(dir, input, { fromDisk: true, code: false })
+  const resolved = resolve(dir, input, { mustBeUnchanged: true, code: false })
   if (!resolved.ok) return resolved
   const note = appliedNote(dir, project, { ...resolved, draft })
   write(dir, resolved)

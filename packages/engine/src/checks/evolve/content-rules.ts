@@ -22,24 +22,24 @@ const HOOK_EVENTS = `PreToolUse PostToolUse PostToolUseFailure PostToolBatch Not
 const hasOnly = (value: unknown, ...keys: string[]): value is Record<string, unknown> =>
   isRecord(value) && Object.keys(value).every((key) => keys.includes(key))
 
-const plainHook = (hook: unknown): boolean =>
+const isPlainHook = (hook: unknown): boolean =>
   hasOnly(hook, 'type', 'command', 'timeout') &&
   hook.type === 'command' &&
   typeof hook.command === 'string' &&
   hook.command.trim() !== '' &&
   (hook.timeout === undefined || (Number.isFinite(hook.timeout) && Number(hook.timeout) > 0))
 
-const plainGroup = (group: unknown): boolean =>
+const isPlainGroup = (group: unknown): boolean =>
   hasOnly(group, 'matcher', 'hooks') &&
   (group.matcher === undefined || typeof group.matcher === 'string') &&
   Array.isArray(group.hooks) &&
   group.hooks.length > 0 &&
-  group.hooks.every(plainHook)
+  group.hooks.every(isPlainHook)
 
 const plainHooks = (value: unknown): boolean =>
   value === undefined ||
   (hasOnly(value, ...HOOK_EVENTS) &&
-    Object.values(value).every((groups) => Array.isArray(groups) && groups.every(plainGroup)))
+    Object.values(value).every((groups) => Array.isArray(groups) && groups.every(isPlainGroup)))
 
 const plainScripts = (value: unknown): boolean =>
   value === undefined ||

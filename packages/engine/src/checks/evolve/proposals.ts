@@ -72,7 +72,7 @@ export const proposals = (
   return drafts.flatMap((draft) => {
     const lessons = [...new Set(draft.lessons)].filter((name) => known.has(name))
     if (lessons.length < MIN_LESSONS) return []
-    const resolved = resolve(dir, draft, { lessons, fromDisk: false, code: true })
+    const resolved = resolve(dir, draft, { lessons, mustBeUnchanged: false, code: true })
     if (!resolved.ok || resolved.after === resolved.current) return []
     const slot = conflictKey(resolved.input)
     if (slot !== null && taken.has(slot)) return []

@@ -17,7 +17,7 @@ const hooks = (hook: object, event = 'Stop') => ({
 })
 
 const whyNot = (dir: string, change: UncheckedChange, code = true) => {
-  const result = resolve(dir, change, { fromDisk: false, code })
+  const result = resolve(dir, change, { mustBeUnchanged: false, code })
   return result.ok ? null : result.why
 }
 

@@ -65,9 +65,9 @@ const currentText = (dir: string, file: string): string | null | Refusal => {
 
 interface ResolveOptions {
   lessons?: string[]
-  /** The change was checked earlier. Refuse a write if the file has changed since. */
-  fromDisk: boolean
-  /** Files with code to run may be changed. */
+  /** The change was checked earlier, so refuse a write if the file has changed since. */
+  mustBeUnchanged: boolean
+  /** Whether files with code to run may be changed. */
   code: boolean
 }
 
@@ -75,7 +75,7 @@ interface ResolveOptions {
 export const resolve = (
   dir: string,
   { file, content, find, replace, base: givenBase }: UncheckedChange,
-  { lessons = [], fromDisk, code }: ResolveOptions,
+  { lessons = [], mustBeUnchanged, code }: ResolveOptions,
 ): ({ ok: true } & ResolvedChange) | Refusal => {
   if (isCode(file) && !code) return refuse(COPY.needsCard)
   if (!isCode(file) && !isTarget(file)) return refuse(COPY.badTarget)
@@ -99,7 +99,8 @@ export const resolve = (
 
   if (typeof content !== 'string') return refuse(COPY.empty)
   const base = current === null ? null : sha256(current)
-  if (fromDisk && base !== (typeof givenBase === 'string' ? givenBase : null)) return refuse(COPY.changed)
+  if (mustBeUnchanged && base !== (typeof givenBase === 'string' ? givenBase : null))
+    return refuse(COPY.changed)
   const after = current?.includes('\r\n') ? withLineEnd(content, '\r\n') : content
   return validated({ kind: 'write', file, base, content, lessons }, after)
 }

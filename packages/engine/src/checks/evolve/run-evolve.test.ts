@@ -99,7 +99,7 @@ test('a project that cannot be written does not keep the next from its turn', as
 })
 
 test('a rule that was written is reported, even if its lessons cannot be settled', async () => {
-  const long = `${'a'.repeat(250)}.md` // too long to add the suffix of a temporary file
+  const long = `${'a'.repeat(250)}.md` // the name has no room for the suffix of a temporary file
   const { run, read, posts, addLesson } = setUp({ ...RULE, lessons: ['a.md', long] })
   addLesson(long)
   await run()

@@ -1,5 +1,12 @@
 import { canWake, localDate } from '../../core'
-import { LESSON_STATUS, lastSignature, pendingLessons, saveSignature, settle, signature } from '../../lessons'
+import {
+  closeLessons,
+  LESSON_STATUS,
+  lastSignature,
+  pendingLessons,
+  saveSignature,
+  signature,
+} from '../../lessons'
 import type { CheckContext, CheckProject } from '../check-definition'
 import { apply, applyNow } from './apply'
 import { cardSummary } from './describe'
@@ -26,7 +33,7 @@ const applyProposal = async (
     if (result.ok) {
       // Post this first, so that the person learns of the change even if updating the lessons fails.
       context.post(result.note ?? COPY.written(name, result.file))
-      settle(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
+      closeLessons(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
     } else {
       saveSignature(dir, null) // the next run then asks the AI again
       context.post(COPY.failed(name, result.why))
@@ -39,7 +46,7 @@ const applyProposal = async (
   try {
     const answer = await context.propose({ summary: cardSummary(dir, name, proposal), input })
     if (answer.approved) finish(() => apply(dir, answer.input))
-    else if (answer.declined) settle(dir, input.lessons, LESSON_STATUS.declined(today))
+    else if (answer.declined) closeLessons(dir, input.lessons, LESSON_STATUS.declined(today))
   } finally {
     for (const key of keys) onCard.delete(key)
   }

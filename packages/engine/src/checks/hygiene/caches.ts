@@ -6,7 +6,8 @@ import { canDeleteFolder, isIdleCache } from './judge'
 
 const CACHE = /(^|\/)target\/$/
 /**
- * The remains of an interrupted clear. If only ignored files remain in such a folder, git lists those files instead.
+ * Matches the folder in which an interrupted clear left files. If only ignored files remain there, git lists the files
+ * instead of the folder.
  */
 const TRASH = /^(?:.*?\/)??target\.pelmoria-trash-\d+(?=\/)/
 

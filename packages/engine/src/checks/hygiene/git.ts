@@ -6,7 +6,7 @@ import { type RunResult, runProcess, runStoppable } from '../../process'
 const QUICK_MS = 5_000
 const CHECK_MS = 120_000
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
-/** git then does not lock the index, which the person's own git may need, never prompts, and prints English. */
+/** Makes git never prompt, print English, and leave the index unlocked, which the person's own git may need. */
 const QUIET = { GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' }
 /**
  * Overrides settings of the repository that hide changed files. "core.fsmonitor" can also name a program, which git
@@ -40,7 +40,7 @@ const gitOnWindows = (): string | null => {
 
 let gitBin: Promise<string | null> | undefined
 
-const theGit = async (): Promise<string | null> => {
+const gitProgram = async (): Promise<string | null> => {
   if (process.platform === 'win32') return gitOnWindows()
   gitBin ??= findGit()
   return gitBin
@@ -54,7 +54,7 @@ const environment = () => {
 
 /** Never rejects. `code` is null if git cannot be started or takes longer than `timeout`. */
 const runGit = async (args: string[], cwd: string, timeout: number): Promise<RunResult> => {
-  const program = await theGit()
+  const program = await gitProgram()
   if (program === null) return { code: null, stdout: '', stderr: 'no git' }
   const settings = SEE_ALL.flatMap((setting) => ['-c', setting])
   return runStoppable(program, [...settings, ...args], { cwd, timeout, env: environment() })

@@ -76,7 +76,7 @@ const whyHidden = async (root: string): Promise<KeepReason | null> => {
   return HIDDEN.test(files) || filtered !== '' ? 'hidden' : null
 }
 
-/** Null if all untracked files are lessons that can move to the main work tree. */
+/** Why the untracked files must be kept. Null if all of them are lessons that can move to the main work tree. */
 const whyUnmovable = async (root: string, main: string, files: string[]): Promise<KeepReason | null> => {
   if (files.length === 0) return null
   if (!files.every((file) => lessonFile(file) && noLink(root, file) && noLink(main, file))) return 'untracked'

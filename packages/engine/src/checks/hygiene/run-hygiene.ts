@@ -33,10 +33,10 @@ const usageNow = async ({ foldersInUse, projects }: CheckContext): Promise<Usage
 /** Contains the HEAD, so that a declined work tree is offered again after its HEAD has changed. */
 const keyOf = ({ path, head }: Worktree) => `wt:${path}:${head ?? ''}`
 
-const joined = (...lines: (string | false | null)[]) => lines.filter(Boolean).join('\n')
+const joinLines = (...lines: (string | false | null)[]) => lines.filter(Boolean).join('\n')
 
 const offerLines = (offer: WorktreeSurvey['removable']): string =>
-  joined(
+  joinLines(
     COPY.offer(offer.length),
     ...offer.map(({ path, branch, lessons }) =>
       COPY.offered(path, branch?.replace(/^refs\/heads\//, ''), lessons),
@@ -73,7 +73,7 @@ const askToRemove = async (context: CheckContext, onCard: Set<string>, card: Rem
     } else kept[result.why] = (kept[result.why] ?? 0) + 1
   }
   context.post(
-    joined(
+    joinLines(
       COPY.removed(card.project, removed),
       keptLine(kept, COPY.keptAfterAll),
       lessons > 0 && COPY.lessonsMoved(lessons),
@@ -114,12 +114,12 @@ export const runHygiene = async (
     const freed = before && after ? after.free - before.free : 0
 
     const offer = found.removable.filter((tree) => !context.remembered(keyOf(tree)) && !onCard.has(tree.path))
-    const news = joined(
+    const news = joinLines(
       cleared > 0 && freed >= REPORT_MIN_BYTES && COPY.cleared(cleared, freed),
       offer.length > 0 && offerLines(offer),
     )
     if (!news) continue
-    const summary = joined(COPY.header(name), news, keptLine(found.kept))
+    const summary = joinLines(COPY.header(name), news, keptLine(found.kept))
     if (offer.length === 0) context.post(summary)
     else {
       askToRemove(context, onCard, { project: name, main, offer, summary }).catch(({ message }: Error) =>

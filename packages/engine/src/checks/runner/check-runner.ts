@@ -63,7 +63,7 @@ export class CheckRunner {
     this.briefing.schedule()
   }
 
-  /** Does not wait for running checks. The next start marks them as interrupted. */
+  /** Does not wait for running checks. The next start of the engine marks them as interrupted. */
   stop(): Promise<void> {
     this.stopped = true
     this.timers.stop()
@@ -83,7 +83,7 @@ export class CheckRunner {
     this.changed()
   }
 
-  /** Adds or replaces a check. Its missed slots are not run later. */
+  /** Adds or replaces a check. Runs that it missed before are not made up. */
   put(check: CheckDefinition): void {
     const { schedule, automation } = check
     const canStart = schedule ? parseCron(schedule) : automation?.after || automation?.declared

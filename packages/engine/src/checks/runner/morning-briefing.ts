@@ -32,7 +32,7 @@ export class MorningBriefing {
     else this.deps.timers.cancel(BRIEFING)
   }
 
-  /** The slot of a recently missed briefing, or null. */
+  /** The time of a recently missed briefing, or null. */
   missedSlot(): number | null {
     const { clock, store } = this.deps
     const cron = this.cron()

@@ -3,7 +3,10 @@ import { type Cron, previousAt } from '../cron'
 
 const MINUTE_MS = 60_000
 
-/** A slot missed while the application was closed runs at the next start, unless it is older than this. */
+/**
+ * A scheduled run that was missed while the application was closed is made up at the next start, unless it is older
+ * than this.
+ */
 export const CATCH_UP_MS = 6 * 60 * 60_000
 
 /** Calls `work` and logs its error, for work without a caller that could handle it. */
@@ -26,8 +29,8 @@ export class SlotTimers {
   constructor(private readonly clock: Clock) {}
 
   /**
-   * Checks the clock every full minute instead of setting one long timer: the PC may have slept, changed the time zone,
-   * or had its clock set.
+   * Calls `work` at each slot, a time at which the schedule is due. Checks the clock every full minute instead of
+   * setting one long timer: the PC may have slept, changed the time zone, or had its clock set.
    */
   repeat(key: string, cron: Cron, work: (slot: number) => void): void {
     let checkedAt = this.clock.now()
@@ -36,7 +39,7 @@ export class SlotTimers {
     const checkClock = () => {
       refreshTimeZone()
       const now = this.clock.now()
-      // If the new time zone is ahead, the local time has jumped. Slots in the skipped time still count.
+      // If the new time zone is ahead, the local time has jumped forward. Slots in the skipped time still run.
       const ahead = Math.max(0, offset - offsetAt(checkedAt))
       // If the PC slept through several slots, only the latest one runs.
       const slot = previousAt(cron, now, now - checkedAt + ahead - 1)

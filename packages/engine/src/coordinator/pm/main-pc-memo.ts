@@ -4,7 +4,7 @@ import type { MainPc } from '../../remote'
 
 interface Memo {
   main: MainPc | null
-  /** By project folder; null for one without a GitHub remote. */
+  /** The GitHub repository of each project folder; null for a folder without one. */
   repos: Record<string, unknown>
 }
 

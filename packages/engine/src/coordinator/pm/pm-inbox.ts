@@ -10,10 +10,10 @@ export interface Ask {
   approvalId: string
   askedIn: string
   question: string
-  /** A JSON list. */
+  /** The suggested answers, as a JSON list. */
   options: string
   askedAt: number
-  /** Null while it is open, and when the owner declined it. */
+  /** Null while the question is open, and if the owner declined it. */
   answer: string | null
 }
 
@@ -49,13 +49,16 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
   )
 
   return {
-    /** A signal with the same key is stored once. The hour and a snooze are stored again each time. */
+    /**
+     * A GitHub signal with the same key is stored once. A scheduled wake and a question that is set aside are stored
+     * each time.
+     */
     record(projectId: string, kind: 'pr' | 'ci' | typeof HOUR_KIND | typeof ASIDE_KIND, key: string): void {
       const statement = kind === HOUR_KIND || kind === ASIDE_KIND ? addAgain : addOnce
       statement.run(randomUUID(), projectId, kind, key, clock.now())
     },
     withdraw: (projectId: string, kind: string, key: string): void => void withdraw.run(projectId, kind, key),
-    /** `any` also counts the wake at the hour, which is not listed in `events`. */
+    /** `any` also counts the scheduled wake, which is not listed in `events`. */
     unread(projectId: string): { events: string[]; answers: Ask[]; any: boolean } {
       const all = events.all(projectId)
       const answered = answers.all(projectId)
@@ -69,7 +72,7 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
       readEvents.run(clock.now(), projectId)
       readAnswers.run(clock.now(), projectId)
     }),
-    /** Of all projects, oldest first. */
+    /** The open questions of all projects, oldest first. */
     openAsks: (): Ask[] => open.all(),
     addAsk: (ask: Omit<Ask, 'answer' | 'askedAt'>): void => void addAsk.run({ ...ask, askedAt: clock.now() }),
     closeAsk(id: string, status: 'answered' | 'declined', answer: string | null): void {

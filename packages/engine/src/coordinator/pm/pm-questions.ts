@@ -3,7 +3,7 @@ import type { ApprovalStore } from '../../approvals'
 import { type Core, cut } from '../../core'
 import type { ProjectStore } from '../../projects'
 import type { SessionManager } from '../../sessions'
-import { refused, type ToolResult, toolTexts } from '../../tool-servers'
+import { type ToolResult, toolError, toolTexts } from '../../tool-servers'
 import { shortId } from '../thread-store'
 import { ASIDE_KIND, type Ask, type PmInbox } from './pm-inbox'
 import type { PmSeats } from './pm-seats'
@@ -28,12 +28,12 @@ export class PmQuestions {
   ask(key: string, input: { question: string; options: readonly string[] }): ToolResult {
     const { sessions, emit, log } = this.deps
     const projectId = this.seats.seatProject(key)
-    if (projectId === null) return refused(PM_COPY.notSeat)
-    if (this.seats.away(projectId, 'ask')) return refused(PM_COPY.elsewhere)
+    if (projectId === null) return toolError(PM_COPY.notSeat)
+    if (this.seats.away(projectId, 'ask')) return toolError(PM_COPY.elsewhere)
     const question = input.question.trim()
     const options = input.options.map((option) => option.trim())
-    if (question === '' || question.length > ASK_LIMITS.question) return refused(PM_COPY.noQuestion)
-    if (!validOptions(options)) return refused(PM_COPY.badOptions)
+    if (question === '' || question.length > ASK_LIMITS.question) return toolError(PM_COPY.noQuestion)
+    if (!validOptions(options)) return toolError(PM_COPY.badOptions)
     const same = this.openIn(projectId).find((ask) => ask.question === question)
     if (same) return toolTexts(PM_COPY.alreadyOpen(same.id))
 
@@ -49,7 +49,7 @@ export class PmQuestions {
   /** Returns unread events and answers, and marks them as read. */
   inbox(key: string): ToolResult {
     const projectId = this.seats.seatProject(key)
-    if (projectId === null) return refused(PM_COPY.notSeat)
+    if (projectId === null) return toolError(PM_COPY.notSeat)
     const { events, answers } = this.store.unread(projectId)
     this.store.markRead(projectId)
     return toolTexts(PM_COPY.inboxFrom, {
@@ -69,7 +69,7 @@ export class PmQuestions {
     })
   }
 
-  /** The owner snoozed a card or ended the snooze. The manager reads that at its next wake. */
+  /** Records that the owner has set a question aside, or taken that back. The manager reads it at its next wake. */
   aside(approvalId: string, on: boolean): void {
     const ask = this.openOn(approvalId)
     if (!ask) return
@@ -79,6 +79,7 @@ export class PmQuestions {
     this.deps.log('pm.aside', null, { ask: ask.id, on })
   }
 
+  /** Records the answer on a question card, and wakes the manager. */
   decided({ id, tool, status, input, sessionKey }: Approval): void {
     if (tool !== PM_ASK_TOOL || status === 'pending' || status === 'interrupted') return
     const ask = this.openOn(id)

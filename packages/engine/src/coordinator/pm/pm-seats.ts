@@ -5,18 +5,18 @@ import type { PmInbox } from './pm-inbox'
 import { PM_COPY } from './texts'
 
 /** The reason for a wake, for the event log. */
-type Path = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
+type WakeReason = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
 
 export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create'>
   coordinator: Pick<CoordinatorService, 'wake' | 'moveSeat' | 'dropWake'>
   /** Whether the project's manager runs on another PC. */
   elsewhere(projectId: string): boolean
-  /** Called when a seat changes, since seats are not offered on the team network. */
+  /** Called when another conversation manages the project, since a manager is not offered on the team network. */
   seatsChanged?(): void
 }
 
-/** Which conversation manages which project, and how it is woken. */
+/** Stores which conversation manages each project (the manager's seat), and wakes it. */
 export class PmSeats {
   private readonly removingProjects = new Set<string>()
   private readonly removingKeys = new Set<string>()
@@ -48,7 +48,7 @@ export class PmSeats {
     }
   }
 
-  /** Also clears a stored seat that is no longer valid. */
+  /** The conversation that manages the project. Clears a stored one that is no longer valid. */
   seatOf(projectId: string): string | null {
     const key = this.statements.project.get(projectId)?.seat ?? null
     if (key === null || this.validSeat(projectId, key)) return key
@@ -71,14 +71,17 @@ export class PmSeats {
     return !this.removingProjects.has(projectId) && this.statements.project.get(projectId)?.off === 0
   }
 
-  /** As `elsewhere`; also logs a wake that is skipped for that reason. */
-  away(projectId: string, path: Path): boolean {
+  /** Whether the project's manager runs on another PC. If so, logs the skipped wake. */
+  away(projectId: string, reason: WakeReason): boolean {
     const away = this.deps.elsewhere(projectId)
-    if (away) this.deps.log('pm.skip-main', null, { project: projectId, path })
+    if (away) this.deps.log('pm.skip-main', null, { project: projectId, path: reason })
     return away
   }
 
-  /** The person's choice of a seat; null switches the manager off. False for a conversation that cannot be one. */
+  /**
+   * Makes the conversation the project's manager, as the person chose; null switches the manager off. Returns false if
+   * the conversation cannot be one.
+   */
   setSeat(projectId: string, key: string | null): boolean {
     const { sessions, coordinator, log, seatsChanged } = this.deps
     if (key !== null && !this.validSeat(projectId, key)) return false
@@ -101,9 +104,9 @@ export class PmSeats {
     return true
   }
 
-  /** Wakes the manager, and creates its conversation when there is none. False when nobody was woken. */
-  wakeSeat(projectId: string, path: Path): boolean {
-    const seat = this.away(projectId, path) ? undefined : this.ensureSeat(projectId)
+  /** Wakes the manager, and creates its conversation if there is none. Returns false if nobody was woken. */
+  wakeSeat(projectId: string, reason: WakeReason): boolean {
+    const seat = this.away(projectId, reason) ? undefined : this.ensureSeat(projectId)
     if (!seat) return false
     const { events, answers } = this.inbox.unread(projectId)
     this.deps.coordinator.wake(seat, [...events, ...answers.map(({ id }) => `ask:${id} answered`)])
@@ -126,7 +129,9 @@ export class PmSeats {
     if (!woken) this.wakeForReports(to)
   }
 
-  /** The manager stays switched on: the next wake finds or creates another seat. */
+  /**
+   * Only the conversation is forgotten. The manager stays switched on, and its next wake finds or creates another one.
+   */
   sessionRemoving(key: string): void {
     this.removingKeys.add(key)
     const projectId = this.statements.projectOf.get(key)
@@ -151,7 +156,7 @@ export class PmSeats {
     return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
   }
 
-  /** Must stay synchronous, so that no other call can create a seat in between. */
+  /** Must stay synchronous, so that no other call can create a second conversation for the manager. */
   private ensureSeat(projectId: string): Conversation | undefined {
     const { sessions, emit, log } = this.deps
     if (!this.isManaged(projectId)) return undefined

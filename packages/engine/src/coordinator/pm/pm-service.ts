@@ -11,9 +11,9 @@ const LEAST_WAIT_MS = 1000
 type PmDeps = SeatDeps &
   QuestionDeps & {
     clock: Clock
-    /** False switches the wakes at fixed hours off. */
+    /** Whether the managers are woken at fixed hours. */
     wakesByClock: boolean
-    /** The keys of what waits on GitHub; null when the folder has no remote there. */
+    /** The keys of what waits on GitHub; null if the folder has no remote there. */
     signals(folder: string): Promise<string[] | null>
   }
 
@@ -47,7 +47,10 @@ export class PmService {
     return this.deps.elsewhere(projectId)
   }
 
-  /** Null switches the project's manager off. False for a conversation that cannot be its seat. */
+  /**
+   * Makes the conversation the project's manager; null switches the manager off. Returns false if the conversation
+   * cannot be one.
+   */
   setSeat(projectId: string, key: string | null): boolean {
     if (!this.seats.setSeat(projectId, key)) return false
     if (key === null) this.questions.closeAsks((ask) => ask.projectId === projectId)
@@ -86,7 +89,10 @@ export class PmService {
     this.alarm.clear()
   }
 
-  /** A wake that a restart interrupted has been resumed by now. Its hour alone is no reason to wake the manager again. */
+  /**
+   * Whether there is something new for the manager. A scheduled wake that the restart interrupted has already been
+   * resumed, so it does not count.
+   */
   private hasNews(projectId: string): boolean {
     const seat = this.seatOf(projectId)
     if (seat === null) return false
@@ -96,7 +102,7 @@ export class PmService {
     return events.length + answers.length > 0 || (any && !isAtWake)
   }
 
-  /** The next wake is armed when the tick has ended, so two never overlap. */
+  /** Schedules the next wake. Only after `tick` has ended, so that two never overlap. */
   private arm(): void {
     if (this.stopped) return
     const run = () => void this.tick().finally(() => this.arm())
@@ -115,7 +121,7 @@ export class PmService {
   private async tickProject(id: string, dir: string): Promise<void> {
     const { seats, inbox } = this
     if (!(await canWake(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick')) return
-    // The manager has other work even when GitHub cannot be reached.
+    // The manager has other work too, so wake it even if GitHub cannot be reached.
     const keys = await this.deps.signals(dir).catch(() => null)
     if (this.stopped || !seats.isManaged(id)) return
     for (const key of keys ?? []) inbox.record(id, key.startsWith('pr#') ? 'pr' : 'ci', key)

@@ -23,7 +23,7 @@ const memosOf = async (pc: Coordination, key: string) =>
   (await pc.texts(key)).filter((text) => text.startsWith('[PM 메모'))
 const cardsOf = async (pc: Coordination, key: string) => (await pc.call('session.history', { key })).approvals
 
-/** A project whose seat is a conversation at work. */
+/** A project whose manager is in the middle of a turn. */
 const withSeat = async (options?: Parameters<typeof openCoordination>[0]) => {
   const pc = await openCoordination(options)
   const projectId = await pc.addProject('weather-station')
@@ -242,7 +242,7 @@ test('after a restart a question stands under its project, and one that was deci
   })
 })
 
-/** As `withSeat`, with the engine's own connection to the database. */
+/** Like `withSeat`, but also returns the engine's own connection to the database. */
 const withSeatAndDb = async (options?: Parameters<typeof openCoordination>[0]) => {
   onTestFinished(() => void vi.restoreAllMocks())
   const pragma = vi.spyOn(Database.prototype, 'pragma')
@@ -262,7 +262,7 @@ test('a project whose removal has failed is managed as before', async () => {
 
 test('an answer that is given on a full disk reaches the manager once there is room', async () => {
   const { pc, seat, db } = await withSeatAndDb()
-  vi.spyOn(console, 'error').mockImplementation(() => {}) // the wake that did not fit
+  vi.spyOn(console, 'error').mockImplementation(() => {}) // a failed wake is logged
   await pc.tool(seat, 'owner_ask', QUESTION)
   await pc.answer(seat)
   const [card] = await cardsOf(pc, seat)

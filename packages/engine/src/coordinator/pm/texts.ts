@@ -27,7 +27,7 @@ export const PM_COPY = {
   approvedBare: '(오너가 보기를 고르지 않고 승인했어요)',
 } as const
 
-/** Stands before every memo that a seat's agent gets. */
+/** Put before every memo for a project manager. */
 export const PM_NOTE = `[PM 지침 — 이 대화는 이 프로젝트의 PM 자리예요.
 엔진이 8·12·16·20시에 깨워요. 사람은 지금 보고 있지 않을 수 있어요.
 먼저 docs/STATUS.md 맨 위, thread_list, pm_inbox를 읽으세요. 이 대화의 기억보다 그쪽이 우선이에요.

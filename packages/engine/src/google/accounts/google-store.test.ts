@@ -12,7 +12,7 @@ import { GoogleStore } from './google-store'
 const HOUR = 3_600_000
 const PATIENT = { timeout: 10_000 }
 
-/** Like the real one, it works only once the keychain has been reached. */
+/** Like the real sealer, this one works only after `ready` has been called. */
 const lateSealer = (): Sealer => {
   let reached = false
   const ready = async () => {

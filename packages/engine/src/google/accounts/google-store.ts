@@ -18,7 +18,7 @@ import { type OAuthClient, parseClientJson } from './oauth-client'
 import { type SignInDeps, signIn } from './sign-in'
 import { type GoogleTokens, REAUTH, refreshTokens } from './tokens'
 
-/** Google no longer accepts the account's tokens. Only a new sign-in helps. */
+/** The account's tokens are unreadable, or Google no longer accepts them. The person must sign in again. */
 export class SignedOut extends Error {}
 
 interface GoogleAccount extends GoogleAccountView {
@@ -28,12 +28,12 @@ interface GoogleAccount extends GoogleAccountView {
 interface GoogleStoreDeps extends Pick<SignInDeps, 'fetch' | 'openUrl' | 'now'> {
   changed(): void
   builtIn: OAuthClient | null
-  /** Without it no account can be linked. */
+  /** Encrypts tokens with a key of the system's keychain. Without it no account can be linked. */
   sealer?: Sealer
   loginTimeoutMs?: number
 }
 
-const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+const equalsIgnoringCase = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 const writeJson = (file: string, value: object) => writePrivateFile(file, JSON.stringify(value, null, 2))
 
@@ -84,15 +84,18 @@ export class GoogleStore {
   usesBuiltIn = (): boolean => this.hasBuiltIn() && !existsSync(this.clientFile)
 
   /** Oldest first. */
-  files(): GoogleAccount[] {
+  storedAccounts(): GoogleAccount[] {
     const ids = existsSync(this.accountsDir) ? readdirSync(this.accountsDir) : []
     return ids.flatMap((id) => this.readAccount(id) ?? []).sort((a, b) => a.createdAt - b.createdAt)
   }
 
-  list = (): GoogleAccountView[] => this.files().map(({ id, label, email }) => ({ id, label, email }))
+  list = (): GoogleAccountView[] =>
+    this.storedAccounts().map(({ id, label, email }) => ({ id, label, email }))
 
   find = (name: string): GoogleAccountView | null =>
-    this.list().find(({ label, email }) => same(label, name.trim()) || same(email, name.trim())) ?? null
+    this.list().find(
+      ({ label, email }) => equalsIgnoringCase(label, name.trim()) || equalsIgnoringCase(email, name.trim()),
+    ) ?? null
 
   /** Runs the sign-in in the person's browser. */
   async add(givenLabel: string): Promise<GoogleAccountView> {
@@ -108,7 +111,8 @@ export class GoogleStore {
       timeoutMs: deps.loginTimeoutMs,
       signal: stopping.signal,
     })
-    if (this.list().some((other) => same(other.email, email))) throw new Error(GOOGLE_COPY.emailTaken(email))
+    if (this.list().some((other) => equalsIgnoringCase(other.email, email)))
+      throw new Error(GOOGLE_COPY.emailTaken(email))
     this.refuseTakenLabel(label) // Checked again: another sign-in may have taken the label meanwhile.
 
     const account = { id: this.removedIds.get(email.toLowerCase()) ?? randomUUID(), label, email }
@@ -128,6 +132,7 @@ export class GoogleStore {
     this.deps.changed()
   }
 
+  /** Returns a valid token. `refused` is one that Google has just refused, so it is replaced before its expiry. */
   accessToken = async (id: string, refused?: string): Promise<string> => {
     await this.deps.sealer?.ready?.()
     const account = this.list().find((one) => one.id === id)
@@ -190,7 +195,8 @@ export class GoogleStore {
   }
 
   private refuseTakenLabel(label: string): void {
-    if (this.list().some((other) => same(other.label, label))) throw new Error(GOOGLE_COPY.labelTaken(label))
+    if (this.list().some((other) => equalsIgnoringCase(other.label, label)))
+      throw new Error(GOOGLE_COPY.labelTaken(label))
   }
 
   private async needClient(): Promise<OAuthClient> {
@@ -210,7 +216,7 @@ export class GoogleStore {
     return sealer
   }
 
-  /** Also reads the plain form of older versions. Null when the seal cannot be opened. */
+  /** Reads an encrypted file, or a plain one of an older version. Null if it cannot be decrypted. */
   private readSealed(file: string): Fields | null {
     const stored = fields(readJson(file))
     if (!('sealed' in stored)) return stored

@@ -22,5 +22,5 @@ export const parseClientJson = (json: string): OAuthClient => {
   return client
 }
 
-/** The client in such a file; null when there is none. */
+/** Reads the client from a file of Google's console. Null if the file contains none. */
 export const readGoogleClient = (file: string): OAuthClient | null => clientIn(readJson(file))

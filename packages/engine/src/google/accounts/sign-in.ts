@@ -14,7 +14,7 @@ const USERINFO_ENDPOINT = 'https://openidconnect.googleapis.com/v1/userinfo'
 const SCOPE = 'https://www.googleapis.com/auth/'
 const API_SCOPES = [`${SCOPE}gmail.modify`, `${SCOPE}drive.file`]
 const GOOGLE_SCOPES = ['openid', 'email', ...API_SCOPES]
-const COVERED_BY: Record<string, string> = { [`${SCOPE}drive.file`]: `${SCOPE}drive` }
+const WIDER_SCOPE: Record<string, string> = { [`${SCOPE}drive.file`]: `${SCOPE}drive` }
 
 export interface SignInDeps {
   openUrl(url: string): unknown
@@ -47,7 +47,7 @@ export const signIn = async (
     }
     const tokens = tokensFrom(await tokenCall(deps.fetch, client, form), deps.now())
     const granted: unknown[] = tokens.scope.split(/\s+/)
-    if (!API_SCOPES.every((scope) => granted.includes(scope) || granted.includes(COVERED_BY[scope]))) {
+    if (!API_SCOPES.every((scope) => granted.includes(scope) || granted.includes(WIDER_SCOPE[scope]))) {
       throw new Error(OAUTH_COPY.scopes)
     }
     const email = await userEmail(tokens.accessToken, deps.fetch)
@@ -97,7 +97,7 @@ type ResultPage = typeof OAUTH_COPY.page.linked
 interface Redirect {
   query: URLSearchParams
   redirectUri: string
-  /** Answers the browser, which has waited until now, and closes the server. */
+  /** Shows the result in the browser, which has been waiting for this reply, and closes the server. */
   finish(page: ResultPage): void
 }
 
@@ -113,7 +113,7 @@ const awaitRedirect = (
     const stopWaiting = () => {
       waiting = false
       clearTimeout(timer)
-      signal?.removeEventListener('abort', stopped)
+      signal?.removeEventListener('abort', onAbort)
     }
     const close = () => server.close().closeAllConnections()
     const fail = (error: unknown) => {
@@ -122,14 +122,14 @@ const awaitRedirect = (
       close()
       reject(error)
     }
-    const stopped = () => fail(new Error(OAUTH_COPY.stopped))
+    const onAbort = () => fail(new Error(OAUTH_COPY.stopped))
     const timer = setTimeout(() => fail(new Error(OAUTH_COPY.timeout)), timeoutMs).unref()
 
     const server = createServer(({ url = '' }, response) => {
       const query = new URLSearchParams(url.startsWith('/?') ? url.slice(2) : '')
       if (!waiting || query.get('state') !== state) return void response.writeHead(400).end()
       stopWaiting()
-      resolve({ query, redirectUri, finish: (page) => answer(response, page, close) })
+      resolve({ query, redirectUri, finish: (page) => sendResultPage(response, page, close) })
     })
     server.on('error', fail)
     server.listen(0, '127.0.0.1', () => {
@@ -137,11 +137,11 @@ const awaitRedirect = (
       redirectUri = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
       Promise.resolve(consentPage(redirectUri)).then(openUrl).catch(fail)
     })
-    if (signal?.aborted) stopped()
-    else signal?.addEventListener('abort', stopped)
+    if (signal?.aborted) onAbort()
+    else signal?.addEventListener('abort', onAbort)
   })
 
-const answer = (response: ServerResponse, { heading, line }: ResultPage, done: () => void): void => {
+const sendResultPage = (response: ServerResponse, { heading, line }: ResultPage, done: () => void): void => {
   if (response.destroyed) return void done() // the person closed the tab
   response.once('close', done)
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(

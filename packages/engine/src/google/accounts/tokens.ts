@@ -5,7 +5,7 @@ import type { OAuthClient } from './oauth-client'
 
 const TOKEN_ENDPOINT = 'https://oauth2.googleapis.com/token'
 
-/** The error of a grant that Google no longer accepts. */
+/** The message of the error that is thrown when Google no longer accepts the refresh token or the client. */
 export const REAUTH = 'google_reauth'
 
 export interface GoogleTokens {

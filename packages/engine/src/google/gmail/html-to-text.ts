@@ -13,11 +13,12 @@ const EDGE = '\u0001'
 const LINES = /^(?:p|div|tr|li|h\d)$/
 const BLOCKS = /^(?:blockquote|center|section|article|header|footer|address|d[dt]|hr|table|[uo]l)$/
 
-const startOf = (tag: string): string => {
+const separatorBefore = (tag: string): string => {
   if (tag === 'br') return '\n'
   return LINES.test(tag) || BLOCKS.test(tag) ? EDGE : ''
 }
 
+/** What the end of an element adds to the text. */
 const endOf = (tag: string): string => {
   if (LINES.test(tag)) return '\n'
   if (BLOCKS.test(tag)) return EDGE
@@ -34,7 +35,7 @@ const linesOf = (line: string): string =>
 /** How many characters are parsed before the engine's other work gets a turn. */
 const PIECE = 65_536
 
-/** Line breaks and blanks of the source collapse, except in "pre". */
+/** Converts HTML to plain text. Line breaks and blanks of the source collapse, except in "pre". */
 export const htmlToText = async (html: string): Promise<string> => {
   let text = ''
   let isHidden = false
@@ -48,7 +49,7 @@ export const htmlToText = async (html: string): Promise<string> => {
     { sourceCodeLocationInfo: false },
     {
       onStartTag({ tagName }) {
-        text += startOf(tagName)
+        text += separatorBefore(tagName)
         isPre ||= tagName === 'pre'
         const state = HIDDEN.get(tagName)
         isHidden = state !== undefined

@@ -25,16 +25,17 @@ const textOf = async ({ mimeType, filename, body, parts = [] }: GmailPart): Prom
   if (mimeType === 'multipart/alternative')
     return texts.find((_, at) => isPlain(at)) ?? texts.find((text) => /\S/.test(text)) ?? ''
   // Some scripts send plain text and HTML of one text without marking them as alternatives.
-  const repeats = (at: number) => parts[at]?.mimeType === 'text/html' && isPlain(at - 1)
-  return texts.filter((text, at) => /\S/.test(text) && !repeats(at)).join('\n')
+  const repeatsPlainText = (at: number) => parts[at]?.mimeType === 'text/html' && isPlain(at - 1)
+  return texts.filter((text, at) => /\S/.test(text) && !repeatsPlainText(at)).join('\n')
 }
 
 export const bodyOf = async (payload: GmailPart = {}): Promise<{ text: string; attachments: string[] }> => {
   const parts = allParts(payload)
-  // A mail without own text that only forwards others is read as those mails.
-  const others = () => parts.flatMap((part) => (part.mimeType === 'message/rfc822' ? (part.parts ?? []) : []))
+  // If a mail has no text of its own, the text of the mails that it forwards is used.
+  const forwardedParts = () =>
+    parts.flatMap((part) => (part.mimeType === 'message/rfc822' ? (part.parts ?? []) : []))
   return {
-    text: (await textOf(payload)) || (await textOf({ parts: others() })),
+    text: (await textOf(payload)) || (await textOf({ parts: forwardedParts() })),
     attachments: parts.flatMap(({ filename }) => filename?.normalize('NFC') || []),
   }
 }

@@ -40,7 +40,7 @@ interface MimeOptions {
 export const DRAFT_MARK = { name: 'X-Pelmoria-Draft', value: '1' }
 
 const CRLF = '\r\n'
-const LINE = 76
+const LINE_LENGTH = 76
 
 const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ').trim()
 
@@ -67,12 +67,12 @@ const ext5987 = (name: string): string => {
 /** Inserts the line breaks within one buffer: a regular expression would block the engine on a large file. */
 const b64lines = (bytes: Buffer): Buffer => {
   const text = bytes.toString('base64')
-  const breaks = Math.floor(text.length / LINE)
+  const breaks = Math.floor(text.length / LINE_LENGTH)
   const lines = Buffer.allocUnsafe(text.length + breaks * 2)
   lines.write(text, 'latin1')
   for (let line = breaks; line > 0; line--) {
-    const start = line * (LINE + 2)
-    lines.copyWithin(start, line * LINE, Math.min((line + 1) * LINE, text.length))
+    const start = line * (LINE_LENGTH + 2)
+    lines.copyWithin(start, line * LINE_LENGTH, Math.min((line + 1) * LINE_LENGTH, text.length))
     lines[start - 2] = 13
     lines[start - 1] = 10
   }
@@ -94,7 +94,7 @@ const encodeEntry = (entry: string): string => {
   return /[[\]:@]/.test(name) && !/["()\\]/.test(name) ? `"${name.trim()}" ${address}` : name + address
 }
 
-/** Text that is copied from web pages often contains them. */
+/** Invisible formatting characters. Text that is copied from web pages often contains them. */
 const INVISIBLE = /\p{Cf}/gu
 
 /** Headers are ASCII, so names in other letters become encoded words. */
@@ -103,7 +103,7 @@ const addressList = (value = ''): string =>
     .map(encodeEntry)
     .join(', ')
 
-const threading = (reply?: ReplyRefs): string[] => {
+const threadingHeaders = (reply?: ReplyRefs): string[] => {
   const [id] = msgIds(reply?.messageId ?? '')
   if (!reply || !id) return []
   const earlier = msgIds(reply.references).filter((other) => other !== id)
@@ -112,7 +112,7 @@ const threading = (reply?: ReplyRefs): string[] => {
 
 type Line = string | Buffer
 
-const content = (bytes: Buffer): Line[] => ['Content-Transfer-Encoding: base64', '', b64lines(bytes)]
+const base64Content = (bytes: Buffer): Line[] => ['Content-Transfer-Encoding: base64', '', b64lines(bytes)]
 
 const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
   const name = fileName(given)
@@ -123,11 +123,11 @@ const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
   return [
     `Content-Type: ${type}; ${charset}name="${encodeWord(name)}"`,
     `Content-Disposition: attachment; filename="${encodeWord(name)}"; filename*=${ext5987(name)}`,
-    ...content(data),
+    ...base64Content(data),
   ]
 }
 
-const mixed = (parts: Line[][]): Line[] => {
+const multipartMixed = (parts: Line[][]): Line[] => {
   const boundary = `=_pelmoria_${randomBytes(12).toString('hex')}`
   return [
     `Content-Type: multipart/mixed; boundary="${boundary}"`,
@@ -149,15 +149,15 @@ export const mimeBytes = (
     Cc: addressList(mail.cc),
     Bcc: addressList(mail.bcc),
   })
-  const text = ['Content-Type: text/plain; charset=UTF-8', ...content(Buffer.from(mail.body))]
+  const text = ['Content-Type: text/plain; charset=UTF-8', ...base64Content(Buffer.from(mail.body))]
   const lines = [
     `From: ${oneLine(from)}`,
     ...recipients.flatMap(([name, value]) => (value ? `${name}: ${value}` : [])),
     `Subject: ${encodeWord(oneLine(mail.subject))}`,
-    ...threading(reply),
+    ...threadingHeaders(reply),
     ...(mark ? [`${DRAFT_MARK.name}: ${DRAFT_MARK.value}`] : []),
     'MIME-Version: 1.0',
-    ...(files.length === 0 ? text : mixed([text, ...files.map(filePart)])),
+    ...(files.length === 0 ? text : multipartMixed([text, ...files.map(filePart)])),
   ]
   const pieces = lines.flatMap((line) => [CRLF, line]).slice(1)
   return Buffer.concat(pieces.map((piece) => (typeof piece === 'string' ? Buffer.from(piece) : piece)))

@@ -51,7 +51,11 @@ export const readMail = async (api: GoogleApiHandle, messageId: string) => {
   }
 }
 
-export const hasText = async (api: GoogleApiHandle, messageId: string, text: string): Promise<boolean> => {
+export const hasExactText = async (
+  api: GoogleApiHandle,
+  messageId: string,
+  text: string,
+): Promise<boolean> => {
   const message = await getMessage(api, messageId, 'full').catch(orGone)
   const { text: found } = await bodyOf(message?.payload)
   return found.replaceAll('\r', '').trim() === text.trim()
@@ -65,7 +69,7 @@ export const draftsWithText = async (
 ): Promise<string[]> => {
   const found: string[] = []
   for (const [messageId, draftId] of await threadDrafts(api, threadId)) {
-    if (await hasText(api, messageId, text)) found.push(draftId)
+    if (await hasExactText(api, messageId, text)) found.push(draftId)
   }
   return found
 }

@@ -133,7 +133,7 @@ export const deleteDraft = async (api: Api, id: string): Promise<void> => {
   await call(api, `${BASE}/drafts/${segment(id)}`, { method: 'DELETE' })
 }
 
-/** At most 2,500. */
+/** Reads up to 2,500 drafts. */
 export const allDrafts = async (api: Api): Promise<GmailDraft[]> => {
   const drafts: GmailDraft[] = []
   let pageToken: string | undefined

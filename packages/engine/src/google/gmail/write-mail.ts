@@ -4,7 +4,7 @@ import { DRAFT_COPY, MAILBOX_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
-import { draftsWithText, hasText, messageFiles } from './read-mail'
+import { draftsWithText, hasExactText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
 import { deleteDraft, getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
@@ -26,7 +26,7 @@ const replyOf = async (api: GoogleApiHandle, replyTo?: string): Promise<Threadin
 
 const marked = ({ payload }: GmailMessage): boolean => header(payload, DRAFT_MARK.name) === DRAFT_MARK.value
 
-/** Fails, with `gone`, when the draft was sent or deleted. */
+/** Reads the draft's message. If the draft was sent or deleted, throws an error with the text `gone`. */
 const draftMessage = async (
   api: GoogleApiHandle,
   draftId: string,
@@ -47,7 +47,7 @@ const draftMessage = async (
 export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
   const { id } = await draftMessage(api, draftId, MAILBOX_COPY.gone)
   // An earlier save may have stored this text although its answer was lost.
-  return id !== seen && !(await hasText(api, id, text))
+  return id !== seen && !(await hasExactText(api, id, text))
 }
 
 const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
@@ -124,7 +124,7 @@ export const draftMail = async (
 /** Deletes an agent's draft of a mail that has been sent, unless the person has changed it. */
 export const dropSentDraft = async (api: GoogleApiHandle, draftId: string, text: string): Promise<void> => {
   const message = await draftMessage(api, draftId)
-  if (marked(message) && (await hasText(api, message.id, text))) await deleteDraft(api, draftId)
+  if (marked(message) && (await hasExactText(api, message.id, text))) await deleteDraft(api, draftId)
 }
 
 /** Saves the person's draft. Removes the mark of an agent's draft, so that no agent replaces it afterwards. */
@@ -134,7 +134,7 @@ export const saveDraft = async (
   from: string,
   draftId: string | undefined,
   filesFrom = (current: MailFile[]) => current,
-  isTaken: (draftId: string) => boolean = () => false,
+  isAutopilot: (draftId: string) => boolean = () => false,
 ): Promise<{ id: string }> => {
   const existing = draftId ? await draftMessage(api, draftId, MAILBOX_COPY.gone) : undefined
   const files = filesFrom(existing ? await messageFiles(api, existing.id) : [])
@@ -142,7 +142,7 @@ export const saveDraft = async (
   // An earlier attempt may have saved this draft although its response was lost. Then update that draft.
   const mayBeSaved = !existing && threading && mail.body.trim() !== ''
   const sameDrafts = mayBeSaved ? await draftsWithText(api, threading.threadId, mail.body) : []
-  const target = draftId ?? sameDrafts.find((id) => !isTaken(id))
+  const target = draftId ?? sameDrafts.find((id) => !isAutopilot(id))
   const { id } = await writeMessage(api, { draftId: target }, mail, { from, threading, files })
   return { id }
 }

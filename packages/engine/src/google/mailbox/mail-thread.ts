@@ -6,8 +6,8 @@ import { getThreadFull, threadDrafts } from '../gmail/requests'
 import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 
 /**
- * Whether the draft is sent from the account's main address. Saving a draft with another one here would change its
- * sender.
+ * Whether the draft is sent from the account's main address. Others cannot be edited here, since saving would change
+ * their sender.
  */
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
@@ -23,7 +23,7 @@ const withQuotes = (people: string): string => {
 }
 
 /** Gmail drops the quotes of non-ASCII names. A comma in such a name would then split the list. */
-const recipients = (list: string): string =>
+const withQuotedNames = (list: string): string =>
   list
     .split(/(?<=>)\s*,\s*/)
     .map(withQuotes)
@@ -51,10 +51,10 @@ export const readThread = async (
       id,
       draftId,
       from,
-      to: recipients(header(payload, 'To')),
-      cc: recipients(header(payload, 'Cc')),
-      bcc: recipients(header(payload, 'Bcc')),
-      replyRecipient: recipients(addressOf(replyTo) ? replyTo : from),
+      to: withQuotedNames(header(payload, 'To')),
+      cc: withQuotedNames(header(payload, 'Cc')),
+      bcc: withQuotedNames(header(payload, 'Bcc')),
+      replyRecipient: withQuotedNames(addressOf(replyTo) ? replyTo : from),
       subject: header(payload, 'Subject'),
       date: Number(message.internalDate) || 0,
       text: text.length > TEXT_MAX ? `${text.slice(0, TEXT_MAX)}\n…` : text,

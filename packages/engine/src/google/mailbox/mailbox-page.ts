@@ -29,7 +29,7 @@ interface PageQuery {
   pageToken?: string
 }
 
-const listed = async (api: GoogleApiHandle, { box, query, max, pageToken }: PageQuery) => {
+const listEntries = async (api: GoogleApiHandle, { box, query, max, pageToken }: PageQuery) => {
   if (box === 'drafts') {
     const { drafts, next } = await listDrafts(api, query, max, pageToken)
     return {
@@ -48,7 +48,7 @@ export const accountPage = async (
   query: PageQuery,
   isAutopilot: (draftId: string) => boolean,
 ) => {
-  const { entries, next } = await listed(api, query)
+  const { entries, next } = await listEntries(api, query)
   const read = async ({ id, draftId }: Pick<MailboxItem, 'id' | 'draftId'>): Promise<MailboxItem[]> => {
     // Each write of a draft replaces its message, so the listed one may be gone.
     const message = await getMessage(api, id, 'metadata', META).catch(orGone)

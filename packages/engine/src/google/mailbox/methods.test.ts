@@ -79,7 +79,7 @@ test('a reply keeps, gains and drops files, stays in its thread, and is sent', a
   await expect(filesAfter({})).rejects.toThrow(MAILBOX_COPY.gone)
   expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(5)
 
-  // The tab may still show it.
+  // The tab may still show the sent draft.
   await expect(engine.call('mailbox.sendDraft', { accountId, draftId })).rejects.toThrow('Google 404')
   await engine.call('mailbox.deleteDraft', { accountId, draftId })
   expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(7)

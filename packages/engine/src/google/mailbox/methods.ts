@@ -30,7 +30,7 @@ export interface MailboxDeps {
   changed(): void
 }
 
-const str = (value: unknown, max = 20_000): string => cut(text(value) ?? '', max)
+const limitedText = (value: unknown, max = 20_000): string => cut(text(value) ?? '', max)
 
 export const mailboxMethods = ({
   google,
@@ -57,12 +57,12 @@ export const mailboxMethods = ({
       const page: MailboxPage = { items: [], failed: [], next: {} }
       const asked = {
         box,
-        query: str(query, 500),
+        query: limitedText(query, 500),
         max: max !== undefined && Number.isInteger(max) ? max : 30,
       }
       const read = async (account: GoogleAccountView) => {
         const { id, label } = account
-        const pageToken = isRecord(cursor) ? str(cursor[id], 2000) : undefined
+        const pageToken = isRecord(cursor) ? limitedText(cursor[id], 2000) : undefined
         if (pageToken === '') return
         try {
           const isAutopilot = (draftId: string) => autopilotDraft(id, draftId)
@@ -86,7 +86,12 @@ export const mailboxMethods = ({
     'mailbox.thread': async ({ accountId, threadId }) => {
       const isAutopilot = (draftId: string) => autopilotDraft(accountId, draftId)
       return {
-        thread: await readThread(apiOf(accountId), accountOf(accountId), str(threadId, ID_MAX), isAutopilot),
+        thread: await readThread(
+          apiOf(accountId),
+          accountOf(accountId),
+          limitedText(threadId, ID_MAX),
+          isAutopilot,
+        ),
       }
     },
 
@@ -94,16 +99,16 @@ export const mailboxMethods = ({
       const account = accountOf(params.accountId)
       const body = text(params.body) ?? ''
       if (body.length > BODY_MAX) throw new Error(MAILBOX_COPY.tooLong)
-      const draftId = text(params.draftId) && checkDraft(account.id, str(params.draftId))
+      const draftId = text(params.draftId) && checkDraft(account.id, limitedText(params.draftId))
       const mail = {
-        to: str(params.to),
-        cc: str(params.cc),
-        bcc: str(params.bcc),
-        subject: str(params.subject, 500),
+        to: limitedText(params.to),
+        cc: limitedText(params.cc),
+        bcc: limitedText(params.bcc),
+        subject: limitedText(params.subject, 500),
         body: body.replace(/\r\n?/g, '\n'),
-        replyTo: str(params.replyTo, ID_MAX),
+        replyTo: limitedText(params.replyTo, ID_MAX),
       }
-      const seen = str(params.messageId, ID_MAX)
+      const seen = limitedText(params.messageId, ID_MAX)
       if (draftId && seen && (await isReplaced(google.api(account.id), draftId, seen, mail.body))) {
         return { draftId, conflict: true }
       }
@@ -115,21 +120,25 @@ export const mailboxMethods = ({
         ...current.filter(({ partId }) => keep?.includes(partId) ?? true),
         ...added,
       ]
-      const isTaken = (id: string) => autopilotDraft(account.id, id)
-      const { id } = await saveDraft(google.api(account.id), mail, account.email, draftId, files, isTaken)
+      const isAutopilot = (id: string) => autopilotDraft(account.id, id)
+      const { id } = await saveDraft(google.api(account.id), mail, account.email, draftId, files, isAutopilot)
       changed()
       return { draftId: id }
     },
 
     'mailbox.attachment': async ({ accountId, messageId, partId }) => {
-      const file = await messageFile(apiOf(accountId), str(messageId, ID_MAX), str(partId, 50))
+      const file = await messageFile(
+        apiOf(accountId),
+        limitedText(messageId, ID_MAX),
+        limitedText(partId, 50),
+      )
       if (!file) throw new Error(MAILBOX_COPY.noFile)
       return { name: file.name, mimeType: file.mimeType, data: file.data.toString('base64') }
     },
 
     'mailbox.sendDraft': async ({ accountId, draftId, messageId }) => {
-      const draft = checkDraft(accountId, str(draftId, ID_MAX))
-      const seen = str(messageId, ID_MAX)
+      const draft = checkDraft(accountId, limitedText(draftId, ID_MAX))
+      const seen = limitedText(messageId, ID_MAX)
       const api = apiOf(accountId)
       const send = async () => {
         if (seen && (await getDraft(api, draft)).message?.id !== seen) {
@@ -147,7 +156,7 @@ export const mailboxMethods = ({
     },
 
     'mailbox.deleteDraft': async ({ accountId, draftId }) => {
-      await deleteDraft(apiOf(accountId), checkDraft(accountId, str(draftId, ID_MAX))).catch(orGone)
+      await deleteDraft(apiOf(accountId), checkDraft(accountId, limitedText(draftId, ID_MAX))).catch(orGone)
       changed()
       return { ok: true }
     },

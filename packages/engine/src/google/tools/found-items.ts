@@ -1,6 +1,6 @@
 import { fields, text } from '@pelmoria/contract'
 
-const MOST = 2000
+const MAX_TITLES = 2000
 
 /** Titles of mails and files that agents found recently, so that a card can show them for a call with only an id. */
 export class FoundItems {
@@ -12,7 +12,7 @@ export class FoundItems {
     if (typeof id !== 'string') return
     this.titles.set(id, [text(subject) ?? text(name), text(from)].filter(Boolean).join(' · '))
     const [oldest] = this.titles.keys()
-    if (this.titles.size > MOST && oldest !== undefined) this.titles.delete(oldest)
+    if (this.titles.size > MAX_TITLES && oldest !== undefined) this.titles.delete(oldest)
   }
 
   titleOf(id: unknown): string {

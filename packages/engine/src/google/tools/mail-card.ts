@@ -18,7 +18,7 @@ const size = (bytes: number): string => {
   return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / 1024 ** 2).toFixed(1)}MB`
 }
 
-const orNone = <Value>(look: () => Value): Value | undefined => {
+const orUndefined = <Value>(look: () => Value): Value | undefined => {
   try {
     return look()
   } catch {
@@ -28,8 +28,8 @@ const orNone = <Value>(look: () => Value): Value | undefined => {
 
 const fileLine = (given: string, cwd: string): { text: string; bytes: number } => {
   const file = attachPath(given, cwd)
-  const entry = orNone(() => lstatSync(file))
-  const real = orNone(() => realpathSync.native(file))
+  const entry = orUndefined(() => lstatSync(file))
+  const real = orUndefined(() => realpathSync.native(file))
   const target = real && real !== file ? ` → ${oneLine(real)}` : ''
   const leftOut = (why: string) => ({ text: `· ${oneLine(given)} — ${why}`, bytes: 0 })
   if (!entry) return leftOut(CARD_TEXTS.missing)
@@ -65,7 +65,7 @@ export const mailLines = (input: unknown, { cwd }: { cwd: string }): string[] =>
   ]
 }
 
-/** The file that is uploaded. In the Drive it may get another name. */
+/** The path of the file to upload. It may get another name in Drive. */
 export const uploadLine = (file: unknown, cwd: string): string =>
   typeof file === 'string' ? oneLine(attachPath(file, cwd)) : ''
 

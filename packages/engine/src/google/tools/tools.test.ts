@@ -57,7 +57,7 @@ testWith('python3')('a mail is found, read, answered with a file and trashed', a
     { account: '개인', error: 'Google 500: Internal Server Error' },
     { account: '회사', subject: '다른 견적' },
   ])
-  google.failNext('GET', `/messages/${id}`, 404) // as when the person goes on writing a draft in Gmail
+  google.failNext('GET', `/messages/${id}`, 404) // Gmail replaces a draft's message at every change
   expect(await read('search_mail', { query: '견적' })).toEqual([])
   expect(await use('read_mail', { account: '학교', id })).toBe(
     "! '학교' 구글 계정이 없어요 · 있는 계정: 개인, 회사",

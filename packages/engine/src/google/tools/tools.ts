@@ -64,7 +64,10 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
     })
 
-  /** The card marked every path that names a secret. A path that did not must not lead to one now. */
+  /**
+   * Refuses a path that leads to a key only since the person approved it. On the approval card, paths to keys were
+   * marked.
+   */
   const attachGuard: AttachGuard = (path, realPath, given) => {
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }

@@ -42,14 +42,14 @@ export class BlenderTool {
     this.#deps = deps
   }
 
-  found(): string | null {
+  findPath(): string | null {
     const { find, env = process.env, platform = process.platform } = this.#deps
     return find ? find() : findBlender({ env, platform })
   }
 
   /** The installed Blender. Call it at each use, since the person may have installed one in the meantime. */
   current(): BlenderRunner | undefined {
-    const path = this.found()
+    const path = this.findPath()
     if (path === null) return undefined
     const { renderScript = sourceScript() } = this.#deps
     return { ...this.runAt(path), renderScript, version: () => this.versionOf(path) }
@@ -67,7 +67,7 @@ export class BlenderTool {
   }
 
   async status(): Promise<BlenderStatus> {
-    const path = this.found()
+    const path = this.findPath()
     return { path, version: path && (await this.versionOf(path)) }
   }
 

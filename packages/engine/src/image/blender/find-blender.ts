@@ -22,7 +22,7 @@ const namesIn = (folder: string): string[] => {
   }
 }
 
-/** Where installers and package managers put it. */
+/** Where installers and package managers put Blender. */
 const usualPlaces = ({ env, platform, home, list }: Required<SearchedPlaces>): string[] => {
   if (platform === 'darwin') {
     const application = 'Applications/Blender.app/Contents/MacOS/Blender'

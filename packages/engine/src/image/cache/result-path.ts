@@ -6,7 +6,7 @@ import { imageDir, ownImageDir } from '../graph-files/image-folder'
 const RESULT_NAME = /^[\w.-]+$/
 const OUTPUT_NAME = /^(?!\.)[\p{L}\p{N}_\-. ]+$/u
 
-/** A file of the image folder as runs and pages name it, such as "results/NAME". */
+/** A file's path within the image folder, such as "results/NAME". Runs and pages refer to files by it. */
 export const relOf = (cwd: string, file: string): string =>
   path.relative(imageDir(cwd), file).split(path.sep).join('/')
 

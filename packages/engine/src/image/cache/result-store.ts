@@ -54,7 +54,7 @@ export class ResultStore {
     return values
   }
 
-  /** Called after the manifest was written: a crash during this must not cost the person paid results. */
+  /** Call it after `writeManifest`, so that a crash in here does not lose results that the person has paid for. */
   async makePreviews(): Promise<void> {
     for (const { type, path: file } of this.kept) {
       const thumb = type === 'image' ? await this.options.preview(file) : null
@@ -62,13 +62,13 @@ export class ResultStore {
     }
   }
 
-  /** Stores a copy under its own name and replaces an earlier one. */
+  /** Stores a copy under the given name among the graph's outputs. Replaces an earlier one. */
   save = async (file: string, media: MediaBytes | MediaFile): Promise<MediaValue> => {
     const { cwd, graphName } = this.options
     return store(path.join(makeImageDir(cwd, `outputs/${graphName}`), file), media)
   }
 
-  /** From now on the same work uses these results. */
+  /** Records the results as complete. From then on, the same work uses them again. */
   async writeManifest(costUsd: number, at: number): Promise<void> {
     const { cwd, key } = this.options
     const files = this.kept.map(({ path: file, mediaType, hash }) => ({

@@ -3,9 +3,9 @@ import type { MediaProbe } from './probe'
 type Hdr = NonNullable<MediaProbe['hdr']>
 
 /**
- * Converts a signal to linear light, as a share of the format's maximum. White paper in the sun has 203 of 1000 nits.
+ * Formulas that convert a signal value V to linear light. The result 1 means 1000 nits; white paper in the sun has 203.
  */
-const LIGHT: Record<Hdr, string> = {
+const TO_LINEAR_LIGHT: Record<Hdr, string> = {
   hlg: 'pow(if(lte(V\\,0.5)\\,V*V/3\\,(exp((V-0.55991073)/0.17883277)+0.28466892)/12)\\,1.2)',
   pq: 'min(1\\,10*pow(max(0\\,pow(V\\,0.0126833)-0.8359375)/(18.8515625-18.6875*pow(V\\,0.0126833))\\,6.277395))',
 }
@@ -24,10 +24,10 @@ const onEach = (curve: string): string => {
   return `lutrgb=r=${value}:g=${value}:b=${value}`
 }
 
-/** Phones film in HDR, and films are SDR. Without this conversion such clips would be dark and pale. */
+/** Converts HDR, in which phones film, to the SDR of films. Without this, such clips would look dark and pale. */
 export const fromHdr = (hdr: Hdr): string[] => [
   'format=gbrp16le',
-  onEach(LIGHT[hdr]),
+  onEach(TO_LINEAR_LIGHT[hdr]),
   `colorchannelmixer=${BT2020_TO_BT709}`,
   onEach(SDR),
 ]

@@ -58,7 +58,7 @@ export class FfmpegTool {
     this.installedPath = path.join(deps.dataDir, 'ffmpeg', programFile('ffmpeg', platform))
   }
 
-  found(): { path: string; source: 'installed' | 'system' } | null {
+  findProgram(): { path: string; source: 'installed' | 'system' } | null {
     if (isFile(this.installedPath)) return { path: this.installedPath, source: 'installed' }
     const onPath = programOnPath('ffmpeg', this.#deps.env ?? process.env, this.platform)
     return onPath ? { path: onPath, source: 'system' } : null
@@ -66,7 +66,7 @@ export class FfmpegTool {
 
   /** The installed ffmpeg. Call it at each use, since it may have been installed or removed in the meantime. */
   current(): FfmpegRunner | undefined {
-    const found = this.found()
+    const found = this.findProgram()
     return found ? this.runAt(found.path) : undefined
   }
 
@@ -76,7 +76,7 @@ export class FfmpegTool {
   }
 
   async status(): Promise<FfmpegStatus> {
-    const found = this.found()
+    const found = this.findProgram()
     return {
       path: found?.path ?? null,
       source: found?.source ?? null,
@@ -95,7 +95,7 @@ export class FfmpegTool {
     return code === 0 ? (/ffmpeg version (\S+)/.exec(stderr)?.[1] ?? 'ok') : null
   }
 
-  async changed(): Promise<void> {
+  async emitStatus(): Promise<void> {
     this.#deps.emit(await this.status())
   }
 
@@ -112,9 +112,9 @@ export class FfmpegTool {
       })
       .finally(() => {
         this.#installing = null
-        return this.changed()
+        return this.emitStatus()
       })
-    void this.changed()
+    void this.emitStatus()
     return this.#installing
   }
 
@@ -123,7 +123,7 @@ export class FfmpegTool {
     await rm(this.installedPath, { force: true })
     this.#versions.clear()
     this.#error = null
-    await this.changed()
+    await this.emitStatus()
   }
 
   /** Aborts a running install and probes, and refuses new ones. */

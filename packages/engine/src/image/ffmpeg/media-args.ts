@@ -18,8 +18,8 @@ const H264 = [
 const EVEN_SIDES = 'crop=floor(iw/2)*2:floor(ih/2)*2'
 const REENCODED = ['-vf', EVEN_SIDES, ...H264]
 
-/** ffmpeg does not read exponents. */
-export const decimal = (value: number): string =>
+/** Writes a number without an exponent, which ffmpeg could not read. */
+export const withoutExponent = (value: number): string =>
   value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
 
 const inputs = (files: readonly string[]): string[] => files.flatMap((file) => ['-i', file])
@@ -36,9 +36,9 @@ const delay = (seconds = 0): string[] => {
  */
 export const trimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-ss',
-  decimal(start),
+  withoutExponent(start),
   ...inputs([input]),
-  ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+  ...(seconds === undefined ? [] : ['-t', withoutExponent(seconds)]),
   ...['-map', '0:V:0', '-map', '0:a:0?'],
   ...REENCODED,
   '-c:a',
@@ -51,9 +51,9 @@ export const trimArgs = (input: string, start: number, seconds?: number): string
  */
 export const heldTrimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-noaccurate_seek',
-  ...['-ss', decimal(start), ...inputs([input])],
-  ...['-ss', decimal(start), ...inputs([input])],
-  ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+  ...['-ss', withoutExponent(start), ...inputs([input])],
+  ...['-ss', withoutExponent(start), ...inputs([input])],
+  ...(seconds === undefined ? [] : ['-t', withoutExponent(seconds)]),
   ...['-map', '0:v:0', '-map', '1:a:0?', '-vf', `fps=30:start_time=0,${EVEN_SIDES}`],
   ...H264,
   ...['-c:a', 'aac'],
@@ -74,7 +74,7 @@ export const lastFrameArgs = (input: string): string[] => [
 export const lastFrameFromArgs = (input: string, seconds: number): string[] => [
   '-noaccurate_seek',
   '-ss',
-  decimal(seconds),
+  withoutExponent(seconds),
   ...inputs([input]),
   '-update',
   '1',
@@ -116,7 +116,7 @@ export const addAudioArgs = (
   audio: string,
   { offset, volume = 1, reencode }: AddedAudio = {},
 ): string[] => {
-  const filters = [...delay(offset), ...(volume === 1 ? [] : [`volume=${decimal(volume)}`]), 'apad']
+  const filters = [...delay(offset), ...(volume === 1 ? [] : [`volume=${withoutExponent(volume)}`]), 'apad']
   return [
     ...inputs([video, audio]),
     '-filter_complex',
@@ -135,7 +135,7 @@ export const addAudioArgs = (
 /** Fills the time before a late sound with silence. Otherwise everything after it would play too early. */
 const STEREO = 'aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo'
 
-/** Changes nothing if the pixels are square, as in nearly all videos. */
+/** Stretches a video so that its pixels are square. In nearly all videos they already are. */
 export const SQUARE_PIXELS = 'scale=iw*sar:ih'
 
 const even = (size: number): number => size + (size % 2)
@@ -179,7 +179,7 @@ export interface SoundTrack {
 /** The result is as long as the longest track unless a length is given. */
 export const mixAudioArgs = (tracks: readonly SoundTrack[], seconds?: number): string[] => {
   const chains = tracks.map(({ volume, offset }, i) =>
-    [`[${i}:a:0]${STEREO}`, ...delay(offset), `volume=${decimal(volume)}[a${i}]`].join(','),
+    [`[${i}:a:0]${STEREO}`, ...delay(offset), `volume=${withoutExponent(volume)}[a${i}]`].join(','),
   )
   const labels = tracks.map((_, i) => `[a${i}]`).join('')
   const mix = tracks.length > 1 ? `amix=inputs=${tracks.length}:duration=longest:normalize=0` : 'anull'
@@ -189,7 +189,7 @@ export const mixAudioArgs = (tracks: readonly SoundTrack[], seconds?: number): s
     [...chains, `${labels}${mix}[m]`].join(';'),
     '-map',
     '[m]',
-    ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+    ...(seconds === undefined ? [] : ['-t', withoutExponent(seconds)]),
     '-c:a',
     'aac',
     '-b:a',

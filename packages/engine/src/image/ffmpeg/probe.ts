@@ -1,5 +1,5 @@
 import type { FfmpegRunner } from '../flow/media-runners'
-import { decimal } from './media-args'
+import { withoutExponent } from './media-args'
 
 export interface MediaProbe {
   seconds: number | null
@@ -9,11 +9,14 @@ export interface MediaProbe {
   audio: boolean
   /** The HDR format of the video. */
   hdr?: 'hlg' | 'pq'
-  /** The video names the colours of SD television. Many phones do that in large videos, too. */
+  /** The video declares the colours of SD television. Many phones do that even for large videos. */
   bt601?: true
 }
 
-/** The colour matrix comes first after the range. Cover pictures are skipped: they say nothing about the video. */
+/**
+ * Matches a video stream that declares the colours of SD television. Skips cover pictures, whose colours say nothing
+ * about the video.
+ */
 const BT601 = /^\s*Stream #.*Video:(?!.*\(attached pic\)).*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
 
 /**
@@ -59,7 +62,7 @@ export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSig
   return readProbe(stderr)
 }
 
-/** Longer than the time between two frames of any film. */
+/** A frame that is shown for longer than this is held. In no film are two frames so far apart. */
 const HELD_S = 0.2
 
 /** Whether the clip shows the same frame for a while. Screen recordings add a frame only when something changes. */
@@ -69,7 +72,18 @@ export const isHeldAt = async (
   seconds: number,
   signal: AbortSignal,
 ): Promise<boolean> => {
-  const next = ['-ss', decimal(seconds), '-i', file, '-map', '0:v:0', '-vf', 'showinfo', '-frames:v', '1']
+  const next = [
+    '-ss',
+    withoutExponent(seconds),
+    '-i',
+    file,
+    '-map',
+    '0:v:0',
+    '-vf',
+    'showinfo',
+    '-frames:v',
+    '1',
+  ]
   const { stderr } = await runner.run(['-hide_banner', ...next, '-f', 'null', '-'], { signal })
   return Number(/ pts_time:([\d.]+)/.exec(stderr)?.[1] ?? 0) > HELD_S
 }

@@ -81,7 +81,7 @@ export interface VideoModelApi {
   estimate(params: ModelParams, mode: VideoMode, extra?: { inputSeconds?: number }): number
   submit(request: VideoRequest, context: CallContext): Promise<string>
   poll(handle: string, context: CallContext): Promise<VideoPoll>
-  /** Rejects when the job goes on. Undefined if jobs cannot be cancelled. */
+  /** Cancels a job; rejects if the job could not be stopped. Undefined if the model has no way to cancel. */
   cancel?(handle: string, context: CallContext): Promise<void>
   /** Headers for downloading a finished clip from this address. */
   downloadHeaders?(url: string, key: string): Record<string, string> | undefined

@@ -1,4 +1,4 @@
-/** A failure after money was spent, which is booked in spite of it. */
+/** A failure after money was spent. The cost is still booked. */
 export class PaidFailure extends Error {
   constructor(
     message: string,

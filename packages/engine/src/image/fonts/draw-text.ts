@@ -11,8 +11,8 @@ import type { TextParams } from './text-params'
 const WHITE: Color = { r: 255, g: 255, b: 255, a: 255 }
 
 /**
- * Composes letters (NFC), as fonts contain them, and turns unusual white space into blanks, since most fonts would draw
- * a missing letter.
+ * Composes letters (NFC), as fonts contain them. Turns unusual white space into blanks, since most fonts have no glyph
+ * for it and would draw a box.
  */
 const printable = (text: string): string => text.normalize('NFC').replace(/[^\S\r\n\u00a0\u3000]/g, ' ')
 

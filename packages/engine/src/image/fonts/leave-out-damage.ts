@@ -1,7 +1,7 @@
 // Removes damage that the font parser cannot cope with. One damaged face makes it refuse a whole collection, and a
 // damaged layout table can cost it minutes and all memory.
 
-const MOST_FACES = 32
+const MAX_FACES = 32
 
 /** The first bytes of a single font. With any other start the parser tries rarer formats, whatever the bytes are. */
 const FONT_STARTS = ['\0\x01\0\0', 'OTTO', 'true']
@@ -43,7 +43,7 @@ const isSound = (file: DataView, face: number): boolean => {
   try {
     return checkFace(file, face)
   } catch {
-    return false // it lies outside the file
+    return false // the face lies outside the file
   }
 }
 
@@ -56,7 +56,7 @@ export const leaveOutDamage = (bytes: Uint8Array): void => {
     return
   }
   if (start !== 'ttcf') throw new Error('no OpenType font')
-  const count = Math.min(file.getUint32(8), MOST_FACES)
+  const count = Math.min(file.getUint32(8), MAX_FACES)
   const faces = Array.from({ length: count }, (_, i) => file.getUint32(12 + 4 * i))
   const sound = faces.filter((face) => isSound(file, face))
   file.setUint32(8, sound.length)

@@ -4,7 +4,7 @@ import { leaveOutDamage } from './leave-out-damage'
 import { FONT_COPY } from './texts'
 
 export const FONT_MAX_BYTES = 64 * 1024 * 1024
-const MOST_FILES = 9
+const MAX_CACHED_FILES = 9
 
 export type Faces = readonly [Face, ...Face[]]
 
@@ -42,7 +42,7 @@ export const loadFaces = async (file: string): Promise<Faces> => {
   if (known) return known
   const faces = await readFaces(file)
   const [oldest] = cache.keys()
-  if (oldest !== undefined && cache.size >= MOST_FILES) cache.delete(oldest)
+  if (oldest !== undefined && cache.size >= MAX_CACHED_FILES) cache.delete(oldest)
   cache.set(key, faces)
   return faces
 }

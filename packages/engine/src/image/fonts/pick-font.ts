@@ -27,18 +27,16 @@ const pickFace = (faces: Faces, bold: boolean): PickedFont => {
   return { face, synthBold: bold && !isBold(face) }
 }
 
-const isThere = ({ path }: SystemFont): boolean =>
+const isInstalled = ({ path }: SystemFont): boolean =>
   lstatSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
-/**
- * The installed fonts, without those for which the same font in the wanted weight is installed and follows in the list.
- */
+/** The installed fonts to try. Leaves out a font if the next one in the list is the same font in the wanted weight. */
 const candidates = (listed: readonly SystemFont[], bold: boolean): SystemFont[] =>
   listed.filter((font, i) => {
     const next = listed[i + 1]
     const isCollection = font.path.endsWith('.ttc')
-    const hasTwin = font.bold !== bold && !isCollection && next?.bold === bold && isThere(next)
-    return !hasTwin && isThere(font)
+    const hasTwin = font.bold !== bold && !isCollection && next?.bold === bold && isInstalled(next)
+    return !hasTwin && isInstalled(font)
   })
 
 /** The first face that contains every character of the text, otherwise the one that contains the most. */

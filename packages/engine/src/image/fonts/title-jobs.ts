@@ -46,7 +46,7 @@ const inkBox = ({ px, box }: TextLayout, text: TextParams, scale = 1): Box => {
   }
 }
 
-const common = (a: Box, { width, height }: Size): Box => {
+const intersection = (a: Box, { width, height }: Size): Box => {
   const [x, y] = [Math.max(0, a.x), Math.max(0, a.y)]
   return { x, y, width: Math.min(width, a.x + a.width) - x, height: Math.min(height, a.y + a.height) - y }
 }
@@ -69,7 +69,7 @@ export const TITLE_JOBS = {
   textFrame: async ({ frame, text }: { frame: Size; text?: TextParams }): Promise<Uint8Array> => {
     const whole = transparent(frame)
     if (!text) return png(whole)
-    const part = common(inkBox(await layOut(frame, text), text), frame)
+    const part = intersection(inkBox(await layOut(frame, text), text), frame)
     if (part.width <= 0 || part.height <= 0) return png(whole)
     const { data } = await drawPart(frame, part, text)
     for (let row = 0; row < part.height; row++) {

@@ -8,7 +8,7 @@ import { makeImageDir, ownImageDir } from './image-folder'
 import { GRAPH_COPY } from './texts'
 import { GRAPH_MAX_BYTES, validateGraph } from './validate-graph'
 
-const MOST_LISTED = 40
+const MAX_LISTED = 40
 
 /**
  * Reads a graph whose name was checked. Undefined when there is no plain file of that name; an invalid graph comes with
@@ -47,7 +47,7 @@ export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   return graphs
 }
 
-/** Keeps the newest graphs if there are too many for one answer. */
+/** The names of the graphs in a folder, in natural order. If there are too many for one reply, only the newest ones. */
 const graphNamesIn = (folder: string): string[] => {
   const names = namesIn(folder).flatMap((file) => (/\.json$/i.test(file) ? [file.slice(0, -5)] : []))
   const validNames = new Set(names.filter((name) => graphName(name) === name))
@@ -55,7 +55,7 @@ const graphNamesIn = (folder: string): string[] => {
     .sort(byName)
     .map((name) => ({ name, time: entryStatus(path.join(folder, `${name}.json`))?.mtimeMs ?? 0 }))
     .sort((a, b) => b.time - a.time)
-    .slice(0, MOST_LISTED)
+    .slice(0, MAX_LISTED)
     .map(({ name }) => name)
     .sort(byName)
 }

@@ -44,7 +44,7 @@ const validGraph = (raw: unknown, models: readonly ModelAdapter[]): FlowGraph =>
   return graph
 }
 
-/** Infinity for values that are nested too deeply for JSON. */
+/** The length of a value as JSON. Infinity if the value is nested too deeply for JSON. */
 const byteLength = (value: unknown): number => {
   try {
     return Buffer.byteLength(JSON.stringify(value))

@@ -17,7 +17,7 @@ const CANCEL_MS = 10_000
  * maximum.
  */
 export const REST_POLLS = 30
-const MOST_REST_POLLS = 360
+const MAX_REST_POLLS = 360
 
 export interface ClipDeps {
   spend: ImageSpend
@@ -43,12 +43,12 @@ export interface ClipSource {
 export interface ClipCaller {
   step: Step
   signal: AbortSignal
-  /** Whether the clip goes on being made after this caller was stopped. */
+  /** Whether the clip shall still be made after this caller was stopped. */
   keepsClip(): boolean
   note(text?: string): void
-  /** Whether a new clip at this price was promised to the caller, or still fits its limits. */
+  /** Whether this price is reserved for the caller, or still fits its limits. */
   mayPay(usd: number): boolean
-  /** The clip is made, and this caller pays for it. */
+  /** Called when the clip is made and this caller has to pay for it. */
   paid(usd: number): void
 }
 
@@ -64,16 +64,16 @@ interface Waiting {
   fail(error: unknown): void
 }
 
-/** How the wait ended: stored, called off, or given up with this failure. */
+/** How the wait ended: with a stored clip, a cancelled job, or a failure after which the job is given up. */
 export type ClipEnd = 'stored' | 'called off' | JobFailure
 
 /**
- * One clip from its order to its file. It is waited for, booked and stored whether or not a run still wants it; only a
- * provider that takes the order back ends it earlier.
+ * One clip, from its order to its stored file. Once ordered, it is booked and stored even if no run waits for it any
+ * more, unless the provider cancels the job.
  */
 export class ClipWait {
   /** The provider was asked to cancel. Nobody can join until it has answered. */
-  callingOff = false
+  isCancelling = false
   private readonly clip: string
   private waiting: Waiting[] = []
   private waitingSince = 0
@@ -106,12 +106,12 @@ export class ClipWait {
     this.decide()
     this.restPolls = REST_POLLS
     this.rest.abort()
-    this.share()
+    this.recordCallers()
     try {
       return await bounded(made, { signal: caller.signal })
     } catch (error) {
       if (!(error instanceof Stopped)) throw error
-      this.leave(caller)
+      this.removeCaller(caller)
       throw new Error('cancelled')
     }
   }
@@ -122,19 +122,19 @@ export class ClipWait {
   }
 
   /**
-   * Orders the clip, or resumes its saved job, and waits until it is stored. `over` is called right before the callers'
+   * Orders the clip, or resumes its saved job, and waits until it is stored. `onEnd` is called right before the callers'
    * promises settle.
    */
-  async run(order: () => Promise<VideoJob>, over: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
+  async run(order: () => Promise<VideoJob>, onEnd: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
     let job: VideoJob | undefined
     const end = (how: ClipEnd | undefined, tell: (waiting: Waiting) => void) => {
-      over(job, how)
+      onEnd(job, how)
       this.decide()
       this.tellAll(tell)
     }
     try {
       job = await order()
-      this.share()
+      this.recordCallers()
       const values = await this.untilMade(job)
       if (values) end('stored', ({ caller, done }) => done({ values, costUsd: this.costFor(caller) }))
       else end('called off', ({ fail }) => fail(new Error('cancelled')))
@@ -143,10 +143,10 @@ export class ClipWait {
     }
   }
 
-  /** Undefined when the provider cancelled the job. */
+  /** Waits until the clips are stored. Undefined if the provider cancelled the job. */
   private async untilMade(job: VideoJob): Promise<MediaValue[] | undefined> {
     for (;;) {
-      if (this.unwanted && (await this.callOff(job))) return undefined
+      if (this.unwanted && (await this.cancelJob(job))) return undefined
       this.attempt = new AbortController()
       this.rest = new AbortController()
       try {
@@ -200,9 +200,9 @@ export class ClipWait {
   }
 
   /** Removes a caller that was stopped. If nobody else needs the clip, `untilMade` then asks the provider to cancel. */
-  private leave(caller: ClipCaller): void {
+  private removeCaller(caller: ClipCaller): void {
     this.waiting = this.waiting.filter((one) => one.caller !== caller)
-    this.share()
+    this.recordCallers()
     const isPaid = this.deps.spend.dueFor(this.clip) === undefined
     if (this.payer || isPaid || caller.keepsClip()) return
     this.unwanted = true
@@ -213,7 +213,7 @@ export class ClipWait {
   }
 
   /** Records in the ledger which callers wait. */
-  share(): void {
+  recordCallers(): void {
     this.deps.spend.shareClip(
       this.clip,
       this.waiting.map(({ caller }) => caller.step),
@@ -221,17 +221,17 @@ export class ClipWait {
   }
 
   /** Asks the provider to cancel. True when it makes no clip, so nothing has to be paid. */
-  private async callOff({ job }: VideoJob): Promise<boolean> {
+  private async cancelJob({ job }: VideoJob): Promise<boolean> {
     const { source, deps } = this
     const { cwd, key, video, apiKey } = source
-    this.callingOff = true
+    this.isCancelling = true
     const context = { key: apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
-    const isOver = await cancelled(video, job, context)
+    const isOver = await tryCancel(video, job, context)
     if (isOver) {
       forgetJob(cwd, key, deps.index)
       deps.spend.recordClip(this.clip, 0)
     }
-    this.callingOff = false
+    this.isCancelling = false
     this.unwanted = false
     if (!isOver) this.decide()
     return isOver
@@ -249,7 +249,7 @@ export class ClipWait {
     const { sleep, pollMs = POLL_MS } = this.deps
     const signal = AbortSignal.any([this.quitting, this.rest.signal])
     const restMs = this.restPolls * pollMs
-    this.restPolls = Math.min(2 * this.restPolls, MOST_REST_POLLS)
+    this.restPolls = Math.min(2 * this.restPolls, MAX_REST_POLLS)
     await sleep(restMs, signal).catch(() => {}) // a new caller has joined, or the application quits
   }
 
@@ -261,10 +261,10 @@ export class ClipWait {
 }
 
 /**
- * False when the provider goes on, or has made the clip already: some providers would then delete it, although it has
- * to be paid.
+ * Cancels a job. Returns false if that failed, or if the clip is already made: some providers would then delete the
+ * clip, although it has to be paid.
  */
-const cancelled = async (video: VideoModelApi, job: string, context: CallContext): Promise<boolean> => {
+const tryCancel = async (video: VideoModelApi, job: string, context: CallContext): Promise<boolean> => {
   if (!video.cancel) return false
   const seen = await video.poll(job, context).catch(() => undefined)
   if (seen?.state === 'done') return false

@@ -6,7 +6,7 @@ import { safeDownloadUrl } from './safe-download-url'
 import { JOB_COPY } from './texts'
 
 export const DOWNLOAD_MAX_BYTES = 512 * 1024 * 1024
-const MOST_REDIRECTS = 5
+const MAX_REDIRECTS = 5
 const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308]
 
 interface DownloadOptions {
@@ -27,7 +27,7 @@ export const fetchMedia = async (made: MediaSource, options: DownloadOptions): P
 }
 
 const download = async (url: string, options: DownloadOptions): Promise<Uint8Array> => {
-  const answer = await follow(url, options, MOST_REDIRECTS)
+  const answer = await follow(url, options, MAX_REDIRECTS)
   if (answer.ok) return readBody(answer)
   await answer.body?.cancel()
   throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)

@@ -1,7 +1,7 @@
 import { isRecord, parseJson, text } from '@pelmoria/contract'
 import { readIfPresent, readJson, writeFileDurableSync } from '../../core'
 
-const MOST = 500
+const MAX_ENTRIES = 500
 export const KEY = /^[0-9a-f]{40}$/
 
 /** Points to the saved job of a clip that is still being made. */
@@ -21,12 +21,15 @@ export interface JobIndex {
 }
 
 export const fileIndex = (file: string): JobIndex => {
-  /** Throws when the file exists but cannot be read, so that it is not overwritten. */
+  /**
+   * Returns all entries, and separately those of other jobs. Throws if the file exists but cannot be read, so that it
+   * is not overwritten.
+   */
   const others = (cwd: string, key: string): { all: PendingJob[]; rest: PendingJob[] } => {
     const all = readEntries(parseJson(readIfPresent(file)?.toString() ?? ''))
     return { all, rest: all.filter((job) => job.cwd !== cwd || job.key !== key) }
   }
-  const write = (jobs: PendingJob[]) => writeFileDurableSync(file, JSON.stringify(jobs.slice(-MOST)))
+  const write = (jobs: PendingJob[]) => writeFileDurableSync(file, JSON.stringify(jobs.slice(-MAX_ENTRIES)))
   return {
     list: () => readEntries(readJson(file)),
     add: ({ cwd, key, sessionKey }) => write([...others(cwd, key).rest, { cwd, key, sessionKey }]),

@@ -89,7 +89,7 @@ export const dropJob = (cwd: string, key: string): void => {
   if (file) rmSync(file, { force: true })
 }
 
-/** Removes a finished job. */
+/** Removes the file and the index entry of a job that is over. */
 export const forgetJob = (cwd: string, key: string, index: JobIndex): void => {
   try {
     dropJob(cwd, key)

@@ -29,7 +29,7 @@ interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
   /** The person's keys. Await `ready` before reading one. */
   keys: { ready(): Promise<void>; get(provider: string): string | null }
   log: Log
-  /** Called when something was booked or ordered in the conversation while none of its runs reports changes. */
+  /** Called when a clip has ended that no run was waiting for. Otherwise the run reports the change. */
   changed(job: SavedJob): void
 }
 
@@ -67,22 +67,25 @@ export class VideoJobs {
   /** Joins the wait for a clip that is being made, or orders it. */
   async make(wish: ClipWish): Promise<MadeClips> {
     const { cwd, key, remake, signal } = wish
-    let hasLooked = remake
+    let hasCheckedStored = remake
     while (!signal.aborted && !this.quitting.signal.aborted) {
       const wait = this.waits.get(clipId(cwd, key))
-      if (wait?.callingOff) {
+      if (wait?.isCancelling) {
         await bounded(wait.decided, { signal }).catch(() => {}) // the caller was stopped
-        hasLooked = remake
+        hasCheckedStored = remake
       } else if (wait) {
         return wait.join(wish)
-      } else if (hasLooked) {
-        const begun = this.open(wish, async () => this.known(wish) ?? (await this.order(wish, begun)))
+      } else if (hasCheckedStored) {
+        const begun = this.startWait(
+          wish,
+          async () => this.adoptSavedJob(wish) ?? (await this.order(wish, begun)),
+        )
         return begun.join(wish)
       } else {
         // Another run may have finished the clip in the meantime.
         const values = await readManifest(cwd, key)
         if (values) return { values, costUsd: 0 }
-        hasLooked = true
+        hasCheckedStored = true
       }
     }
     throw new Error('cancelled')
@@ -95,7 +98,7 @@ export class VideoJobs {
     return jobs
   }
 
-  /** A clip that another PC makes and no run waits for any more. After a day it is booked as made. */
+  /** Registers a clip that another PC makes although no run waits for it any more. After a day it is booked as made. */
   leaveToOtherPc(step: Step, clip: string, usd: number): void {
     const { spend, sleep } = this.clips
     spend.order(step, clip, usd)
@@ -113,13 +116,13 @@ export class VideoJobs {
     await Promise.all([...this.waits.values()].map((wait) => wait.decided))
   }
 
-  /** Saves nothing away: the jobs stay for the next start, also those whose submission is unanswered. */
+  /** Stops waiting. The saved jobs stay for the next start, also those whose submission has not been answered. */
   async stop(): Promise<void> {
     this.quitting.abort(new Stopped())
     await Promise.all(this.running)
   }
 
-  private open(source: ClipSource, order: () => Promise<VideoJob>): ClipWait {
+  private startWait(source: ClipSource, order: () => Promise<VideoJob>): ClipWait {
     const { cwd, key, apiKey } = source
     const id = clipId(cwd, key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
@@ -128,14 +131,14 @@ export class VideoJobs {
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)
-        if (job && end) this.ended({ ...job, cwd }, end, wait.payer !== undefined, apiKey)
+        if (job && end) this.reportEnd({ ...job, cwd }, end, wait.payer !== undefined, apiKey)
       }),
     )
     this.track(run)
     return wait
   }
 
-  private ended(job: SavedJob, end: ClipEnd, isWanted: boolean, apiKey: string): void {
+  private reportEnd(job: SavedJob, end: ClipEnd, isWanted: boolean, apiKey: string): void {
     if (isWanted) return // the run reports it
     const { graph, nodeId: node } = job
     if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
@@ -145,7 +148,7 @@ export class VideoJobs {
     this.deps.changed(job)
   }
 
-  private known(wish: ClipWish): VideoJob | undefined {
+  private adoptSavedJob(wish: ClipWish): VideoJob | undefined {
     const job = savedJob(wish)
     if (!job) return undefined
     this.deps.spend.adopt(orderedClip({ ...job, cwd: wish.cwd }))
@@ -163,7 +166,8 @@ export class VideoJobs {
       ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
       estimateUsd: video.estimate(params, mode, { inputSeconds }),
     }
-    // The clip that the payer was to share may be gone, and its promised money with it.
+    // The payer may have planned to share another run's clip that no longer exists. So check whether it can pay for its
+    // own.
     if (!payer.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
     const signal = AbortSignal.timeout(SUBMIT_MS)
     const clip = clipId(cwd, key)
@@ -171,7 +175,7 @@ export class VideoJobs {
       // Save first: if the disk or folder refuses the job, nothing has been ordered yet.
       saveJob(cwd, draft, index)
       spend.order(payer.step, clip, draft.estimateUsd)
-      wait.share()
+      wait.recordCallers()
       const job = await video.submit(request, { key: apiKey, fetch, signal })
       const ordered = { ...draft, job, submittedAt: now() }
       keepJob(cwd, ordered, index)
@@ -195,7 +199,7 @@ export class VideoJobs {
       const model = models().find(({ id, video }) => video && id === job.model)
       const apiKey = model && keys.get(model.provider)
       if (isSaved && model?.video && apiKey) {
-        this.open({ cwd, key, video: model.video, apiKey }, async () => job)
+        this.startWait({ cwd, key, video: model.video, apiKey }, async () => job)
       } else if (!isSaved || now() - job.submittedAt > EXPIRED_MS) {
         forgetJob(cwd, key, index)
         return void spend.recordClip(clip) // a run that waited for it may have booked it already

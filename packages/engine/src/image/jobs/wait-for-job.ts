@@ -33,7 +33,7 @@ export interface WaitOptions {
   since(): number
   sleep: Sleep
   note(text?: string): void
-  /** Called once the model has finished, which costs the price even if the download fails. */
+  /** Called with the price when the model has finished. The price is due even if the download fails. */
   made(usd: number): void
   pollMs?: number
 }

@@ -34,7 +34,7 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
       const route = ROUTES.get(url)
       if (!route) throw new Error(CREDIT_COPY.notProxied)
       const { signal } = init
-      const token = await reach(async () => config.accessToken(), signal)
+      const token = await withReadableError(async () => config.accessToken(), signal)
       if (!token) throw new Error(CREDIT_COPY.signedOut)
       const contentType = new Headers(init.headers).get('content-type')
       const request: RequestInit = {
@@ -46,9 +46,9 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
           ...(contentType && { 'content-type': contentType }),
         },
       }
-      const answer = await reach(() => fetch(`${config.url}/v1/image/${route}`, request), signal)
+      const answer = await withReadableError(() => fetch(`${config.url}/v1/image/${route}`, request), signal)
       if (!answer.ok) throw new Error(scrub(await refusal(answer), token))
-      const body = await reach(() => piecesOf(answer), signal)
+      const body = await withReadableError(() => piecesOf(answer), signal)
       const made = await readJson(body).catch(() => undefined) // the adapter reports the invalid answer
       const { chargedMicro: charged } = fields(fields(made).pelmoria)
       if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
@@ -57,8 +57,8 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
   }
 }
 
-/** Replaces "fetch failed" by a text that tells the person something. */
-const reach = async <T>(work: () => Promise<T>, signal?: AbortSignal | null): Promise<T> => {
+/** Replaces the error "fetch failed" by a message that the person understands. */
+const withReadableError = async <T>(work: () => Promise<T>, signal?: AbortSignal | null): Promise<T> => {
   try {
     return await work()
   } catch (cause) {

@@ -14,22 +14,22 @@ export const promptPort = (required: InputPort['required']): InputPort => ({
 })
 
 /**
- * The node's complete parameters for its model, or what is wrong with them. Parameters in `own` belong to the kind and
- * are skipped.
+ * The node's complete parameters for its model, or what is wrong with them. The parameters in `ownParams` are for the
+ * node itself and are skipped.
  */
 export const modelParams = (
   { params }: FlowNode,
   model: ModelAdapter,
-  own: readonly string[] = ['prompt'],
-): ModelParams | string => checkParams(model.params, params, own)
+  ownParams: readonly string[] = ['prompt'],
+): ModelParams | string => checkParams(model.params, params, ownParams)
 
 /** `modelParams` for a running node; throws on a fault. */
 export const needModelParams = (
   node: FlowNode,
   model: ModelAdapter,
-  own?: readonly string[],
+  ownParams?: readonly string[],
 ): ModelParams => {
-  const params = modelParams(node, model, own)
+  const params = modelParams(node, model, ownParams)
   if (typeof params === 'string') throw new Error(params)
   return params
 }
@@ -39,7 +39,7 @@ interface ModelUse<Mode extends string> {
   mode: Mode
   /** The kind of node for each mode. */
   kinds: Readonly<Record<Mode, NodeKindName>>
-  /** The modes of a fitting model. */
+  /** The modes that a model supports. Undefined for models that make something else. */
   modesOf(model: ModelAdapter): readonly Mode[] | undefined
   missing: string
   promptMax: number

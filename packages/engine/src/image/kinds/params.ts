@@ -32,6 +32,7 @@ export const first = (...checks: readonly Check[]): string | null => {
   return null
 }
 
+/** Finds a parameter that is not allowed. */
 export const only =
   (params: Fields, allowed: readonly string[]): Check =>
   () => {

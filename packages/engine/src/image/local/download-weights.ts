@@ -7,14 +7,14 @@ import {
   fetchFile,
   fetchListing,
   fileUrl,
+  type HubRequestOptions,
   hasPinnedHash,
   listingUrl,
   type Pin,
   repoPage,
-  type Tries,
 } from '../../model-hub'
 import { bytesOf, type LocalModel } from './catalog'
-import { type freeBytes, tooFull } from './free-bytes'
+import { type freeBytes, spaceShortage } from './free-bytes'
 import { WEIGHTS_COPY } from './texts'
 
 /** The marker file in a model's folder says that all files were verified. */
@@ -22,7 +22,7 @@ export const MARKER = '.pelmoria-weights.json'
 /** Four pauses, so five tries for each file. */
 const RETRY_DELAYS_MS = [1000, 3000, 10_000, 30_000]
 
-export interface DownloadOptions extends Pick<Tries, 'fetch' | 'sleep' | 'signal'> {
+export interface DownloadOptions extends Pick<HubRequestOptions, 'fetch' | 'sleep' | 'signal'> {
   /** The person's token of the model hub. */
   token: string | null
   free?: typeof freeBytes
@@ -47,7 +47,7 @@ export const downloadWeights = async (
   await mkdir(staging, { recursive: true })
   const arrived = files.map(({ name, size }) => Math.min(size, sizeOf(path.join(staging, name)) ?? 0))
   const total = bytesOf(model)
-  const full = await tooFull(staging, total - sum(arrived), free)
+  const full = await spaceShortage(staging, total - sum(arrived), free)
   if (full) throw new Error(WEIGHTS_COPY.disk(full.needGb, full.freeGb))
 
   let done = 0
@@ -71,7 +71,7 @@ export const downloadWeights = async (
 const triesFor = (
   { repo, gated }: LocalModel,
   { token, ...options }: Omit<DownloadOptions, 'free' | 'onProgress'>,
-): Tries => {
+): HubRequestOptions => {
   const page = repoPage(repo).replace('https://', '')
   if (gated && !token) throw new Error(WEIGHTS_COPY.needToken(page))
   return {
@@ -90,7 +90,7 @@ const triesFor = (
 /** Every file with its expected digest, from the catalog or from the hub's listing of the commit. */
 const pinnedFiles = async (
   model: LocalModel,
-  tries: Tries,
+  tries: HubRequestOptions,
 ): Promise<{ revision: string; files: { name: string; size: number; pin: Pin }[] }> => {
   const revision = model.revision ?? (await fetchCommit(model.repo, tries))
   if (!revision) throw new Error(WEIGHTS_COPY.noCommit)

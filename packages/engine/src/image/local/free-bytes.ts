@@ -15,13 +15,13 @@ export const freeBytes = async (folder: string): Promise<number | null> => {
 }
 
 /** Needed and free space in GiB if the disk is too full for this many more bytes. */
-export const tooFull = async (
+export const spaceShortage = async (
   folder: string,
   bytes: number,
-  free = freeBytes,
+  readFreeBytes = freeBytes,
 ): Promise<{ needGb: number; freeGb: number } | null> => {
   const need = bytes + DISK_MARGIN
-  const available = await free(folder)
+  const available = await readFreeBytes(folder)
   return available !== null && available < need
     ? { needGb: Math.ceil(need / GIB), freeGb: Math.floor(available / GIB) }
     : null

@@ -21,7 +21,7 @@ import { LOCAL_COPY, WORKER_COPY } from './texts'
 import { ThisPc, type ThisPcDeps } from './this-pc'
 
 /** Changes within this time are reported in one event. */
-const TOGETHER_MS = 100
+const REPORT_DELAY_MS = 100
 
 export interface LocalImageDeps extends ThisPcDeps, Pick<Core, 'dataDir' | 'clock' | 'emit'> {
   log(kind: string, detail: object): void
@@ -42,7 +42,7 @@ export class LocalImage implements LocalRuntime {
   readonly #installer: LocalInstaller
   readonly #weights: LocalWeights
   readonly #worker: LocalWorker
-  #telling: Timer | null = null
+  #reportTimer: Timer | null = null
   #stopped = false
 
   constructor(deps: LocalImageDeps) {
@@ -95,7 +95,7 @@ export class LocalImage implements LocalRuntime {
   }
 
   async status(refresh = false): Promise<LocalImageStatus> {
-    const { target, uv } = await this.#pc.look(refresh)
+    const { target, uv } = await this.#pc.examine(refresh)
     const { root } = this.#roots
     const free = await freeBytes(root)
     const installed = this.#installer.installed()
@@ -135,7 +135,7 @@ export class LocalImage implements LocalRuntime {
   /** Resolves when the installation has begun. The status reports its progress. */
   async install(): Promise<void> {
     const { log } = this.#deps
-    const { target, uv } = await this.#pc.look(true)
+    const { target, uv } = await this.#pc.examine(true)
     if (!target.ok) throw new Error(target.reason)
     if (!uv) throw new Error(HARNESS_COPY.noUv)
     const blocked = await this.#installer.blocked(ENV_BYTES[target.device])
@@ -194,7 +194,7 @@ export class LocalImage implements LocalRuntime {
   /** Stops everything and refuses new work. */
   async stop(): Promise<void> {
     this.#stopped = true
-    if (this.#telling) this.#deps.clock.clearTimeout(this.#telling)
+    if (this.#reportTimer) this.#deps.clock.clearTimeout(this.#reportTimer)
     await Promise.all([this.#weights.cancel(), this.#installer.stop(), this.#worker.halt()])
   }
 
@@ -210,15 +210,15 @@ export class LocalImage implements LocalRuntime {
   }
 
   #changed(): void {
-    if (this.#telling || this.#stopped) return
-    this.#telling = this.#deps.clock.setTimeout(() => {
-      this.#telling = null
-      this.#tell().catch(() => {}) // pages read the status when they open
-    }, TOGETHER_MS)
-    this.#telling.unref?.()
+    if (this.#reportTimer || this.#stopped) return
+    this.#reportTimer = this.#deps.clock.setTimeout(() => {
+      this.#reportTimer = null
+      this.#report().catch(() => {}) // pages read the status when they open
+    }, REPORT_DELAY_MS)
+    this.#reportTimer.unref?.()
   }
 
-  async #tell(): Promise<void> {
+  async #report(): Promise<void> {
     const status = await this.status()
     if (!this.#stopped) this.#deps.emit({ type: 'image.local', status })
   }

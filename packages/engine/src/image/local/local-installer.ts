@@ -13,7 +13,7 @@ import {
 import { cut, errorText, failureText, lineTroubleIn, readJson, writeFileDurableSync } from '../../core'
 import { defaultStepRun, type InstallStep, installedPython, type StepRun } from '../../python-env'
 import { removeFolder } from './download-weights'
-import { type freeBytes, tooFull } from './free-bytes'
+import { type freeBytes, spaceShortage } from './free-bytes'
 import { type InstallPlan, type LocalRoots, planInstall, TORCH_VERSION } from './plan-install'
 import { INSTALL_COPY } from './texts'
 
@@ -69,7 +69,7 @@ export class LocalInstaller {
   /** The reason why an installation of this size cannot start now, or null. */
   async blocked(envBytes: number): Promise<string | null> {
     if (this.#state.phase !== 'idle') return INSTALL_COPY.busy
-    const full = await tooFull(this.#deps.root, envBytes, this.#deps.free)
+    const full = await spaceShortage(this.#deps.root, envBytes, this.#deps.free)
     return full && INSTALL_COPY.disk(full.needGb, full.freeGb)
   }
 

@@ -42,7 +42,10 @@ export class LocalWeights {
     return path.join(this.#deps.modelsRoot, dir)
   }
 
-  /** Compares only the sizes: digests were verified before the folder got its final name. */
+  /**
+   * Whether the model's files are complete. Compares only their sizes, since digests are verified before the folder
+   * gets its final name.
+   */
   ready(model: LocalModel): boolean {
     const folder = this.dirOf(model)
     const { repo, revision } = fields(readJson(path.join(folder, MARKER)))
@@ -90,7 +93,7 @@ export class LocalWeights {
     this.#deps.onChange()
   }
 
-  /** A cancelled download can take a moment to end. A new one waits for that. */
+  /** The model's download, unless it was cancelled. A new download waits until a cancelled one has ended. */
   #running(id: string): Download | undefined {
     const download = this.#downloads.get(id)
     return download?.cancel.signal.aborted ? undefined : download

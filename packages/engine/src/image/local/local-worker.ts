@@ -71,7 +71,7 @@ export class LocalWorker {
   #state: LocalWorkerState = 'stopped'
   /** The id of the running job. */
   #current: string | null = null
-  #idle?: NodeJS.Timeout
+  #idleTimer?: NodeJS.Timeout
   #jobs = 0
 
   constructor(deps: LocalWorkerDeps) {
@@ -88,7 +88,7 @@ export class LocalWorker {
     onProgress?: PendingJob['onProgress'],
   ): Promise<MediaBytes[]> {
     if (signal.aborted) return Promise.reject(new Error(WORKER_COPY.cancelled))
-    clearTimeout(this.#idle)
+    clearTimeout(this.#idleTimer)
     this.#jobs += 1
     const id = `j${this.#jobs}`
     return new Promise((resolve, reject) => {
@@ -116,7 +116,7 @@ export class LocalWorker {
 
   /** Tells the child process to exit. */
   stop(): void {
-    clearTimeout(this.#idle)
+    clearTimeout(this.#idleTimer)
     const child = this.#child
     if (!child) return
     this.#leaving.add(child)
@@ -167,10 +167,10 @@ export class LocalWorker {
   #cancel(id: string): void {
     this.#child?.write({ op: 'cancel', id })
     this.#finish(id, new Error(WORKER_COPY.cancelled))
-    if (this.#current === id) setTimeout(() => this.#killIfAt(id), this.#deps.graceMs ?? 15_000).unref()
+    if (this.#current === id) setTimeout(() => this.#killIfRunning(id), this.#deps.graceMs ?? 15_000).unref()
   }
 
-  #killIfAt(id: string): void {
+  #killIfRunning(id: string): void {
     if (this.#current === id) this.#child?.kill()
   }
 
@@ -187,7 +187,7 @@ export class LocalWorker {
     if (type === 'started') {
       job.timer ??= setTimeout(() => {
         this.#finish(id, new Error(WORKER_COPY.jobTimeout))
-        this.#killIfAt(id)
+        this.#killIfRunning(id)
       }, this.#deps.jobMs ?? 3_600_000)
     } else if (type === 'progress') {
       const [image = 0, step = 0, steps = 0] = [message.image, message.step, message.steps].map(finite)
@@ -206,13 +206,13 @@ export class LocalWorker {
     job.end(result)
     if (this.#child) this.#set(this.#pending.size > 0 ? 'busy' : 'ready')
     else this.#set('stopped')
-    this.#armIdle()
+    this.#startIdleTimer()
   }
 
-  #armIdle(): void {
-    clearTimeout(this.#idle)
+  #startIdleTimer(): void {
+    clearTimeout(this.#idleTimer)
     if (this.#pending.size > 0 || !this.#child) return
-    this.#idle = setTimeout(() => this.stop(), this.#deps.idleMs ?? 300_000).unref()
+    this.#idleTimer = setTimeout(() => this.stop(), this.#deps.idleMs ?? 300_000).unref()
   }
 
   #set(state: LocalWorkerState): void {

@@ -32,9 +32,9 @@ export const startWorker = ({
   try {
     rmSync(scratch, { recursive: true, force: true })
   } catch {
-    // On Windows a child that has not ended yet still holds it.
+    // On Windows, an earlier child process that has not ended yet keeps the folder in use.
   }
-  /** The reason of the coming end, if known. */
+  /** The reason that the child process gave for its end, or the time limit that it exceeded. */
   let fatal: string | undefined
   const worker = new LineProgram(python, [script, '--models', modelsRoot], {
     scratch,

@@ -26,7 +26,7 @@ const thisHost = (): Host => ({
 /** What the runtime needs to know about this PC. Examined at first use, which takes a moment. */
 export class ThisPc {
   readonly #deps: ThisPcDeps
-  #looking?: Promise<Found>
+  #examining?: Promise<Found>
   #found?: Found
 
   constructor(deps: ThisPcDeps) {
@@ -38,12 +38,12 @@ export class ThisPc {
     return this.#found?.target.ok ? this.#found.target : null
   }
 
-  look(again = false): Promise<Found> {
-    if (again || !this.#looking) this.#looking = this.#look()
-    return this.#looking
+  examine(again = false): Promise<Found> {
+    if (again || !this.#examining) this.#examining = this.#examine()
+    return this.#examining
   }
 
-  async #look(): Promise<Found> {
+  async #examine(): Promise<Found> {
     const { host = thisHost(), probe = defaultProbe, uv = defaultUv } = this.#deps
     const [gpu, command] = await Promise.all([
       probe(host.platform).catch((): Gpu => ({ kind: 'none' })),

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { fileSha256 } from '../../core'
 
-const MOST_REMEMBERED = 200
+const MAX_CACHED = 200
 
 /**
  * Hashes by path, size and modification time. All graphs share them, because planning and running ask for the same
@@ -20,7 +20,7 @@ export const hashFile = async (file: string): Promise<string> => {
   const known = hashes.get(key)
   if (known) return known
   const hash = await fileSha256(file)
-  if (hashes.size > MOST_REMEMBERED) hashes.clear()
+  if (hashes.size > MAX_CACHED) hashes.clear()
   // Cache the hash only if the file did not change while it was read.
   if (keyOf(file) === key) hashes.set(key, hash)
   return hash

@@ -1,6 +1,6 @@
 import { type FileHandle, open } from 'node:fs/promises'
 
-const MOST_BOXES = 64
+const MAX_BOXES = 64
 const MOVIE_MAX = 64 * 1024 * 1024
 
 interface Box {
@@ -40,7 +40,7 @@ const secondsOf = (movie: Buffer): number | null => {
 const findMovie = async (file: FileHandle): Promise<Buffer | null> => {
   const { size: end } = await file.stat()
   let at = 0
-  for (let count = 0; count < MOST_BOXES && at + 8 <= end; count++) {
+  for (let count = 0; count < MAX_BOXES && at + 8 <= end; count++) {
     const box = await boxAt(file, at, end)
     if (!box || box.size < box.head) return null
     if (box.type === 'moov') {

@@ -18,7 +18,7 @@ const bodyOf = (file: Buffer): { packed: Buffer; end: number } => {
   let type = ''
   while (type !== 'IEND' && at + 12 <= file.length) {
     type = file.toString('latin1', at + 4, at + 8)
-    // The codec would use this header without a check of its size.
+    // The codec would also read a second header, whose size was not checked.
     if (type === 'IHDR' && at > 8) throw new Error('a second header')
     const length = file.readUInt32BE(at)
     if (type === 'IDAT') packed.push(file.subarray(at + 8, at + 8 + length))

@@ -14,7 +14,7 @@ interface JsonRequest {
 }
 
 /** Time limit of a status request. The provider answers at once, or the connection is lost. */
-const LOOK_MS = 120_000
+const STATUS_MS = 120_000
 
 /** Sends one request to a provider. Redirects are not followed, because the key would be sent along. */
 export const send = async (
@@ -24,7 +24,7 @@ export const send = async (
 ): Promise<Response> => {
   const request = { method, redirect: 'manual' } as const
   if (body === undefined) {
-    const limited = AbortSignal.any([signal, AbortSignal.timeout(LOOK_MS)])
+    const limited = AbortSignal.any([signal, AbortSignal.timeout(STATUS_MS)])
     return fetch(url, { ...request, headers, signal: limited })
   }
   const json = {
@@ -49,8 +49,8 @@ export const answerOf = async (provider: string, answer: Response, key: string):
   }
 }
 
-/** Cancels a job. Throws when the job goes on. A job that the provider does not know counts as ended. */
-export const callOff = async (
+/** Cancels a job. Throws if the provider refuses that. A job that the provider does not know counts as cancelled. */
+export const cancelJob = async (
   provider: string,
   url: string,
   request: JsonRequest,

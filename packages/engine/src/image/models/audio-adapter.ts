@@ -1,11 +1,11 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import type { ModelAdapter, SoundModelApi } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
-import type { Patience } from './wait-for-work'
+import type { PollTimes } from './wait-for-work'
 
 const AUDIO_WAIT_MS = 300_000
 const POLL_MS = 1500
-export const SOUND_PATIENCE: Patience = { waitMs: AUDIO_WAIT_MS, pollMs: POLL_MS }
+export const SOUND_PATIENCE: PollTimes = { waitMs: AUDIO_WAIT_MS, pollMs: POLL_MS }
 
 /** The list of models shows the price for a text of this length. */
 const USUAL_TEXT = 'x'.repeat(300)

@@ -2,7 +2,7 @@
 import { type Fields, fields, finite, parseJson } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { failure } from '../keys/failure'
-import { answerOf, callOff, jsonCall, send } from './ask-provider'
+import { answerOf, cancelJob, jsonCall, send } from './ask-provider'
 import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
@@ -30,7 +30,7 @@ export const submitToFal = async (endpoint: string, body: Fields, context: CallC
   return JSON.stringify({ status, response, ...(onQueue(cancel) && { cancel }) })
 }
 
-/** Throws for temporary failures. */
+/** Returns the state of a job. Throws only for temporary failures, after which the caller can ask again. */
 export const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
   const { status, response } = fields(parseJson(handle))
   if (!onQueue(status) || !onQueue(response)) return { state: 'failed', error: MODEL_COPY.badAddresses }
@@ -54,5 +54,5 @@ export const pollFal = async (handle: string, context: CallContext): Promise<Fal
 export const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
   const { cancel } = fields(parseJson(handle))
   if (!onQueue(cancel)) throw new Error(MODEL_COPY.badAddresses)
-  await callOff(PROVIDER, cancel, { method: 'PUT', headers: headersOf(context) }, context)
+  await cancelJob(PROVIDER, cancel, { method: 'PUT', headers: headersOf(context) }, context)
 }

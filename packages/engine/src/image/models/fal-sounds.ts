@@ -6,7 +6,7 @@ import { audioAdapter, charactersOf, SOUND_PATIENCE } from './audio-adapter'
 import { cancelAtFal, pollFal, submitToFal } from './fal-queue'
 import { PRICE_PAGES } from './provider-addresses'
 import { MODEL_COPY } from './texts'
-import { type Patience, waitForWork } from './wait-for-work'
+import { type PollTimes, waitForWork } from './wait-for-work'
 
 const CANCEL_MS = 3000
 
@@ -15,7 +15,7 @@ export const falQueue = async (
   endpoint: string,
   body: Fields,
   context: CallContext,
-  patience: Patience,
+  patience: PollTimes,
 ): Promise<Fields> => {
   context.signal.throwIfAborted()
   // The submission ignores the caller's signal: an interrupted one may have created a job that costs money and that

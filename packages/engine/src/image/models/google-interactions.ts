@@ -16,11 +16,13 @@ export const interact = (body: Fields, context: CallContext): Promise<Fields> =>
     context,
   )
 
-/** An id becomes one segment of a URL. "." and ".." would change the URL's path. */
+/**
+ * Whether the value can be an interaction's id. It becomes a segment of a URL, whose path "." and ".." would change.
+ */
 export const isInteraction = (id: unknown): id is string =>
   typeof id === 'string' && /^(?!\.\.?$)[\w\-/.]{1,200}$/.test(id)
 
-export const lookAtInteraction = (id: string, context: CallContext): Promise<Fields> =>
+export const fetchInteraction = (id: string, context: CallContext): Promise<Fields> =>
   jsonCall(
     GOOGLE,
     `${PROVIDER_URLS.googleInteractions}/${encodeURIComponent(id)}`,

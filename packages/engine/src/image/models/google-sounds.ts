@@ -4,23 +4,23 @@ import type { CallContext, ModelAdapter } from '../flow/model-adapter'
 import { sniffMedia } from '../media/media-types'
 import { audioAdapter, charactersOf, SOUND_PATIENCE } from './audio-adapter'
 import {
+  fetchInteraction,
   GOOGLE,
   googleHeaders,
   interact,
   isAtGoogle,
   isInteraction,
-  lookAtInteraction,
 } from './google-interactions'
 import { audiosIn } from './media-in-answers'
 import { paidWork } from './paid-work'
 import { PRICE_PAGES } from './provider-addresses'
 import { withDetail } from './provider-detail'
 import { MODEL_COPY } from './texts'
-import { persist, type WorkState, waitForWork } from './wait-for-work'
+import { retryPaidRequest, type WorkState, waitForWork } from './wait-for-work'
 
 const REDIRECTS_MAX = 5
 
-/** Has Google make a sound, and waits for it. */
+/** Makes a sound with a model of Google, and waits until it is finished. */
 export const interaction = async (
   body: Fields,
   costUsd: number,
@@ -28,12 +28,12 @@ export const interaction = async (
 ): Promise<MediaSource[]> => {
   const begun = await interact(body, context)
   const unread = [begun] // the first answer may already contain the result
-  const look = async () =>
-    workOf(unread.pop() ?? (await lookAtInteraction(String(begun.id), context)), context.key)
-  const answer = await waitForWork(look, context, SOUND_PATIENCE)
+  const readState = async () =>
+    workOf(unread.pop() ?? (await fetchInteraction(String(begun.id), context)), context.key)
+  const answer = await waitForWork(readState, context, SOUND_PATIENCE)
   const [sound] = audiosIn(answer)
   if (!sound) throw new Error(MODEL_COPY.noSound(GOOGLE) + MODEL_COPY.perhapsFiltered)
-  const fetched = () => persist(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
+  const fetched = () => retryPaidRequest(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
   return [await paidWork(costUsd, fetched)]
 }
 

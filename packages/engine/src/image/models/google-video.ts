@@ -1,12 +1,12 @@
 import { fields, parseJson } from '@pelmoria/contract'
 import type { VideoMode } from '../flow/model-adapter'
 import {
+  fetchInteraction,
   GOOGLE,
   googleHeaders,
   interact,
   isAtGoogle,
   isInteraction,
-  lookAtInteraction,
 } from './google-interactions'
 import { videosIn } from './media-in-answers'
 import { Base64Text } from './media-json'
@@ -71,7 +71,7 @@ export const GOOGLE_VIDEO = videoAdapter({
   async poll(handle, context) {
     const { id } = fields(parseJson(handle))
     if (!isInteraction(id)) return { state: 'failed', error: MODEL_COPY.badJob(GOOGLE) }
-    const answer = await lookAtInteraction(id, context)
+    const answer = await fetchInteraction(id, context)
     const { status, error } = answer
     if (status === 'failed' || status === 'cancelled') {
       const message = MODEL_COPY.videoFailed(GOOGLE)

@@ -78,7 +78,7 @@ test.each(['openai/gpt-image-2', 'google/gemini-3-pro-image'])(
   '%s: a refused key is not repeated',
   async (id) => {
     const { call, switches } = setUp(id)
-    switches.submits = [401]
+    switches.submitStatuses = [401]
     await expect(call()).rejects.toThrow(
       /: 키가 맞지 않거나 권한이 없어요 · Incorrect API key provided: \*\*\*$/,
     )
@@ -113,9 +113,9 @@ test('Google makes one picture with each request', async () => {
 
 test('what Google made before a failure is kept, and only that is paid', async () => {
   const { call, switches } = setUp('google/gemini-3-pro-image', { images: [PICTURE], params: { n: 3 } })
-  switches.submits = [200, 500]
+  switches.submitStatuses = [200, 500]
   expect(await call()).toMatchObject({ images: [{ mediaType: 'image/png' }], costUsd: 0.136 })
-  switches.submits = [500]
+  switches.submitStatuses = [500]
   await expect(call()).rejects.toThrow('Google: HTTP 500')
 })
 

@@ -37,8 +37,8 @@ export const klingJwt = (key: string, nowSeconds: number): string => {
   return `${signed}.${createHmac('sha256', secret).update(signed).digest('base64url')}`
 }
 
-/** A fresh token for each request. */
-const ask = async (method: 'GET' | 'POST', path: string, context: CallContext, body?: Fields) => {
+/** Sends one request, with a new token. */
+const sendRequest = async (method: 'GET' | 'POST', path: string, context: CallContext, body?: Fields) => {
   const headers = { Authorization: `Bearer ${klingJwt(context.key, Date.now() / 1000)}` }
   const url = `${PROVIDER_URLS.klingVideos}/${path}`
   const { code, message, data } = await jsonCall(PROVIDER, url, { method, headers, body }, context)
@@ -62,7 +62,7 @@ export const KLING = videoAdapter({
   estimate: ({ mode, duration }) => (mode === 'pro' ? PRO_USD : STD_USD) * Number(duration),
   async submit({ prompt, images: [first, last], params }, context) {
     const kind: Kind = first ? 'image2video' : 'text2video'
-    const { task_id: id } = await ask('POST', kind, context, {
+    const { task_id: id } = await sendRequest('POST', kind, context, {
       model_name: MODEL,
       prompt,
       mode: params.mode,
@@ -78,7 +78,7 @@ export const KLING = videoAdapter({
     const { id, kind } = fields(parseJson(handle))
     if (!isJobId(id)) return { state: 'failed', error: MODEL_COPY.badJob(PROVIDER) }
     const path: Kind = kind === 'image2video' ? kind : 'text2video'
-    const task = await ask('GET', `${path}/${id}`, context)
+    const task = await sendRequest('GET', `${path}/${id}`, context)
     if (task.task_status === 'submitted') return { state: 'running', note: MODEL_COPY.queued }
     if (task.task_status === 'failed') {
       const message = MODEL_COPY.videoFailed(PROVIDER)

@@ -81,7 +81,7 @@ const generate = (model: string, { prompt, params }: ModelRequest, context: Call
   )
 }
 
-/** The cast holds because pictures never use shared memory. */
+/** The type cast is safe, because pictures are never in shared memory. */
 const blobOf = (data: Uint8Array, type: string) => new Blob([data as Uint8Array<ArrayBuffer>], { type })
 
 const edit = async (model: string, { prompt, images, mask, params }: ModelRequest, context: CallContext) => {

@@ -2,7 +2,7 @@
 import { type Fields, fields, finite, type ParamSpec, parseJson, text } from '@pelmoria/contract'
 import type { CallContext, ModelAdapter, ModelParams, VideoPoll } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
-import { callOff, jsonCall } from './ask-provider'
+import { cancelJob, jsonCall } from './ask-provider'
 import { dataUri } from './media-json'
 import { PRICE_PAGES, PROVIDER_URLS } from './provider-addresses'
 import { withDetail } from './provider-detail'
@@ -96,7 +96,7 @@ const seedance = ({ model, label, usdPerMTokens, minS, maxS, audio, note }: Seed
     async cancel(handle, context) {
       const { id } = fields(parseJson(handle))
       if (!isJobId(id)) throw new Error(MODEL_COPY.badJob(PROVIDER))
-      await callOff(PROVIDER, taskUrl(id), { method: 'DELETE', headers: headersOf(context) }, context)
+      await cancelJob(PROVIDER, taskUrl(id), { method: 'DELETE', headers: headersOf(context) }, context)
     },
   })
 }

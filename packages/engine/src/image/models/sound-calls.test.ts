@@ -82,16 +82,16 @@ test.each(['google/lyria-3.5', 'fal/elevenlabs-music'])(
   '%s: seven failed requests in a row lose nothing',
   async (id) => {
     const { generate, switches } = setUp(id)
-    switches.looks = Array(7).fill(500)
+    switches.pollStatuses = Array(7).fill(500)
     expect(await generate()).toMatchObject({ clips: [{}] })
-    switches.looks = Array(8).fill(500)
+    switches.pollStatuses = Array(8).fill(500)
     await expect(generate()).rejects.toThrow(/HTTP 500/)
   },
 )
 
 test('a sound that lies at Google is fetched with the key', async () => {
   const { generate, switches } = setUp('google/lyria-3.5')
-  switches.soundByAddress = true
+  switches.soundAsUrl = true
   expect(await generate()).toEqual({ clips: [{ mediaType: 'audio/wav', data: WAV }], costUsd: 0.08 })
 })
 

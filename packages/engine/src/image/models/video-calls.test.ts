@@ -228,11 +228,11 @@ test('fal: a refused result ends the job, a busy service does not', async () => 
   const { submit, video, context, switches } = setUp('fal/wan-2.2')
   switches.rounds = 0
   const handle = await submit({ prompt: '빵' })
-  switches.looks = [200, 429]
+  switches.pollStatuses = [200, 429]
   await expect(video.poll(handle, context)).rejects.toThrow(
     'fal: 요청이 많거나 한도에 닿았어요 · Service error',
   )
-  switches.looks = [200, 422]
+  switches.pollStatuses = [200, 422]
   expect(await video.poll(handle, context)).toEqual({
     state: 'failed',
     error: 'fal: HTTP 422 · Service error',

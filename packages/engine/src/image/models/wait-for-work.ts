@@ -4,7 +4,7 @@ import { MODEL_COPY } from './texts'
 
 const FAILURES_MAX = 8
 
-export interface Patience {
+export interface PollTimes {
   waitMs: number
   pollMs: number
 }
@@ -12,15 +12,15 @@ export interface Patience {
 export type WorkState<T> =
   { state: 'running' } | { state: 'failed'; error: string } | { state: 'done'; result: T }
 
-/** Repeats a request about work that has to be paid, until it fails too often in a row. */
-export const persist = async <T>(
-  ask: () => Promise<T>,
+/** Retries a failed request about work that has to be paid. Throws after too many failures in a row. */
+export const retryPaidRequest = async <T>(
+  request: () => Promise<T>,
   { signal, sleep = defaultSleep }: CallContext,
   pollMs: number,
 ): Promise<T> => {
   for (let failures = 1; ; failures++) {
     try {
-      return await ask()
+      return await request()
     } catch (error) {
       if (signal.aborted || failures >= FAILURES_MAX) throw error
     }
@@ -30,14 +30,14 @@ export const persist = async <T>(
 
 /** Polls work that a provider does in the background. */
 export const waitForWork = async <T>(
-  look: () => Promise<WorkState<T>>,
+  readState: () => Promise<WorkState<T>>,
   context: CallContext,
-  { waitMs, pollMs }: Patience,
+  { waitMs, pollMs }: PollTimes,
 ): Promise<T> => {
   const { signal, sleep = defaultSleep } = context
   const deadline = Date.now() + waitMs
   for (;;) {
-    const work = await persist(look, context, pollMs)
+    const work = await retryPaidRequest(readState, context, pollMs)
     if (work.state === 'done') return work.result
     if (work.state === 'failed') throw new Error(work.error)
     if (Date.now() > deadline) throw new Error(MODEL_COPY.tooSlow)

@@ -17,8 +17,8 @@ export const answerJob = async (
   try {
     const planned = await planJob(opened, deps)
     if (!(await isAgreed(opened, planned, deps))) return undefined
-    const status = await job.again(() => deps.server.set(job.id, 'running'))
-    // No `await` between this check and the start of the run.
+    const status = await job.retry(() => deps.server.set(job.id, 'running'))
+    // There must be no `await` between this check and the start of the run, or a cancellation could be missed.
     if (status === 'cancelled' || job.signal.aborted) return undefined
     return await runJob(opened, planned, deps)
   } catch (error) {
@@ -41,7 +41,7 @@ const isAgreed = async (
   const { server, questions, images, log, pcName } = deps
   const { usd, steps, creditUsd } = plan
   if (!(usd > 0) && downloadBytes === 0) return true
-  if ((await job.again(() => server.set(job.id, 'asking'))) === 'cancelled') return false
+  if ((await job.retry(() => server.set(job.id, 'asking'))) === 'cancelled') return false
 
   const label = request.node.model ?? request.node.kind
   const summary =
@@ -64,6 +64,6 @@ const isAgreed = async (
 
 const decline = async ({ job }: OpenedJob, { server, log }: ReceiverDeps, why: string): Promise<void> => {
   // otherwise the sender waits until its time limit
-  await job.again(() => server.set(job.id, 'declined')).catch(() => {})
+  await job.retry(() => server.set(job.id, 'declined')).catch(() => {})
   log('image.job.declined', null, { job: job.id, why })
 }

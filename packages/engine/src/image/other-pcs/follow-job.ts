@@ -98,7 +98,7 @@ const answerTo = async (
     if (state?.status === 'done' && state.resNonce && state.resParts) {
       const { resNonce: nonce, resParts: count } = state
       // Missing parts are fetched after the next status request.
-      if (await arrives(fetchParts(server, { id, side: 'res', count }, parts))) {
+      if (await succeeds(fetchParts(server, { id, side: 'res', count }, parts))) {
         const sealed = { nonce, parts, peer: peer.publicKeyB64, job: id }
         return server.wire('openAnswer', sealed).catch(() => undefined)
       }
@@ -117,7 +117,7 @@ const answerTo = async (
   }
 }
 
-const arrives = (transfer: Promise<void>): Promise<boolean> =>
+const succeeds = (transfer: Promise<void>): Promise<boolean> =>
   transfer.then(
     () => true,
     () => false,
@@ -143,12 +143,12 @@ const stateOf = (server: PcJobServer, id: string): Promise<PcJobState | undefine
     () => undefined,
   )
 
-/** Waits for the next status request, which an event of the change stream brings forward. */
+/** Waits until the next status request is due, or until the cloud reports a change. */
 const untilNextRequest = async (server: PcJobServer, waiting: Waiting): Promise<void> => {
-  let forget = () => {}
+  let unsubscribe = () => {}
   const changed = new Promise<void>((resolve) => {
-    forget = server.onChange(resolve)
+    unsubscribe = server.onChange(resolve)
   })
   await pause(REMOTE_TIMES.pollMs, waiting, changed)
-  forget()
+  unsubscribe()
 }

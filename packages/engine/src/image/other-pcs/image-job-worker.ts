@@ -18,14 +18,14 @@ interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'questions'> {
 
 /** Runs the nodes that the person's other PCs send to this one. */
 export class ImageJobWorker {
-  private readonly inHand = new Map<string, { job: ReceivedJob; ended: Promise<void> }>()
+  private readonly activeJobs = new Map<string, { job: ReceivedJob; ended: Promise<void> }>()
   private readonly questions = new SerialQueue()
   private pruned: Promise<void> | undefined
   private ticking: Promise<void> | undefined
   /** Something may have changed since the current pass began. */
   private passAgain = false
   private timer: Timer | undefined
-  private ignoreChanges = () => {}
+  private unsubscribe = () => {}
   private stopped = true
 
   constructor(private readonly deps: JobWorkerDeps) {}
@@ -34,17 +34,17 @@ export class ImageJobWorker {
     const { server, dir, clock } = this.deps
     this.stopped = false
     this.pruned = prune(dir, clock.now()).catch(() => {}) // old files do no harm
-    this.ignoreChanges = server.onChange(() => void this.tick())
+    this.unsubscribe = server.onChange(() => void this.tick())
     this.schedule(0)
   }
 
   /** Refuses new runs, cancels the current ones and tells their senders. */
   async stop(): Promise<void> {
     this.stopped = true
-    this.ignoreChanges()
+    this.unsubscribe()
     const { clock } = this.deps
     if (this.timer) clock.clearTimeout(this.timer)
-    for (const { job } of this.inHand.values()) job.quit()
+    for (const { job } of this.activeJobs.values()) job.quit()
     const ended = Promise.all([this.ticking, this.running()])
     await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
   }
@@ -52,13 +52,13 @@ export class ImageJobWorker {
   /** Claims as many jobs as may run at once. */
   tick(): Promise<void> {
     this.passAgain = true
-    this.ticking ??= this.passes()
+    this.ticking ??= this.runPasses()
     return this.ticking
   }
 
   /** Resolves when no job is running. */
   async running(): Promise<void> {
-    await Promise.all([...this.inHand.values()].map(({ ended }) => ended))
+    await Promise.all([...this.activeJobs.values()].map(({ ended }) => ended))
   }
 
   private schedule(ms: number): void {
@@ -68,7 +68,7 @@ export class ImageJobWorker {
     this.timer.unref?.()
   }
 
-  private async passes(): Promise<void> {
+  private async runPasses(): Promise<void> {
     await this.pruned
     while (this.passAgain) {
       this.passAgain = false
@@ -79,26 +79,26 @@ export class ImageJobWorker {
 
   private async round(): Promise<void> {
     const { server, log } = this.deps
-    const free = AT_ONCE - this.inHand.size
+    const free = AT_ONCE - this.activeJobs.size
     if (this.stopped || !server.me() || free <= 0) return
     let step = 'restart'
     try {
       await server.restart()
       step = 'claim'
       const rows = await server.claim(free)
-      for (const row of rows) if (!this.inHand.has(row.id)) this.take(row)
+      for (const row of rows) if (!this.activeJobs.has(row.id)) this.startJob(row)
     } catch (error) {
       log(`image.job.${step}-failed`, null, { error: errText(error) })
     }
   }
 
-  private take(row: PcJobRow): void {
+  private startJob(row: PcJobRow): void {
     const job = new ReceivedJob(row, this.deps.server, this.deps.clock)
     const ended = this.handle(job).then(() => {
-      this.inHand.delete(row.id)
+      this.activeJobs.delete(row.id)
       void this.tick() // the next job may now start
     })
-    this.inHand.set(row.id, { job, ended })
+    this.activeJobs.set(row.id, { job, ended })
   }
 
   private async handle(job: ReceivedJob): Promise<void> {
@@ -110,7 +110,7 @@ export class ImageJobWorker {
     } catch (error) {
       deps.log('image.job.failed', null, { job: job.id, error: errText(error) })
       // otherwise the sender waits until its time limit
-      await job.again(() => deps.server.set(job.id, 'failed')).catch(() => {})
+      await job.retry(() => deps.server.set(job.id, 'failed')).catch(() => {})
     }
   }
 }

@@ -16,10 +16,10 @@ export const receiveJob = async (job: ReceivedJob, deps: ReceiverDeps): Promise<
   const { server, log, dir } = deps
   const { id, row, signal } = job
   const refuse = async (why: string): Promise<void> => {
-    await job.again(() => server.set(id, 'failed')).catch(() => {}) // otherwise the sender waits until its time limit
+    await job.retry(() => server.set(id, 'failed')).catch(() => {}) // otherwise the sender waits until its time limit
     log('image.job.refused', null, { job: id, why })
   }
-  const pcs = await job.again(() => server.pcs())
+  const pcs = await job.retry(() => server.pcs())
   const me = server.me()?.pcId
   const from = pcs.find((pc) => pc.id === row.fromPc && pc.id !== me)
   if (!me || !from || row.toPc !== me || !isUuid(id)) return refuse('unknown sender')
@@ -31,10 +31,10 @@ export const receiveJob = async (job: ReceivedJob, deps: ReceiverDeps): Promise<
     if (!request) return await refuse('seal')
     const answer = await answerJob({ job, from, request }, deps)
     signal.throwIfAborted()
-    if (answer) await post(job, from, answer, deps)
+    if (answer) await sendAnswer(job, from, answer, deps)
   } catch (error) {
-    const isGone = signal.aborted && !(signal.reason instanceof Stopped)
-    if (!isGone) throw error
+    const isCancelledBySender = signal.aborted && !(signal.reason instanceof Stopped)
+    if (!isCancelledBySender) throw error
   } finally {
     stopWatching()
     await rm(inputs, { recursive: true, force: true })
@@ -48,13 +48,13 @@ const openRequest = async (
 ): Promise<OpenedJob['request'] | undefined> => {
   const { id, reqParts: count, reqNonce: nonce } = job.row
   const parts: Uint8Array[] = []
-  await job.again(() => fetchParts(server, { id, side: 'req', count }, parts))
+  await job.retry(() => fetchParts(server, { id, side: 'req', count }, parts))
   await mkdir(inputs, { recursive: true })
   const want = { job: id, from: from.id, to: me }
   return server.wire('openRequest', { nonce, parts, peer: from.publicKeyB64, want, dir: inputs })
 }
 
-const post = async (
+const sendAnswer = async (
   job: ReceivedJob,
   { publicKeyB64: peer }: PcJobPeer,
   answer: PcJobAnswer<string>,
@@ -72,7 +72,7 @@ const post = async (
     }
     return server.wire('sealAnswer', { answer: sent, peer })
   })
-  await job.again(() => server.result({ id, nonce, parts: partCount(box) }))
+  await job.retry(() => server.result({ id, nonce, parts: partCount(box) }))
   await sendParts(server, { id, side: 'res', box }, { clock, signal })
   log('image.job.answered', null, { job: id, ok: sent.ok })
 }

@@ -2,13 +2,13 @@ import { isOneOf } from '@pelmoria/contract'
 import { type Clock, Stopped } from '../../core'
 import type { RunHandle } from '../run/run-options'
 import { PC_JOB_END, type PcJobRow, type PcJobServer } from './pc-job-server'
-import { again, pause } from './transfer'
+import { pause, retry } from './transfer'
 
 const WATCH_MS = 5000
 
 /** Another PC's job while this PC works on it. */
 export class ReceivedJob {
-  private readonly over = new AbortController()
+  private readonly cancelled = new AbortController()
   private readonly quitting = new AbortController()
   private run: RunHandle | undefined
 
@@ -24,33 +24,33 @@ export class ReceivedJob {
 
   /** Aborted when the sender cancels the job. */
   get signal(): AbortSignal {
-    return this.over.signal
+    return this.cancelled.signal
   }
 
   /** Repeats a call of the cloud until it succeeds, the job ends or the application quits. */
-  again<T>(call: () => Promise<T>): Promise<T> {
+  retry<T>(call: () => Promise<T>): Promise<T> {
     const signal = AbortSignal.any([this.signal, this.quitting.signal])
-    return again(call, { clock: this.clock, signal })
+    return retry(call, { clock: this.clock, signal })
   }
 
   /** Polls whether the sender still wants the job. Returns the function that stops polling. */
   watch(): () => void {
-    const looking = new AbortController()
-    const waiting = { clock: this.clock, signal: looking.signal }
-    const look = async () => {
+    const polling = new AbortController()
+    const waiting = { clock: this.clock, signal: polling.signal }
+    const poll = async () => {
       for (;;) {
         await pause(WATCH_MS, waiting)
-        if (looking.signal.aborted) return
+        if (polling.signal.aborted) return
         const stillWanted = await this.stillWanted().catch(() => true) // unknown: the next poll asks again
-        if (!stillWanted) return this.over.abort()
+        if (!stillWanted) return this.cancelled.abort()
       }
     }
-    void look()
-    return () => looking.abort()
+    void poll()
+    return () => polling.abort()
   }
 
-  /** Cancels the run when the job is cancelled. */
-  runs(run: RunHandle): void {
+  /** Connects the job's run, so that it is cancelled together with the job. */
+  attachRun(run: RunHandle): void {
     this.run = run
     this.signal.addEventListener('abort', run.cancel, { once: true })
   }
@@ -59,7 +59,7 @@ export class ReceivedJob {
   quit(): void {
     this.quitting.abort()
     if (this.run) this.run.cancel()
-    else this.over.abort(new Stopped('the application quits'))
+    else this.cancelled.abort(new Stopped('the application quits'))
   }
 
   private async stillWanted(): Promise<boolean> {

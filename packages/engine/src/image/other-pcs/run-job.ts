@@ -58,7 +58,7 @@ export const runJob = async (
     },
     images.runs.pc,
   )
-  job.runs(run)
+  job.attachRun(run)
   const { status, costUsd, nodes } = await run.done
   const node = nodes[NODE]
   if (node?.state !== 'done' && node?.state !== 'cached') {

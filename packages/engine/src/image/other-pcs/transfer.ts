@@ -13,7 +13,7 @@ export interface Waiting {
   signal: AbortSignal
 }
 
-/** Waits for a time, or until the signal is aborted. */
+/** Waits for this time, but at most until `wake` resolves or the signal is aborted. */
 export const pause = (
   ms: number,
   waiting: Waiting,
@@ -21,7 +21,7 @@ export const pause = (
 ): Promise<unknown> => bounded(wake, { ...waiting, ms }).catch(() => {}) // both mean the end of the pause
 
 /** Repeats a failed call of the cloud. Large media take dozens of calls, and one failure must not lose them all. */
-export const again = async <T>(call: () => Promise<T>, waiting: Waiting): Promise<T> => {
+export const retry = async <T>(call: () => Promise<T>, waiting: Waiting): Promise<T> => {
   for (let tries = 1; ; tries++) {
     try {
       return await call()
@@ -43,7 +43,7 @@ export const sendParts = async (
   for (let seq = 0; seq < partCount(box); seq++) {
     waiting.signal.throwIfAborted()
     const part = box.subarray(seq * PART_BYTES, (seq + 1) * PART_BYTES)
-    await again(() => server.put(id, side, seq, part), waiting)
+    await retry(() => server.put(id, side, seq, part), waiting)
   }
 }
 

@@ -33,7 +33,7 @@ const wireValue = (value: FlowValue): WireText | (WireMedia & { type: string }) 
   value.type === 'text' ? { type: 'text', text: value.text } : { type: value.type, ...wireMedia(value) }
 
 /** Writes a file that is named by its hash, so that a repeated request uses the cache. */
-const written = (dir: string, { mediaType, data }: MediaBytes): MediaFile => {
+const writeMedia = (dir: string, { mediaType, data }: MediaBytes): MediaFile => {
   const hash = createHash('sha256').update(data).digest('hex')
   const file = path.join(dir, `${hash.slice(0, FILE_NAME_DIGITS)}.${extensionOf(mediaType)}`)
   writeFileSync(file, data)
@@ -57,7 +57,7 @@ export const WIRE_JOBS = {
     if (!request) return undefined
     const inputs = Object.entries(request.inputs).map(([port, list]) => [
       port,
-      list.map((value) => ('data' in value ? written(dir, value) : value)),
+      list.map((value) => ('data' in value ? writeMedia(dir, value) : value)),
     ])
     return { ...request, inputs: Object.fromEntries(inputs) }
   },

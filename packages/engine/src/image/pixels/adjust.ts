@@ -16,7 +16,7 @@ const toneTable = (brightness: number, contrast: number, gamma: number): Uint8Ar
   )
 }
 
-/** Each number has a neutral value, which also replaces invalid ones. */
+/** Changes of a picture's tone. A missing or invalid number changes nothing. */
 export type Tone = Partial<Record<'brightness' | 'contrast' | 'saturation' | 'gamma', unknown>>
 
 export const adjustRaster = ({ width, height, data: source }: Raster, tone: Tone): Raster => {

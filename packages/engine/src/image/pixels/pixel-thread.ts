@@ -9,21 +9,21 @@ export class PixelThread {
   /** Resolves when the thread has ended for any reason. */
   readonly ended: Promise<unknown>
   private readonly worker: Worker
-  private settle: (answer: PixelAnswer) => void = () => {}
+  private resolveJob: (answer: PixelAnswer) => void = () => {}
 
   constructor(workerPath: string, heapMb: number) {
     this.worker = new Worker(workerPath, { resourceLimits: { maxOldGenerationSizeMb: heapMb } })
-    this.worker.on('message', (answer: PixelAnswer) => this.settle(answer))
+    this.worker.on('message', (answer: PixelAnswer) => this.resolveJob(answer))
     this.worker.on('error', ({ code }: NodeJS.ErrnoException) =>
-      this.lose(code === 'ERR_WORKER_OUT_OF_MEMORY' ? PICTURE_COPY.noMemory : PICTURE_COPY.crashed),
+      this.markLost(code === 'ERR_WORKER_OUT_OF_MEMORY' ? PICTURE_COPY.noMemory : PICTURE_COPY.crashed),
     )
     this.ended = new Promise((resolve) => this.worker.on('exit', resolve))
-    this.ended.then(() => this.lose(PICTURE_COPY.crashed))
+    this.ended.then(() => this.markLost(PICTURE_COPY.crashed))
   }
 
   async run(task: PixelTask): Promise<unknown> {
     const answer = await new Promise<PixelAnswer>((resolve) => {
-      this.settle = resolve
+      this.resolveJob = resolve
       this.worker.postMessage(task)
     })
     if ('error' in answer) throw new Error(answer.error)
@@ -32,12 +32,12 @@ export class PixelThread {
 
   /** Terminates the thread. Its job rejects with "cancelled". */
   end(): Promise<unknown> {
-    this.lose('cancelled')
+    this.markLost('cancelled')
     return this.worker.terminate()
   }
 
-  private lose(error: string): void {
+  private markLost(error: string): void {
     this.lost = true
-    this.settle({ error })
+    this.resolveJob({ error })
   }
 }

@@ -4,7 +4,7 @@ import type { PixelTask } from './pixel-worker'
 import type { Pixels } from './pixels'
 
 /** As many as nodes of a graph run at once. A large photo needs more than a gigabyte. */
-const MOST_THREADS = 3
+const MAX_THREADS = 3
 const IDLE_MS = 30_000
 /** The largest JPEG needs 700 MB of heap. Its pixels are outside the heap. */
 const HEAP_MB = 2048
@@ -68,7 +68,7 @@ class PixelThreads implements Pixels {
     job.thread = thread
     const done = () => {
       job.thread = undefined
-      this.rest(thread)
+      this.addIdle(thread)
     }
     thread.run(job.task).then(job.resolve, job.reject).then(done)
   }
@@ -77,21 +77,21 @@ class PixelThreads implements Pixels {
     // A thread that is about to end remains in both lists for a moment.
     const rested = [...this.idle.keys()].find(({ lost }) => !lost)
     if (rested) {
-      this.wake(rested)
+      this.removeIdle(rested)
       return rested
     }
-    if (this.threads.size === MOST_THREADS) return undefined
+    if (this.threads.size === MAX_THREADS) return undefined
     const thread = new PixelThread(this.workerPath, this.heapMb)
     this.threads.add(thread)
     thread.ended.then(() => {
       this.threads.delete(thread)
-      this.wake(thread)
+      this.removeIdle(thread)
       this.next()
     })
     return thread
   }
 
-  private rest(thread: PixelThread): void {
+  private addIdle(thread: PixelThread): void {
     if (thread.lost) return
     this.idle.set(
       thread,
@@ -100,7 +100,7 @@ class PixelThreads implements Pixels {
     this.next()
   }
 
-  private wake(thread: PixelThread): void {
+  private removeIdle(thread: PixelThread): void {
     clearTimeout(this.idle.get(thread))
     this.idle.delete(thread)
   }

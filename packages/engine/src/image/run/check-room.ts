@@ -1,7 +1,7 @@
 import { freeBytes } from '../local/free-bytes'
 import { RUN_COPY } from './texts'
 
-/** Enough for the results of most nodes. */
+/** The free space that a node needs to start. It is enough for the results of most nodes. */
 const ROOM_BYTES = 64 * 2 ** 20
 
 /** Throws when the disk is nearly full: a result would be paid for and lost. */

@@ -29,7 +29,8 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
     await checkRoom(cwd)
   }
   checkCode(execution)
-  // Ordering a clip books it, and another PC reports when it begins.
+  // Other paid work enters the ledger later: a clip when it is ordered, and a node on another PC when that PC has
+  // begun.
   if (kind.paid && !makesClip && otherPc === undefined) pc.spend.begin(execution.step)
 
   // Not aborted with the run: the results of a stopped run are listed with previews, too.

@@ -28,7 +28,7 @@ export interface Execution {
   step: Step
   signal: AbortSignal
   spending: Spending
-  /** Whether the clip goes on being made if the run is stopped now. */
+  /** Whether the clip shall still be made if the run is stopped now. */
   keepsClip(): boolean
   note(text?: string, pcName?: string): void
 }

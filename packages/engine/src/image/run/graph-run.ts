@@ -17,7 +17,7 @@ import type { RunOptions, RunPc } from './run-options'
 /** Number of nodes that run at once. */
 const CONCURRENCY = 3
 const ERROR_MAX = 400
-/** Their values are the person's own files. */
+/** Nodes of these kinds return the person's own files. */
 const INPUT_KINDS: readonly string[] = ['input', 'video_input', 'audio_input']
 
 type NodeEnd = Omit<FlowRunNode, 'costUsd'>
@@ -28,7 +28,7 @@ export class GraphRun {
   private readonly record: FlowRun
   private readonly nodes: ReadonlyMap<string, FlowNode>
   private readonly outputs = new Map<string, FlowValue[]>()
-  private readonly onCredits = new Set<string>()
+  private readonly creditNodes = new Set<string>()
   private readonly stopping = new AbortController()
   private keepsClips = false
   private finish: (run: FlowRun) => void = () => {}
@@ -58,11 +58,11 @@ export class GraphRun {
     if (this.aborted || this.record.endedAt !== null) return
     this.keepsClips = keepsClips
     this.stopping.abort()
-    this.pass()
+    this.startNodes()
   }
 
   /** Starts every node that can start. Ends the run when none is left. */
-  pass(): void {
+  startNodes(): void {
     const { record, order, options, aborted } = this
     if (record.endedAt !== null) return
     const { nodes } = record
@@ -81,14 +81,14 @@ export class GraphRun {
 
   private async execute(id: string): Promise<void> {
     const spending: Spending = { usd: 0, bookedUsd: 0, cutOff: false, credited: false }
-    const end = await this.work(id, spending).catch((error: unknown) => this.failure(error))
+    const end = await this.runNode(id, spending).catch((error: unknown) => this.failure(error))
     this.change(id, { ...end, costUsd: this.book(id, spending) })
-    if (spending.credited) this.onCredits.add(id)
+    if (spending.credited) this.creditNodes.add(id)
     this.publish()
-    this.pass()
+    this.startNodes()
   }
 
-  private async work(id: string, spending: Spending): Promise<NodeEnd> {
+  private async runNode(id: string, spending: Spending): Promise<NodeEnd> {
     const { options, pc, outputs, stopping } = this
     const { cwd, graph } = options
     const node = this.nodes.get(id)
@@ -127,7 +127,7 @@ export class GraphRun {
   private book(id: string, { usd, bookedUsd, cutOff, credited }: Spending): number {
     const price = this.options.prices.get(id) ?? 0
     const spentUsd = cutOff ? Math.max(usd, credited ? withMarginUsd(price) : price) : usd
-    this.tell(() => this.pc.spend.record({ ...this.stepOf(id), usd: roundUsd(spentUsd - bookedUsd) }))
+    this.callListener(() => this.pc.spend.record({ ...this.stepOf(id), usd: roundUsd(spentUsd - bookedUsd) }))
     return roundUsd(spentUsd)
   }
 
@@ -143,11 +143,11 @@ export class GraphRun {
   }
 
   private publish(): void {
-    this.tell(() => this.options.onChange?.(this.copy()))
+    this.callListener(() => this.options.onChange?.(this.copy()))
   }
 
   /** Calls a listener. Its exceptions do not affect the run. */
-  private tell(listener: () => void): void {
+  private callListener(listener: () => void): void {
     try {
       listener()
     } catch (error) {
@@ -156,8 +156,8 @@ export class GraphRun {
   }
 
   private end(): void {
-    const { record, onCredits, options, pc } = this
-    this.tell(() => pc.spend.release(options.id))
+    const { record, creditNodes: onCredits, options, pc } = this
+    this.callListener(() => pc.spend.release(options.id))
     const nodes = Object.entries(record.nodes)
     const sum = (paid: typeof nodes) => roundUsd(paid.reduce((usd, [, { costUsd }]) => usd + costUsd, 0))
     const failed = nodes.some(([, { state }]) => state === 'failed')

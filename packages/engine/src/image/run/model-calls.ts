@@ -7,7 +7,7 @@ import type { RunContext } from '../flow/run-context'
 import { fetchMedia } from '../jobs/download'
 import { JOB_COPY } from '../jobs/texts'
 import { scrub } from '../keys/scrub'
-import { persist } from '../models/wait-for-work'
+import { retryPaidRequest } from '../models/wait-for-work'
 import type { Execution } from './execution'
 import type { ModelAccess } from './model-access'
 import { videoCall } from './video-call'
@@ -58,7 +58,7 @@ export const modelCalls = (
         const clips: MediaBytes[] = []
         for (const clip of made.clips) {
           const fetched = () => fetchMedia(clip, { fetch, signal, want: 'audio' })
-          clips.push(await persist(fetched, context, RETRY_MS))
+          clips.push(await retryPaidRequest(fetched, context, RETRY_MS))
         }
         if (clips.length === 0) throw new Error(JOB_COPY.notAudio)
         return { clips, costUsd }

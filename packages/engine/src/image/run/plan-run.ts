@@ -32,9 +32,9 @@ export interface RunPlan {
   usd: number
   /** Nodes that would call a model, in the order of execution. */
   paidNodes: string[]
-  /** The highest price of each, without the margin of credits. */
+  /** The highest price of each paid node, without the margin of credits. */
   prices: ReadonlyMap<string, number>
-  /** Those with a price, for the ledger. */
+  /** The paid nodes whose price is not 0, for the ledger. */
   steps: readonly PricedStep[]
   /** Providers without a key. */
   missingKeys: string[]

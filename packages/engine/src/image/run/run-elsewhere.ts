@@ -29,22 +29,25 @@ export const runElsewhere = async (
     graph: name,
   }
   const { images: made, ...answer } = await pc.remote(call).catch((error: unknown) => {
-    if (error instanceof PaidFailure) leaveBehind(execution, otherPc, error.costUsd)
-    else if (error instanceof GivenUp && hasBegun) leaveBehind(execution, otherPc, estimateUsd)
+    if (error instanceof PaidFailure) bookUnfinished(execution, otherPc, error.costUsd)
+    else if (error instanceof GivenUp && hasBegun) bookUnfinished(execution, otherPc, estimateUsd)
     throw error
   })
-  pay(execution, otherPc, answer.costUsd)
+  bookAnswer(execution, otherPc, answer.costUsd)
   note()
   return { values: await store.keep(made), ...answer }
 }
 
-/** The other PC may finish a clip, which a later run then gets from there. */
-const leaveBehind = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
+/**
+ * Books a node without a result. If it makes a clip, the other PC may still finish that, and a later run gets it from
+ * there.
+ */
+const bookUnfinished = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
   if (usd > 0 && kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
   else spending.usd += usd
 }
 
-const pay = ({ pc, key, step, spending }: Execution, otherPc: string, usd: number): void => {
+const bookAnswer = ({ pc, key, step, spending }: Execution, otherPc: string, usd: number): void => {
   spending.usd += usd
   const clip = clipId(otherPc, key)
   if (pc.spend.dueFor(clip) === undefined) return

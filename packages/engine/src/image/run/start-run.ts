@@ -7,7 +7,7 @@ export const startRun = (options: RunOptions, pc: RunPc): RunHandle => {
   const order = topoOrder(options.graph.nodes, options.graph.edges)
   if (!order) throw new Error('the graph has a cycle')
   const run = new GraphRun(options, pc, order)
-  queueMicrotask(() => run.pass())
+  queueMicrotask(() => run.startNodes())
   return {
     run: run.copy(),
     cancel: () => run.stop(options.keepsClips === true),

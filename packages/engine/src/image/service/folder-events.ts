@@ -23,14 +23,14 @@ export class FolderEvents {
     this.boards.stop()
   }
 
-  /** The run's own conversation gets the event even if it does not watch the folder. */
-  tell(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
+  /** Sends an event to every conversation that watches the folder, and to the run's own one in any case. */
+  emitToFolder(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
     for (const key of new Set([sessionKey, ...this.boards.sessionsFor(imageDir(cwd))])) {
       this.deps.emit(event(key))
     }
   }
 
   changed(sessionKey: string, cwd: string): void {
-    this.tell(sessionKey, cwd, (key) => ({ type: 'image.changed', sessionKey: key }))
+    this.emitToFolder(sessionKey, cwd, (key) => ({ type: 'image.changed', sessionKey: key }))
   }
 }

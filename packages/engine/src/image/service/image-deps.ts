@@ -28,9 +28,9 @@ export interface AskedRun {
 export interface ImageDeps extends Pick<Core, 'emit' | 'clock' | 'log'> {
   keys: ModelKeys
   spend: ImageSpend
-  /** The cloud's models. */
+  /** The models in the cloud. */
   models: readonly ModelAdapter[]
-  /** Those of this PC; empty while none is installed. */
+  /** The models of this PC. Empty while the runtime is not installed. */
   localModels?(): readonly ModelAdapter[]
   fetch: ModelFetch
   pixels: Pixels

@@ -21,7 +21,7 @@ import { IMAGE_COPY } from './texts'
 
 const RUNS_SHOWN = 20
 /** Time for providers to answer whether they cancel a clip. */
-const DECIDED_MS = 12_000
+const CANCEL_ANSWER_MS = 12_000
 
 export interface RunStart {
   sessionKey: string
@@ -71,12 +71,14 @@ export class ImageRuns {
   /** Throws when a run with this plan cannot begin now. */
   check({ cwd, name, missingKeys }: PlannedRun, resumeOnly = false): void {
     if (this.stopping) throw new Error(IMAGE_COPY.stopping)
-    const running = this.live.in(cwd).find(({ graph }) => graph === name)
+    const running = this.live.inFolder(cwd).find(({ graph }) => graph === name)
     if (running) throw new Error(IMAGE_COPY.busy(name, running.id))
     if (missingKeys.length > 0 && !resumeOnly) throw new Error(IMAGE_COPY.missingKeys(missingKeys))
   }
 
-  /** Synchronous, so that the limits checked right before still hold when the money is promised. */
+  /**
+   * Starts a run and reserves its price. Synchronous, so that the limits that the caller has just checked still hold.
+   */
   begin(plan: PlannedRun, { sessionKey, by, id = newRunId(), code = [], resumeOnly }: RunStart): FlowRun {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
@@ -89,7 +91,11 @@ export class ImageRuns {
         onChange: (run) => {
           const view = run.endedAt === null ? run : this.withClips(run)
           live.view = view
-          folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run: view }))
+          folders.emitToFolder(live.sessionKey, cwd, (key) => ({
+            type: 'image.run',
+            sessionKey: key,
+            run: view,
+          }))
         },
         doc: async (doc, values) => {
           const saved = values.map(({ path }) => path)
@@ -105,13 +111,13 @@ export class ImageRuns {
     const live: LiveRun = { sessionKey, cwd, view: handle.run, handle }
     this.live.add(live)
     deps.log('image.run.started', null, { id, graph: name, estimateUsd: usd, by })
-    handle.done.then((run) => this.ended(live, graph, run))
+    handle.done.then((run) => this.finishRun(live, graph, run))
     return handle.run
   }
 
   /** The folder's runs: live ones first, then the newest. */
   list(cwd: string): FlowRun[] {
-    const live = this.live.in(cwd)
+    const live = this.live.inFolder(cwd)
     const ended = readRuns(cwd).filter(({ id }) => !live.some((run) => run.id === id))
     return [...live, ...ended.map((run) => this.withClips(run))].slice(0, RUNS_SHOWN)
   }
@@ -152,7 +158,7 @@ export class ImageRuns {
   }
 
   /** Replaces the live run with its line in the history. Synchronous, so that a reader always finds one of them. */
-  private ended({ sessionKey, cwd }: LiveRun, graph: FlowGraph, run: FlowRun): void {
+  private finishRun({ sessionKey, cwd }: LiveRun, graph: FlowGraph, run: FlowRun): void {
     const { id, status, costUsd } = run
     this.live.remove(id)
     appendRun(cwd, run)
@@ -161,16 +167,16 @@ export class ImageRuns {
     const clips = graph.nodes.filter(({ kind }) => isOneOf(VIDEO_MODEL_KINDS, kind))
     if (clips.length === 0 || this.stopping) return
     const made = clips.filter((node) => isMade(run.nodes[node.id])).length
-    void this.tellEnd(sessionKey, run, made)
+    void this.notifyEnd(sessionKey, run, made)
   }
 
   /** Reports the end of a run. After a stop it first asks the providers whether they cancel the clips. */
-  private async tellEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
+  private async notifyEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
     const { clock, spend, notify } = this.deps
     const { graph, id, status, costUsd } = run
     const decided = status === 'cancelled' ? this.clips.decided() : undefined
-    // without an answer the clips count as going on
-    if (decided) await bounded(decided, { ms: DECIDED_MS, clock }).catch(() => {})
+    // without an answer, assume that the clips are still being made
+    if (decided) await bounded(decided, { ms: CANCEL_ANSWER_MS, clock }).catch(() => {})
     notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.orderedBy(id)))
   }
 }

@@ -41,8 +41,8 @@ export class LiveRuns {
     return [...this.runs.values()]
   }
 
-  /** Newest first. */
-  in(cwd: string): FlowRun[] {
+  /** The records of a folder's runs, newest first. */
+  inFolder(cwd: string): FlowRun[] {
     return this.all()
       .filter((run) => run.cwd === cwd)
       .map(({ view }) => view)

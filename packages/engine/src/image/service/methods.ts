@@ -10,7 +10,7 @@ import { imagesToDoc } from './result-documents'
 import { listResults } from './results'
 import { roomNote } from './room-note'
 import type { RunWish } from './run-plans'
-import { passedCaps } from './spend-caps'
+import { exceededCaps } from './spend-caps'
 
 const SHARE_TITLE = 'ImagePelmoria'
 const SHARE_TITLE_MAX = 200
@@ -26,7 +26,7 @@ interface ImageMethodDeps {
 export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): Handlers<ImageMethods> => {
   const { deps, folders, requests, runs } = service
   const { clock, emit, keys, log, pixels, spend } = deps
-  const watched = (sessionKey: string): string => {
+  const watchFolderOf = (sessionKey: string): string => {
     const cwd = cwdOf(sessionKey)
     folders.watch(sessionKey, cwd)
     return cwd
@@ -43,7 +43,7 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
 
   return {
     'image.list': async ({ sessionKey, light }) => {
-      const cwd = watched(sessionKey)
+      const cwd = watchFolderOf(sessionKey)
       const listed = runs.list(cwd)
       const { dailyCapUsd, conversationCapUsd } = spend.settings()
       return {
@@ -62,7 +62,7 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
     'image.read': ({ sessionKey, file }) => readResult(cwdOf(sessionKey), file, pixels),
     'image.readChunk': ({ sessionKey, file, offset }) => readResultChunk(cwdOf(sessionKey), file, offset),
     'image.saveGraph': ({ sessionKey, name, graph, base }) => {
-      const cwd = watched(sessionKey)
+      const cwd = watchFolderOf(sessionKey)
       const saved = writeGraph(cwd, name, graph, { base: finite(base) })
       if (!('conflict' in saved)) folders.changed(sessionKey, cwd)
       return saved
@@ -70,7 +70,7 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
     'image.estimate': async ({ sessionKey, ...wish }) => {
       const plan = await runs.plan(wishOf(cwdOf(sessionKey), wish))
       const { usd, paidNodes, missingKeys, creditUsd, steps } = plan
-      const [passed] = passedCaps(spend, steps, sessionKey)
+      const [passed] = exceededCaps(spend, steps, sessionKey)
       return {
         usd,
         paidNodes,
@@ -80,7 +80,7 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
       }
     },
     'image.run': ({ sessionKey, version, usd, ...wish }) =>
-      requests.request(sessionKey, wishOf(watched(sessionKey), wish), {
+      requests.request(sessionKey, wishOf(watchFolderOf(sessionKey), wish), {
         version: finite(version),
         usd: finite(usd),
       }),

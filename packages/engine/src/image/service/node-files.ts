@@ -11,7 +11,7 @@ const keyOf = (graph: string, node: string): string => `${graph}\0${node}`
 /** Reads the whole history, because a film may use files older than the runs that the screen lists. */
 export const nodeFiles = async (cwd: string, runs: LiveRuns): Promise<FindNodeFile> => {
   // read before the history, since a run that ends in between is in neither list otherwise
-  const live = runs.in(cwd).reverse()
+  const live = runs.inFolder(cwd).reverse()
   const made = new Map<string, string[]>()
   const add = ({ graph, nodes }: FlowRun) => {
     for (const [node, { files = [] }] of Object.entries(nodes)) {

@@ -1,10 +1,10 @@
 import type { PricedStep } from '../spend/image-spend'
 import type { ImageDeps } from './image-deps'
-import { passedCaps, passesMore, runsUnasked } from './spend-caps'
+import { exceededCaps, exceedsMore, runsUnasked } from './spend-caps'
 
 /** A node that another PC of the person wants to have run here. */
 export interface OfferedNode {
-  /** Its id. */
+  /** The job's id. */
   job: string
   /** The sending PC. */
   from: { name: string }
@@ -20,7 +20,7 @@ export interface OfferedNode {
 
 /**
  * Decides whether the node runs: without a question within the allowance for other PCs, otherwise after the person
- * agrees. Its money is promised from then on.
+ * agrees. If it runs, its price is reserved.
  */
 export const remoteDecide = async (
   offered: OfferedNode,
@@ -36,7 +36,7 @@ export const remoteDecide = async (
 
   for (;;) {
     if (signal.aborted) return 'declined'
-    const passed = passedCaps(spend, steps, null)
+    const passed = exceededCaps(spend, steps, null)
     const asked = ask(null, 'image:remote', summary + (passed[0]?.note ?? ''), {
       from: from.name,
       graph: request.graph,
@@ -50,6 +50,6 @@ export const remoteDecide = async (
     signal.removeEventListener('abort', close)
     if (!agreed) return 'declined'
     // If the card no longer names every limit that the run would pass, ask again.
-    if (!passesMore(passedCaps(spend, steps, null), passed)) return run()
+    if (!exceedsMore(exceededCaps(spend, steps, null), passed)) return run()
   }
 }

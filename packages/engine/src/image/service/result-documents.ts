@@ -6,7 +6,7 @@ import { relOf, resultPath } from '../cache/result-path'
 import { imageDocName } from '../kinds/plain-name'
 import { RESULT_COPY } from './texts'
 
-const MOST = 20
+const MAX_FILES = 20
 const DEFAULT_TITLE = 'ImagePelmoria'
 const TITLE_MAX = 120
 
@@ -53,7 +53,7 @@ export const imagesToDoc = (
 ): string => {
   const name = doc === undefined ? RESULT_COPY.defaultDoc : imageDocName(doc)
   if (!name) throw new Error(RESULT_COPY.badDoc)
-  const pictures = checkedFiles(cwd, files, MOST).map(({ file }) => `![${altOf(file)}](${linkTo(file)})`)
+  const pictures = checkedFiles(cwd, files, MAX_FILES).map(({ file }) => `![${altOf(file)}](${linkTo(file)})`)
   const heading = `## ${plainTitle(title, /#/g) || DEFAULT_TITLE} · ${stamp(now)}`
   return appendDoc(cwd, name, `\n${heading}\n\n${pictures.join('\n\n')}\n`).name
 }

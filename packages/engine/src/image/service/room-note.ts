@@ -4,7 +4,7 @@ import type { Pixels } from '../pixels/pixels'
 import { altOf, checkedFiles, plainTitle } from './result-documents'
 import { RESULT_COPY } from './texts'
 
-const MOST = 6
+const MAX_FILES = 6
 const ROOM_SIDES = [1024, 768, 512, 384]
 const ROOM_IMAGES_MAX_CHARS = 440_000
 const QUALITY = 80
@@ -15,7 +15,7 @@ export const roomNote = async (
   { files: given, title }: { files: readonly string[]; title: string },
   pixels: Pixels,
 ): Promise<string> => {
-  const files = checkedFiles(cwd, given, MOST)
+  const files = checkedFiles(cwd, given, MAX_FILES)
   for (const { path } of files) {
     const type = sniff(firstBytes(path))
     if (type === null) throw new Error(RESULT_COPY.noFile)

@@ -16,10 +16,10 @@ import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
 
 const FILE = 'runs.jsonl'
 const LOG_TAIL_BYTES = 1024 * 1024
-/** Number of chunks to read from the end: 20 lines, and the empty rest after the last line feed. */
-const PIECES = 21
+/** Number of lines to read from the end: 20 runs, and the empty text after the last line feed. */
+const LAST_LINES = 21
 
-/** Logs a failure instead of throwing, since a run's results do not depend on its history. */
+/** Adds a run to the history. Does not throw, since a run's results do not depend on its history. */
 export const appendRun = (cwd: string, run: FlowRun): void => {
   try {
     const file = path.join(makeImageDir(cwd), FILE)
@@ -65,7 +65,7 @@ export const readRuns = (cwd: string): FlowRun[] => {
   try {
     return tailOf(file)
       .split('\n')
-      .slice(-PIECES)
+      .slice(-LAST_LINES)
       .map(runLine)
       .filter((run) => run !== null)
       .reverse()

@@ -33,7 +33,7 @@ export interface PlannedRun extends RunPlan {
   credited: ReadonlySet<string>
 }
 
-/** Prices a graph as it lies in its file. */
+/** Reads a graph from its file and calculates its price. */
 export const planGraph = async (
   { cwd, name: rawName, force = [], on }: RunWish,
   { keys, models }: { keys: ModelKeys; models: readonly ModelAdapter[] },

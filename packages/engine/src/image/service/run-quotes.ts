@@ -1,4 +1,4 @@
-import { type PassedCap, passesMore, ROUNDING_USD } from './spend-caps'
+import { type ExceededCap, exceedsMore, ROUNDING_USD } from './spend-caps'
 
 const QUOTE_TTL_MS = 30 * 60_000
 
@@ -9,8 +9,8 @@ export interface RunQuote {
   at: number
   /** The nodes whose code was shown. */
   code: readonly string[]
-  /** The limits that it passes. */
-  caps: readonly PassedCap[]
+  /** The spending limits that the run exceeds. */
+  caps: readonly ExceededCap[]
 }
 
 /** Which call a quote is for. */
@@ -25,7 +25,7 @@ export interface QuotedCall {
 const keyOf = ({ sessionKey, cwd, name, force, on }: QuotedCall): string =>
   JSON.stringify([sessionKey, cwd, name, [...force].sort(), on ?? null])
 
-/** What agents may run, as the person has seen it or as the rules allow it. Each quote is good for one run. */
+/** The approved prices of agents' runs. Each quote is valid for one run. */
 export class RunQuotes {
   private readonly quotes = new Map<string, RunQuote>()
 
@@ -33,13 +33,16 @@ export class RunQuotes {
     this.quotes.set(keyOf(call), quote)
   }
 
-  /** The quote for a run as it is planned now, if it still covers that. It is used up in any case. */
+  /** Removes the quote for a call. Returns it if it still covers the run as it is planned now. */
   take(call: QuotedCall, now: RunQuote): RunQuote | undefined {
     const key = keyOf(call)
     const quote = this.quotes.get(key)
     this.quotes.delete(key)
     const covers =
-      quote && now.at - quote.at <= QUOTE_TTL_MS && isSameRun(quote, now) && !passesMore(now.caps, quote.caps)
+      quote &&
+      now.at - quote.at <= QUOTE_TTL_MS &&
+      isSameRun(quote, now) &&
+      !exceedsMore(now.caps, quote.caps)
     return covers ? quote : undefined
   }
 }

@@ -2,7 +2,7 @@ import { utimesSync } from 'node:fs'
 import path from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { openImageService, paint } from '../../../testing/image-service'
-import { passedCaps } from './spend-caps'
+import { exceededCaps } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
 /** Calls "image_run" as an agent does: price, approval, run. */
@@ -65,7 +65,7 @@ describe('an agent’s run', () => {
     expect(again?.summary).toContain('하루 한도 $5.00를 넘어요 (오늘 $0.00 씀)')
     again?.allowed?.()
     await run(names[late] ?? '')
-    expect(service.runs.live.in(cwd)).toHaveLength(17)
+    expect(service.runs.live.inFolder(cwd)).toHaveLength(17)
   })
 })
 
@@ -141,7 +141,7 @@ test.each([
   const { spend } = openImageService().service.deps
   spend.setSettings({ dailyCapUsd: 2.05, conversationCapUsd: 2.05 })
   spend.order({ runId: 'r', nodeId: 'n', sessionKey: 'a', ...ordered }, 'ordered', 2)
-  const caps = passedCaps(spend, [{ nodeId: 'p', usd: 0.1, ...wanted }], 'a')
+  const caps = exceededCaps(spend, [{ nodeId: 'p', usd: 0.1, ...wanted }], 'a')
   expect(caps.map(({ cap }) => cap)).toEqual(passed)
 })
 

@@ -7,7 +7,7 @@ import { type ImageRuns, newRunId } from './image-runs'
 import type { PlannedRun, RunWish } from './run-plans'
 import { isSameRun, type RunQuote, RunQuotes } from './run-quotes'
 import { runSummary } from './run-summary'
-import { passedCaps, passesMore, ROUNDING_USD } from './spend-caps'
+import { exceededCaps, exceedsMore, ROUNDING_USD } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
 /** Starts runs that need no consent or that the person has agreed to. */
@@ -104,7 +104,7 @@ export class RunRequests {
     const now = this.quote(sessionKey, planned)
     if (!isSameRun(quote, now)) throw new Error(IMAGE_COPY.requote)
     // If other runs have spent money since the card was shown, ask again.
-    if (passesMore(now.caps, quote.caps)) this.askFor(id, sessionKey, planned, now)
+    if (exceedsMore(now.caps, quote.caps)) this.askFor(id, sessionKey, planned, now)
     else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
   }
 
@@ -114,7 +114,7 @@ export class RunRequests {
       usd,
       at: this.deps.clock.now(),
       code: code.map(({ node }) => node),
-      caps: passedCaps(this.deps.spend, steps, sessionKey),
+      caps: exceededCaps(this.deps.spend, steps, sessionKey),
     }
   }
 }

@@ -6,7 +6,7 @@ import {
   VIDEO_MODEL_KINDS,
 } from '@pelmoria/contract'
 import type { RunPlan } from '../run/plan-run'
-import type { PassedCap } from './spend-caps'
+import type { ExceededCap } from './spend-caps'
 import { IMAGE_COPY } from './texts'
 
 export interface PricedRun extends Pick<RunPlan, 'usd' | 'paidNodes' | 'creditUsd' | 'code'> {
@@ -16,8 +16,10 @@ export interface PricedRun extends Pick<RunPlan, 'usd' | 'paidNodes' | 'creditUs
   on?: string
 }
 
-/** What the person agrees to: the calls and their price, the limits that they pass, and the whole code that runs. */
-export const runSummary = (run: PricedRun, caps: readonly PassedCap[]): string => {
+/**
+ * What the person agrees to: the model calls and their price, the limits that it exceeds, and the whole code that runs.
+ */
+export const runSummary = (run: PricedRun, caps: readonly ExceededCap[]): string => {
   const { name, creditUsd, code = [] } = run
   if (run.paidNodes.length === 0 && code.length === 0) return IMAGE_COPY.freeSummary(name)
   const credit = creditUsd ? IMAGE_COPY.creditNote(creditUsd) : ''

@@ -16,7 +16,7 @@ const RUN = 'mcp__pelmoria-image__image_run'
 const studio = (after?: { cwd: string; core: Core; providers: Providers }) => {
   const providers = after?.providers ?? createImageProviders()
   providers.switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
-  providers.switches.looks = Array(10_000).fill(503)
+  providers.switches.pollStatuses = Array(10_000).fill(503)
   const { fetch } = providers
   const store = { ready: async () => {}, has: () => true, get: () => KLING_KEY, set() {}, clear() {} }
   const keys = new ModelKeys({ store, sources: { get: () => 'byok', set() {} }, fetch, log: () => {} })
@@ -61,7 +61,7 @@ test.each(['', ', also after a kill'])(
     expect(then.ordered()).toBe(2)
 
     then.service.resumePending()
-    then.providers.switches.looks = []
+    then.providers.switches.pollStatuses = []
     await vi.waitFor(() => expect(then.service.deps.spend.today()).toBe(1.68))
   },
 )
@@ -89,7 +89,7 @@ test('a person who stops a film that its provider makes all the same hears what 
   // The same prompt again waits for the clip that is being made.
   expect(await run()).not.toHaveProperty('approvalId')
   write('wind')
-  await expect(run()).rejects.toThrow(IMAGE_COPY.busy('film', runs.live.in(cwd)[0]?.id ?? ''))
+  await expect(run()).rejects.toThrow(IMAGE_COPY.busy('film', runs.live.inFolder(cwd)[0]?.id ?? ''))
   providers.switches.rounds = 0
   await vi.waitFor(() => expect(deps.spend.today()).toBe(1.68))
   await vi.waitFor(() => expect(runs.live.size).toBe(0))

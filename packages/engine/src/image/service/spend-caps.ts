@@ -5,26 +5,26 @@ import { IMAGE_COPY } from './texts'
 /** Tolerance for rounding errors in sums of prices. */
 export const ROUNDING_USD = 1e-9
 
-export interface PassedCap {
+export interface ExceededCap {
   cap: SpendCap
   /** Text for the approval card. */
   note: string
 }
 
 /** The limits that these steps would exceed, so that the person has to be asked. */
-export const passedCaps = (
+export const exceededCaps = (
   spend: ImageSpend,
   steps: readonly PricedStep[],
   /** Null for a node that another PC sent. */
   sessionKey: string | null,
-): PassedCap[] => {
+): ExceededCap[] => {
   const { dailyCapUsd, conversationCapUsd } = spend.settings()
-  const passed: PassedCap[] = []
-  if (passes(dailyCapUsd, steps, (some) => spend.todayWith(some))) {
+  const passed: ExceededCap[] = []
+  if (exceeds(dailyCapUsd, steps, (some) => spend.todayWith(some))) {
     passed.push({ cap: 'day', note: IMAGE_COPY.overDay(dailyCapUsd, spend.today()) })
   }
   if (sessionKey === null) return passed
-  if (passes(conversationCapUsd, steps, (some) => spend.conversationWith(some, sessionKey))) {
+  if (exceeds(conversationCapUsd, steps, (some) => spend.conversationWith(some, sessionKey))) {
     const spent = spend.conversation(sessionKey)
     passed.push({ cap: 'conversation', note: IMAGE_COPY.overConversation(conversationCapUsd, spent) })
   }
@@ -32,7 +32,7 @@ export const passedCaps = (
 }
 
 /** A run without a price exceeds no limit, even if the limit is exceeded already. */
-const passes = (
+const exceeds = (
   limitUsd: number,
   steps: readonly PricedStep[],
   sumWith: (steps: readonly PricedStep[]) => number,
@@ -47,11 +47,11 @@ export const runsUnasked = (
   steps: readonly PricedStep[],
   sessionKey: string | null,
 ): boolean => {
-  if (passedCaps(spend, steps, sessionKey).length > 0) return false
+  if (exceededCaps(spend, steps, sessionKey).length > 0) return false
   const { autoUsd } = spend.settings().remote
-  return sessionKey !== null || !passes(autoUsd, steps, (some) => spend.todayWith(some, 'remote'))
+  return sessionKey !== null || !exceeds(autoUsd, steps, (some) => spend.todayWith(some, 'remote'))
 }
 
 /** Whether a run would exceed a limit that its card did not name. */
-export const passesMore = (now: readonly PassedCap[], before: readonly PassedCap[]): boolean =>
+export const exceedsMore = (now: readonly ExceededCap[], before: readonly ExceededCap[]): boolean =>
   now.some(({ cap }) => !before.some((one) => one.cap === cap))

@@ -26,16 +26,17 @@ export interface ClipPayment extends Pick<Step, 'runId' | 'nodeId'> {
 }
 
 /**
- * The ledger of everything that generation costs. A run's paid steps are promised when it begins, and each is booked
- * once its cost is known. Until then its estimate counts towards the limits, also after a crash.
+ * The ledger of everything that generation costs. When a run begins, the price of its paid steps is reserved
+ * ("promised"). Each step is booked once its cost is known. Until then its estimate counts towards the limits, also
+ * after a crash.
  */
 export class ImageSpend {
   private readonly rows: SpendRows
-  private readonly earlier
+  private readonly earlierSessions
 
   constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock' | 'settings'>) {
     this.rows = new SpendRows(core)
-    this.earlier = core.db
+    this.earlierSessions = core.db
       .prepare<[string], string>(
         `WITH RECURSIVE earlier (key) AS (
            SELECT ? UNION SELECT from_key FROM handoffs JOIN earlier ON to_key = key WHERE status = 'done'
@@ -44,32 +45,34 @@ export class ImageSpend {
       .pluck()
   }
 
-  /** Booked since local midnight, for one origin or for both. */
+  /** The sum that was booked since local midnight, for one origin or for both. */
   today(origin?: SpendOrigin): number {
     const day = localDate(this.core.clock.now())
     const origins: readonly SpendOrigin[] = origin ? [origin] : ['here', 'remote']
     return roundUsd(origins.reduce((sum, one) => sum + this.rows.bookedOn(day, one), 0))
   }
 
-  /** Booked in the conversation and in its predecessors. */
+  /** The sum that was booked for the conversation and its predecessors. */
   conversation(sessionKey: string): number {
-    return roundUsd(this.earlier.all(sessionKey).reduce((sum, key) => sum + this.rows.bookedIn(key), 0))
+    return roundUsd(
+      this.earlierSessions.all(sessionKey).reduce((sum, key) => sum + this.rows.bookedIn(key), 0),
+    )
   }
 
-  /** Today's sum including everything promised and these steps. */
+  /** Today's sum, including everything reserved and these steps. */
   todayWith(steps: readonly PricedStep[], origin?: SpendOrigin): number {
     return this.today(origin) + this.dueWith(steps, (row) => !origin || originOf(row) === origin)
   }
 
-  /** The conversation's sum including everything promised and these steps. */
+  /** The conversation's sum, including everything reserved and these steps. */
   conversationWith(steps: readonly PricedStep[], sessionKey: string): number {
-    const keys = this.earlier.all(sessionKey)
+    const keys = this.earlierSessions.all(sessionKey)
     return this.conversation(sessionKey) + this.dueWith(steps, (row) => keys.includes(row.sessionKey ?? ''))
   }
 
   /**
-   * Promises money for a run. Call it synchronously after the limits were checked, or two runs could exceed one
-   * together.
+   * Reserves the price of a run's steps. Call it synchronously after the limits were checked, or two runs could exceed
+   * one together.
    */
   promise(run: Omit<Step, 'nodeId'>, steps: readonly PricedStep[]): void {
     const open = this.rows.open()
@@ -102,7 +105,7 @@ export class ImageSpend {
     this.rows.put(left.map((row) => ({ ...row, usd: 0 })))
   }
 
-  /** Whether money was promised to the step itself, not just a share in another step's clip. */
+  /** Whether money is reserved for the step itself, and not just a share in another step's clip. */
   isPromised(step: Step): boolean {
     return this.openRow(step)?.clip === null
   }
@@ -154,7 +157,10 @@ export class ImageSpend {
     return { clips: ordered.length, usd: roundUsd(ordered.reduce((sum, { usd }) => sum + usd, 0)) }
   }
 
-  /** Closes what an earlier process left open. `waited` are the clips that are waited for again. */
+  /**
+   * Closes the steps that an earlier process left open. `waited` are the clips that are waited for again; they stay
+   * open.
+   */
   reopen(waited: readonly OrderedClip[]): void {
     const left = this.rows
       .open()
@@ -183,7 +189,7 @@ export class ImageSpend {
     return this.rows.open().find((row) => isSameStep(row, step))
   }
 
-  /** The conversation may have been handed over since the run began. */
+  /** The step with its conversation, which may have been handed over to another one since the run began. */
   private payerOf({ runId, nodeId, sessionKey }: Step): Step {
     return { runId, nodeId, sessionKey: this.openRow({ runId, nodeId })?.sessionKey ?? sessionKey }
   }
@@ -204,7 +210,7 @@ const isOrdered = ({ state, clip }: SpendRow): boolean => state === 'begun' && c
 const orderedClip = ({ clip }: PricedStep, open: readonly SpendRow[]): string | null =>
   clip !== undefined && open.some((row) => isOrdered(row) && row.clip === clip) ? clip : null
 
-/** Steps that wait for the same clip pay for it once. */
+/** The sum of these prices. Steps that wait for the same clip pay for it once. */
 const dueUsd = (due: readonly Pick<SpendRow, 'usd' | 'clip'>[]): number => {
   const clips = new Map<string, number>()
   let sum = 0

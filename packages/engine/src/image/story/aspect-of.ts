@@ -4,7 +4,7 @@ import { modelById } from '../models/model-list'
 import { aspectParams } from './model-params'
 import { ASPECT_SIZE } from './story-record'
 
-/** The parameters with which a node asked its model for this aspect ratio. */
+/** The names of the parameters with which a node asked its model for this aspect ratio. */
 export const askedAspect = (
   node: FlowNode,
   aspect: string | undefined,

@@ -10,7 +10,7 @@ import { BOARD_SUFFIX, storyIds } from './story-record'
 const KEYFRAME_PROMPT =
   'Storyboard keyframe: one single still frame showing the first moment of this shot, framed as described (camera movement is for the video; draw where it starts). Keep every character and place exactly as in the reference images and descriptions. No text, captions, panels or borders.'
 const USUAL_SECONDS = 5
-const MOST_REFS = 4
+const MAX_REFS = 4
 const OUTPUT_NAME_MAX = 60
 
 /**
@@ -62,7 +62,7 @@ class StoryGraph {
     this.add(id, 'generate', { ...params, prompt: KEYFRAME_PROMPT }, model)
     this.join(storyIds.shot(shot.id), id, 'prompt', 'text')
     const refs = referencesOf(shot)
-    const most = model.edits ? Math.min(MOST_REFS, model.maxInputImages) : 0
+    const most = model.edits ? Math.min(MAX_REFS, model.maxInputImages) : 0
     for (const ref of refs.slice(0, most)) this.join(ref, id, 'image', 'image')
     if (refs.length <= most) return
     this.notes.push(

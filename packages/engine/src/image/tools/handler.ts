@@ -1,5 +1,5 @@
 import { errorText } from '../../core'
-import { refused, type ToolResult } from '../../tool-servers'
+import { type ToolResult, toolError } from '../../tool-servers'
 
 /** Gemini treats a call as failed after ten minutes and may then repeat it. */
 export const ANSWER_WITHIN_S = 590
@@ -11,6 +11,6 @@ export const handler =
     try {
       return await answer(input)
     } catch (error) {
-      return refused(errorText(error))
+      return toolError(errorText(error))
     }
   }

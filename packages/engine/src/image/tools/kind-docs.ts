@@ -1,7 +1,7 @@
 import { EDIT_KIND_DOCS } from '../kinds/edit/edit-kind-docs'
 import { STORY_KIND_DOCS } from '../kinds/story/story-kinds'
 
-/** One line for each of the other kinds, for agents. */
+/** Descriptions for agents of the node kinds besides the basic ones, one line for each. */
 export const EDIT_DOCS: readonly string[] = Object.values(EDIT_KIND_DOCS)
 export const STORY_DOCS: readonly string[] = Object.values(STORY_KIND_DOCS)
 export const VIDEO_DOCS: readonly string[] = [

@@ -9,7 +9,7 @@ import { RESULT_TEXTS } from './texts'
 
 const PREVIEWS_MAX = 6
 const PREVIEW_SIDE = 640
-const IS_VIDEO = /\.(?:mp4|mov|webm)$/i
+const VIDEO_FILE = /\.(?:mp4|mov|webm)$/i
 
 export interface RunReport {
   text: string
@@ -30,7 +30,7 @@ export const reportRun = async (cwd: string, run: FlowRun, pixels: Pixels): Prom
   for (const file of shown) {
     const preview = await previewOf(cwd, file, pixels)
     if (preview) previews.push(preview)
-    else if (IS_VIDEO.test(file) && resultPath(cwd, file)) lines.push(RESULT_TEXTS.noPoster(file))
+    else if (VIDEO_FILE.test(file) && resultPath(cwd, file)) lines.push(RESULT_TEXTS.noPoster(file))
   }
   if (results.length > shown.length) lines.push(RESULT_TEXTS.lastOf(shown.length, results.length))
   return { text: lines.join('\n'), previews }
@@ -45,7 +45,7 @@ const nodeLine = (cwd: string, id: string, { state, costUsd, error, files = [] }
 const previewOf = async (cwd: string, file: string, pixels: Pixels): Promise<Uint8Array | null> => {
   const place = resultPath(cwd, file)
   if (!place) return null
-  return IS_VIDEO.test(file)
+  return VIDEO_FILE.test(file)
     ? thumbnailOf(cwd, file)
     : pixels.run('preview', { file: place, side: PREVIEW_SIDE })
 }

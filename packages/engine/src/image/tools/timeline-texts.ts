@@ -52,7 +52,7 @@ export const drawnFrames = (name: string, times: readonly number[]): string =>
   `${times.length} frame(s) of "${name}" as the export draws them, at ${times.map((time) => `${time} s`).join(', ')}:`
 
 /** Clips that were moved or renamed since the last check leave black gaps, which the text warns of. */
-const warned = (text: string, warnings: readonly TimelineIssue[]): string =>
+const withWarnings = (text: string, warnings: readonly TimelineIssue[]): string =>
   lines(text, ...issues('warnings:', warnings))
 
 export const exported = (
@@ -62,13 +62,13 @@ export const exported = (
   srt: string | undefined,
   warnings: readonly TimelineIssue[],
 ): string =>
-  warned(
+  withWarnings(
     `Exported "${name}": ${file} (${Number(seconds.toFixed(3))} s)${srt ? `, subtitles ${srt}` : ''}. Tell the person the path.`,
     warnings,
   )
 
 export const exporting = ({ id, name, progress }: ExportView, warnings: readonly TimelineIssue[]): string =>
-  warned(
+  withWarnings(
     `Export ${id} of "${name}" is running (${Math.round(progress * 100)}%). It goes on by itself and the file appears in .pelmoria/timelines/exports; calling video_timeline_export again restarts it from the start, so do that only after changing the timeline.`,
     warnings,
   )

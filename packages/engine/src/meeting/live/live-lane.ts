@@ -69,7 +69,7 @@ export class LiveLane {
     else this.deps.finished()
   }
 
-  /** Ends at once; resolves when the worker's child is gone. */
+  /** Ends the transcription at once. Resolves when the worker's child process has ended. */
   async abort(): Promise<void> {
     const { worker } = this
     this.ending = true
@@ -117,7 +117,10 @@ export class LiveLane {
     this.pump()
   }
 
-  /** Keeps this object until the recording ends, so that pages that open later see the state. */
+  /**
+   * Ends the transcription after a failure. This object stays until the recording ends, so that pages that open later
+   * see the state.
+   */
   private fail(error: string): void {
     this.deps.log('meeting.live.error', { error })
     this.release()

@@ -12,7 +12,7 @@ export type FromLiveWorker =
 export interface LiveWorker {
   post(message: ToLiveWorker): void
   onMessage(listener: (message: FromLiveWorker) => void): void
-  /** Resolves when its child is gone. */
+  /** Resolves when the worker's child process has ended. */
   exited?: Promise<unknown>
 }
 

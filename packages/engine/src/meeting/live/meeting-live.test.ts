@@ -41,7 +41,7 @@ const setUp = (given: Partial<MeetingLiveDeps> = {}) => {
     posted,
     events,
     log,
-    /** Each is a second of silence, so many seconds of speech, and a second of silence. */
+    /** Records speech of these lengths in seconds, each with a second of silence before and after it. */
     say(...lengths: number[]) {
       for (const seconds of lengths) live.push('m', conversation([['low', 1, 1 + seconds]]), 16_000)
     },

@@ -11,13 +11,13 @@ const QUOTED = /^( {2}- (\d+:\d\d) \*\*)(.+?)(\*\* )/
  * Applies a change of the record to minutes that the person has edited. Removes deleted notes and renames speakers
  * where their lines are still as generated, and appends new notes. Everything else stays.
  */
-export const changeEdited = (text: string, before: MeetingRecord, after: MeetingRecord): string => {
+export const updateEditedMinutes = (text: string, before: MeetingRecord, after: MeetingRecord): string => {
   const lineBreak = text.includes('\r\n') ? '\r\n' : '\n'
   const lines = text.split(lineBreak)
   for (const note of notesOnlyIn(before, after)) removeNote(lines, before, note)
-  const renamed = lines.map(newNames(before, after))
+  const renamed = lines.map(speakerRenamer(before, after))
   for (const note of notesOnlyIn(after, before)) {
-    // Without the quotes of a generated note: the person may have deleted that text elsewhere.
+    // Append the note without quotes from the transcript: the person may have deleted that part of it.
     renamed.push(...(renamed.at(-1) === '' ? [] : ['']), noteBlock(note), '')
   }
   return renamed.join(lineBreak)
@@ -41,7 +41,7 @@ const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): 
 }
 
 /** Returns a function that replaces speaker names of `before` in a line by those of `after`. */
-const newNames = (before: MeetingRecord, after: MeetingRecord): ((line: string) => string) => {
+const speakerRenamer = (before: MeetingRecord, after: MeetingRecord): ((line: string) => string) => {
   const [oldName, newName] = [labelResolver(before), labelResolver(after)]
   const names = new Map(
     before.runs.map(({ speaker, start }, at) => [

@@ -5,11 +5,14 @@ import path from 'node:path'
 import { type MeetingRecord, meetingTitle, storableName } from '@pelmoria/contract'
 import { readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
-import { changeEdited } from './edited-minutes'
+import { updateEditedMinutes } from './edited-minutes'
 import { renderMeetingMarkdown } from './render-minutes'
 import { MINUTES_COPY } from './texts'
 
-/** File systems allow 255 bytes. This leaves room for a number and the suffix of the temporary file. */
+/**
+ * The limit for a file name. File systems allow 255 bytes; the rest is for a number and the suffix of the temporary
+ * file.
+ */
 const MAX_NAME_BYTES = 183
 const MAX_NAME_CHARS = 153
 
@@ -23,8 +26,8 @@ const digestOf = (text: string): string => createHash('sha256').update(text).dig
 export const minutesDigest = (record: MeetingRecord): string => digestOf(renderMeetingMarkdown(record))
 
 /**
- * Writes the minutes at the end of processing, and returns their path. `taken` are the paths of all other minutes: a
- * free path may belong to a meeting whose file was moved away.
+ * Writes the minutes at the end of processing, and returns their path. `taken` are the paths of all other minutes. They
+ * are avoided even where no file is, since it may only have been moved away.
  */
 export const writeMinutes = (
   minutesDir: string,
@@ -46,8 +49,8 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
 }
 
 /**
- * Returns the file with the person's edits. `fileGone` means that the text was generated again, and may contain what
- * they had deleted.
+ * Returns the minutes with the person's edits. If the file is gone (`fileGone`), they are generated again and may
+ * contain what the person had deleted.
  */
 export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
@@ -69,7 +72,7 @@ const nextMinutes = (
   const rendered = renderMeetingMarkdown(after)
   const isEdited =
     digestOf(written) !== before.minutesDigest && ![renderMeetingMarkdown(before), rendered].includes(written)
-  const text = isEdited ? changeEdited(written, before, after) : rendered
+  const text = isEdited ? updateEditedMinutes(written, before, after) : rendered
   return text === written ? undefined : { text, isEdited }
 }
 

@@ -96,8 +96,8 @@ test('a long Korean name fits the file system, also with its number', () => {
   expect(names).toEqual([`${name}.md`, `${name} (2).md`])
 })
 
-/** Written minutes with two speakers and a note, in which `edit` stands for the person. */
-const written = (edit: (text: string) => string) => {
+/** Writes minutes with two speakers and a note, and then changes the file with `edit`, as the person would. */
+const writeAndEdit = (edit: (text: string) => string) => {
   const record = meetingRecord({
     minutesPath: path.join(tempFolder(), '회의.md'),
     clusters: [cluster(0, '', null), cluster(1, '', null)],
@@ -110,7 +110,7 @@ const written = (edit: (text: string) => string) => {
 }
 
 test('untouched minutes are written anew, also when a newer version renders them differently', () => {
-  const { record, file, text } = written((minutes) => minutes)
+  const { record, file, text } = writeAndEdit((minutes) => minutes)
   const after = { ...record, notes: [note(21, '새 메모')] }
   const saved = rewriteMinutes(record, after)
   expect(text()).toBe(renderMeetingMarkdown(after))
@@ -123,7 +123,7 @@ test('untouched minutes are written anew, also when a newer version renders them
 test.each(['\n', '\r\n'])(
   "edited minutes are the person's: only names and notes follow (%j)",
   (lineBreak) => {
-    const { record, file, text } = written((minutes) =>
+    const { record, file, text } = writeAndEdit((minutes) =>
       minutes
         .replace('**화자 2** 00:10\n이건 빼 주세요\n\n', '')
         .replace('  - 00:10 **화자 2** 이건 빼 주세요\n', '')
@@ -177,7 +177,7 @@ test.each(['\n', '\r\n'])(
 )
 
 test('a speaker who was the same person as another gets that name in edited minutes', () => {
-  const { record, text } = written((minutes) => minutes.replace('끝', '끝!'))
+  const { record, text } = writeAndEdit((minutes) => minutes.replace('끝', '끝!'))
   const runs = record.runs.map((one) => ({ ...one, speaker: 0 }))
   rewriteMinutes(record, { ...record, runs, clusters: [cluster(0, '김하늘', null)] })
   expect(text().match(/화자 \d/g)).toBeNull()
@@ -185,7 +185,7 @@ test('a speaker who was the same person as another gets that name in edited minu
 })
 
 test('a removed note also leaves minutes that the person has cut down to the notes', () => {
-  const { record, text } = written((minutes) => minutes.replace(/\n+## 대화.*/s, ''))
+  const { record, text } = writeAndEdit((minutes) => minutes.replace(/\n+## 대화.*/s, ''))
   rewriteMinutes(record, { ...record, notes: [] })
   expect(text()).toMatch(/## 메모\n$/)
 })

@@ -23,7 +23,7 @@ export const labelResolver =
     return first?.label || MINUTES_COPY.speaker(first?.speaker ?? speaker)
   }
 
-/** What was said around a moment, or else the last words before it. */
+/** Returns the transcript lines around a moment. If there are none, returns the last line before it. */
 export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
   const { runs } = record
   const nameOf = labelResolver(record)

@@ -28,7 +28,7 @@ const getWindowsAsciiSharedDataRoots = (env: NodeJS.ProcessEnv): string[] => {
   return [...new Set(roots.filter((root): root is string => !!root && isAscii(root)))]
 }
 
-/** The best first. */
+/** Folders in which the speech models can be stored, best first. */
 export const getSpeechModelCacheDirCandidates = (
   requested: string,
   platform = process.platform,

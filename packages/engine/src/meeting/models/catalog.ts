@@ -5,7 +5,7 @@ export interface ModelFile {
   name: string
   url: string
   sizeBytes: number
-  /** Without one, the digest comes from the hub's listing of the pinned revision. */
+  /** If missing, the digest comes from the hub's listing of the pinned revision. */
   sha256?: string
 }
 

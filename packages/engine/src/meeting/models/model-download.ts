@@ -6,13 +6,13 @@ import {
   type DownloadTexts,
   fetchFile,
   fetchListing,
+  type HubRequestOptions,
   hasPinnedHash,
   type Pin,
-  type Tries,
 } from '../../model-hub'
 import type { ModelFile, SpeechModel } from './catalog'
 
-/** So a file gets four tries. */
+/** Three retries, so each file gets four tries. */
 const RETRY_DELAYS_MS = [1000, 3000, 10_000]
 const MODEL_INTEGRITY_FAILED = 'Downloaded model file failed integrity verification'
 
@@ -31,14 +31,17 @@ const sizeOf = (file: string): number | null => {
 }
 
 /** Compares only sizes: the digests were checked before the folder got its final name. */
-export const complete = ({ files }: SpeechModel, dir: string): boolean =>
+export const isComplete = ({ files }: SpeechModel, dir: string): boolean =>
   files.every(({ name, sizeBytes }) => sizeOf(path.join(dir, name)) === sizeBytes)
 
 /** All files with the hash that each must have. Fails if a file has none, so that nothing unchecked is downloaded. */
-const pinnedFiles = async (model: SpeechModel, tries: Tries): Promise<(ModelFile & { pin: Pin })[]> => {
+const pinnedFiles = async (
+  model: SpeechModel,
+  options: HubRequestOptions,
+): Promise<(ModelFile & { pin: Pin })[]> => {
   const listing = model.files.every(({ sha256 }) => sha256)
     ? null
-    : await fetchListing(model.listingUrl, tries)
+    : await fetchListing(model.listingUrl, options)
   return model.files.map((file) => {
     if (!/^[^./\\][^/\\]*$/.test(file.name)) throw new Error(`Invalid model download filename: ${file.name}`)
     if (file.sha256) return { ...file, pin: `sha256:${file.sha256}` }
@@ -57,22 +60,22 @@ export const downloadModel = async (
   {
     onProgress,
     ...given
-  }: Pick<Tries, 'fetch' | 'sleep' | 'signal'> & { onProgress(fraction: number): void },
+  }: Pick<HubRequestOptions, 'fetch' | 'sleep' | 'signal'> & { onProgress(fraction: number): void },
 ): Promise<void> => {
-  const tries: Tries = { ...given, retryDelaysMs: RETRY_DELAYS_MS, texts: TEXTS }
+  const options: HubRequestOptions = { ...given, retryDelaysMs: RETRY_DELAYS_MS, texts: TEXTS }
   const staging = `${dir}.partial`
   try {
     await remove(staging)
     await mkdir(staging, { recursive: true })
     let done = 0
-    for (const { name, url, sizeBytes: size, pin } of await pinnedFiles(model, tries)) {
+    for (const { name, url, sizeBytes: size, pin } of await pinnedFiles(model, options)) {
       const target = path.join(staging, name)
       const onBytes = (bytes: number) => onProgress((done + bytes) / model.sizeBytes)
-      await fetchFile({ url, target, size, onBytes }, tries)
+      await fetchFile({ url, target, size, onBytes }, options)
       if (!(await hasPinnedHash(target, size, pin))) throw new Error(MODEL_INTEGRITY_FAILED)
       done += size
     }
-    if (!complete(model, staging)) throw new Error('Model files missing after download')
+    if (!isComplete(model, staging)) throw new Error('Model files missing after download')
     await remove(dir)
     await renameFolder(staging, dir)
   } catch (error) {

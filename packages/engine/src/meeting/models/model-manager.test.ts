@@ -17,7 +17,7 @@ const [WEIGHTS, TOKENS, CONFIG] = Object.values(FILES) as [Buffer, Buffer, Buffe
 
 const withWrongByte = (bytes: Buffer) => Buffer.from(bytes.map((byte, at) => (at === 50 ? byte ^ 1 : byte)))
 
-/** Only the first file has a digest of its own. */
+/** Only the first file has a digest in the catalog. Those of the others come from the hub's listing. */
 const setUp = async (
   faults: HubFault[] = [],
   served: Record<string, Buffer> = FILES,
@@ -38,14 +38,14 @@ const setUp = async (
   })
   const modelsDir = tempFolder()
   const waits: number[] = []
-  const staged = () =>
+  const stagedBytes = () =>
     statSync(path.join(modelsDir, 'model.partial/model.bin'), { throwIfNoEntry: false })?.size ?? 0
   const sleep = async (ms: number) => waits.push(ms)
   const models = new ModelManager({ modelsDir, catalog: [model], fetch: hub.fetch, sleep })
   onTestFinished(async () => void (await Promise.all([models.stop(), hub.close()])))
   const onDisk = () => Object.keys(FILES).map((name) => readFileSync(path.join(modelsDir, 'model', name)))
   const isWhole = () => Buffer.concat(onDisk()).equals(Buffer.concat(Object.values(FILES)))
-  return { hub, models, modelsDir, waits, staged, isWhole }
+  return { hub, models, modelsDir, waits, stagedBytes, isWhole }
 }
 
 test('the catalog has the announced size, and addresses at pinned revisions', () => {
@@ -72,10 +72,10 @@ test('two requests share one download, which tells each percent once; a ready mo
 
 test('a connection that is cut three times goes on where it was', async () => {
   const cut = { stallAfter: 70_000 }
-  const { hub, models, waits, staged, isWhole } = await setUp([cut, cut, cut])
+  const { hub, models, waits, stagedBytes, isWhole } = await setUp([cut, cut, cut])
   const download = models.download('model')
   for (const bytes of [70_000, 140_000, 210_000]) {
-    await vi.waitFor(() => expect(staged()).toBe(bytes))
+    await vi.waitFor(() => expect(stagedBytes()).toBe(bytes))
     hub.cut()
   }
   await download
@@ -97,16 +97,16 @@ test('a server that ignores the range has the file written from its start', asyn
   expect([hub.requests[1]?.range, isWhole()]).toEqual(['bytes=1000-', true])
 })
 
-const four = (fault: HubFault) => [fault, fault, fault, fault]
+const fourTimes = (fault: HubFault) => [fault, fault, fault, fault]
 
 test.for<[string, HubFault[], string, number]>([
   ['a wrong byte against the built-in digest', [{ content: withWrongByte(WEIGHTS) }], INTEGRITY, 0],
   ["a wrong byte against the listing's SHA-256", [{}, { content: withWrongByte(TOKENS) }], INTEGRITY, 0],
   ["a wrong byte against the listing's git id", [{}, {}, { content: withWrongByte(CONFIG) }], INTEGRITY, 0],
   ['a missing file', [{ status: 404 }], 'HTTP 404', 0],
-  ['a server that stays down', four({ status: 503 }), 'HTTP 503', 3],
-  ['a limit that stays', four({ status: 429 }), 'HTTP 429', 3],
-  ['too few bytes', four({ content: Buffer.alloc(7) }), 'Model download ended at 7 of 300000 bytes', 3],
+  ['a server that stays down', fourTimes({ status: 503 }), 'HTTP 503', 3],
+  ['a limit that stays', fourTimes({ status: 429 }), 'HTTP 429', 3],
+  ['too few bytes', fourTimes({ content: Buffer.alloc(7) }), 'Model download ended at 7 of 300000 bytes', 3],
   [
     'too many bytes',
     [{}, {}, { content: Buffer.alloc(91) }],

@@ -7,16 +7,16 @@ import {
   migrateSpeechModelCacheIfNeeded,
 } from './cache-folder'
 import { SPEECH_MODELS, type SpeechModel } from './catalog'
-import { complete, downloadModel } from './model-download'
+import { downloadModel, isComplete } from './model-download'
 
 export const MODELS_MISSING = 'meeting_models_missing'
 
 interface ModelState {
   id: string
   status: MeetingModelView['state']
-  /** From 0 to 1 in two decimals, while downloading. */
+  /** The downloaded fraction, rounded to two decimals. Null when nothing is downloading. */
   progress: number | null
-  /** Of the last failed download. */
+  /** Why the last download failed. */
   error: string | null
 }
 
@@ -58,14 +58,15 @@ export class ModelManager {
   }
 
   dirOf(id: string): string {
-    return path.join(this.modelsDir, this.#known(id).id)
+    return path.join(this.modelsDir, this.#getModelOrThrow(id).id)
   }
 
   async state(id: string): Promise<ModelState> {
     await this.#migration
     const last = this.#states.get(id)
     if (last?.status === 'downloading') return { ...last }
-    if (complete(this.#known(id), this.dirOf(id))) return { id, status: 'ready', progress: null, error: null }
+    if (isComplete(this.#getModelOrThrow(id), this.dirOf(id)))
+      return { id, status: 'ready', progress: null, error: null }
     return { id, status: 'missing', progress: null, error: last?.error ?? null }
   }
 
@@ -75,22 +76,22 @@ export class ModelManager {
     return running
   }
 
-  /** Ends the downloads, for good. */
+  /** Aborts all downloads. Later ones fail at once. */
   async stop(): Promise<void> {
     this.#stopped.abort()
     await Promise.allSettled(this.#downloads.values())
   }
 
-  #known(id: string): SpeechModel {
+  #getModelOrThrow(id: string): SpeechModel {
     const model = this.model(id)
     if (!model) throw new Error(`Unknown model: ${id}`)
     return model
   }
 
   async #run(id: string): Promise<void> {
-    const [model, dir] = [this.#known(id), this.dirOf(id)]
+    const [model, dir] = [this.#getModelOrThrow(id), this.dirOf(id)]
     await this.#migration
-    if (!complete(model, dir)) {
+    if (!isComplete(model, dir)) {
       const { fetch, sleep } = this.#options
       const onProgress = (fraction: number) => {
         const progress = Math.round(fraction * 100) / 100

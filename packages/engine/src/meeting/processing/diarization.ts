@@ -38,7 +38,7 @@ export const diarizeInChild = async ({
   })
   let last: Answer | undefined
   child?.on('message', (answer: Answer) => {
-    if (last) return // The last reports can arrive after the result.
+    if (last) return // Progress messages can still arrive after the result.
     if (answer.type === 'progress') return onProgress(answer)
     last = answer
     stop()

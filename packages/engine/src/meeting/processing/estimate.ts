@@ -1,7 +1,7 @@
 import type { MeetingStage } from '@pelmoria/contract'
 import type { StageProgress } from './messages'
 
-/** The part of the whole job that each stage covers. */
+/** The progress range of each stage within the whole job. */
 const STAGE_SPAN: Record<MeetingStage, [from: number, to: number]> = {
   diarize: [0, 0.15],
   stt: [0.15, 0.99],

@@ -1,4 +1,4 @@
-// The real speech library in its thread, and the real script under Python.
+// Runs the real speech library in its thread, and the real speech-to-text script under Python.
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { MeetingRecord } from '@pelmoria/contract'
@@ -111,7 +111,7 @@ test('a cancel during the diarisation leaves the meeting ready for the next job'
   expect(statuses).toEqual(['processing', 'recorded', 'processing', 'done'])
 })
 
-/** With a library whose diarisation is this code. */
+/** A processor with a fake speech library, whose diarization runs `code`. */
 const withDiarization = async (code: string) => {
   const folder = tempFolder()
   const { meetingWorkerPath } = await meetingPrograms(folder)

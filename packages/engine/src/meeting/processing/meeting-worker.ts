@@ -14,7 +14,7 @@ let busy = false
 
 const post = (message: FromWorker) => parentPort?.postMessage(message)
 
-const answer = async (job: ProcessJob): Promise<FromWorker> => {
+const runJob = async (job: ProcessJob): Promise<FromWorker> => {
   try {
     const result = await processMeetingAudio({
       job,
@@ -35,7 +35,7 @@ parentPort?.on('message', async (message: ToWorker) => {
   if (busy) return
   if (message.type === 'process') {
     busy = true
-    const outcome = await answer(message)
+    const outcome = await runJob(message)
     post(signal.aborted ? { type: 'cancelled' } : outcome)
   }
   parentPort?.close()

@@ -7,7 +7,7 @@ export const CANCELLED = 'meeting_process_cancelled'
 export interface ProcessJob {
   meetingId: string
   wavPath: string
-  /** For the two speaker models. */
+  /** The number of threads for the two speaker models. */
   threads: number
   /** The number of speakers, when the person gave it. */
   numClusters?: number
@@ -38,7 +38,7 @@ export type FromWorker =
   | { type: 'cancelled' }
   | { type: 'error'; error: string; code?: string }
 
-/** What the processor uses of a worker thread. */
+/** The part of a worker thread that the processor uses. */
 export interface MeetingWorker {
   postMessage(message: ToWorker): void
   on(event: 'message', listener: (message: FromWorker) => void): unknown

@@ -28,7 +28,7 @@ interface Work extends DiarizationWork {
 
 export const processMeetingAudio = async (given: DiarizationWork): Promise<ProcessResult> => {
   const [segments, diarMs] = await timed(() => diarize(given))
-  await checkpoint(given.signal)
+  await throwIfCancelled(given.signal)
   // Read only now, so that the child process and this thread never both hold the recording in memory.
   const work = { ...given, samples: readWavPcm16(given.job.wavPath) }
   const [runs, sttMs] = await timed(() => transcribeRuns(work, buildSpeakerRuns(segments)))
@@ -41,7 +41,7 @@ const timed = async <T>(step: () => Promise<T>): Promise<[T, number]> => {
 }
 
 /** Lets a pending cancel message arrive, and throws if there was one. */
-const checkpoint = async (signal: AbortSignal): Promise<void> => {
+const throwIfCancelled = async (signal: AbortSignal): Promise<void> => {
   await nextTurn()
   signal.throwIfAborted()
 }
@@ -66,7 +66,7 @@ const transcribeRuns = async (
   // One more second, so that the stage reaches 100% only after the second pass.
   const total = recordingSec + 1
 
-  await checkpoint(signal)
+  await throwIfCancelled(signal)
   const whisper = new WhisperProcess(job.stt)
   signal.addEventListener('abort', () => void whisper.kill())
   try {
@@ -80,7 +80,7 @@ const transcribeRuns = async (
 
     for (const [index, run] of runs.entries()) {
       if (texts[index] || roundToMs(lengthOf(run)) < RETRY_MIN_RUN_SEC) continue
-      await checkpoint(signal)
+      await throwIfCancelled(signal)
       const window = retryWindow(run, runs[index - 1], runs[index + 1])
       const alone = await whisper.transcribe({
         pcm: samplesOf(samples, window),
@@ -121,7 +121,7 @@ const embedClusters = async (work: Work, segments: DiarSegment[]): Promise<Speak
     const seconds = roundToMs(own.reduce((sum, segment) => sum + lengthOf(segment), 0))
     const vectors: number[][] = []
     for (const segment of seconds >= MIN_CLUSTER_SPEECH_SEC ? usableSegments(own) : []) {
-      await checkpoint(signal)
+      await throwIfCancelled(signal)
       vectors.push(embed(segment))
     }
     clusters.push({ speaker, seconds, embedding: vectors.length > 0 ? meanEmbedding(vectors) : null })

@@ -65,7 +65,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
   }
 
   /**
-   * Reads the record again, since notes and the project may have changed meanwhile. The status changes even on a full
+   * Sets the status in the latest record, since notes and the project may have changed meanwhile. Also works on a full
    * disk.
    */
   const setStatus = (id: string, status: MeetingRecord['status'], error?: string): void => {
@@ -73,7 +73,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     emitRecord(store.saveOrKeep({ ...record, status, ...(error && { error }) }))
   }
 
-  const plan = async ({ id, numClustersHint }: MeetingRecord): Promise<ProcessJob> => {
+  const createJob = async ({ id, numClustersHint }: MeetingRecord): Promise<ProcessJob> => {
     if (!stt) throw meetingError('meeting_worker_missing')
     const python = stt.python()
     if (!python || !(await meetingModelsReady(models, MEETING_MODEL_IDS))) throw meetingError(MODELS_MISSING)
@@ -117,7 +117,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     await workers.get(id)
     signal.throwIfAborted()
     const record = store.withRepairedAudio(id)
-    const job = await plan(record)
+    const job = await createJob(record)
     signal.throwIfAborted()
     return runWorker(job, signal, ({ stage, done, total }) => {
       const etaSec = secondsLeft({ stage, done, total }, record.durationSec)
@@ -137,8 +137,8 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     store.save({ ...record, minutesDigest: minutesDigest(record) })
   }
 
-  /** Ends the job at once. Its worker ends a little later. */
-  const abandon = (id: string): boolean => {
+  /** Ends the job at once. Its worker thread ends a little later. */
+  const abortJob = (id: string): boolean => {
     jobs.get(id)?.abort(meetingError(CANCELLED))
     return jobs.delete(id)
   }
@@ -162,7 +162,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
         const result = await Promise.race([run(id, signal), cancelled])
         signal.throwIfAborted()
         saveResult(id, result)
-        await nextTurn() // Both steps at once would block the engine for a long meeting.
+        await nextTurn() // Saving the result and writing the minutes in one go would block the engine for a long meeting.
         // No `await` from here to "done", so that no cancel can come in between.
         signal.throwIfAborted()
         done = store.setMinutes(id, deps.writeMinutes(store.getOrThrow(id)))
@@ -180,12 +180,12 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     },
 
     cancel(id: string): void {
-      if (abandon(id)) setStatus(id, 'recorded')
+      if (abortJob(id)) setStatus(id, 'recorded')
     },
 
     /** Ends every job but keeps the status. The next start sets these meetings to "recorded". */
     async stop(): Promise<void> {
-      for (const id of jobs.keys()) abandon(id)
+      for (const id of jobs.keys()) abortJob(id)
       await Promise.all(workers.values())
     },
   }

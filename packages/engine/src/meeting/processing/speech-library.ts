@@ -23,7 +23,7 @@ interface SpeechLibrary {
   createOfflineSpeakerDiarization(config: {
     segmentation: ModelSettings & { pyannote: { model: string } }
     embedding: ModelSettings & { model: string }
-    /** With -1 clusters the threshold decides. */
+    /** With `numClusters: -1` the threshold decides how many speakers there are. */
     clustering: { numClusters: number; threshold: number }
     minDurationOn: number
     minDurationOff: number

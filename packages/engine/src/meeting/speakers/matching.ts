@@ -7,7 +7,7 @@ const PROFILE_MATCH_THRESHOLD = 0.5
 
 export const SELF_LABEL = '나'
 
-/** What matching reads of a voice profile. */
+/** The part of a voice profile that matching needs. */
 export interface KnownVoice {
   id: string
   name: string
@@ -18,7 +18,7 @@ export interface KnownVoice {
 export const profileLabel = ({ isMe, name }: Pick<KnownVoice, 'isMe' | 'name'>): string =>
   isMe ? SELF_LABEL : name
 
-/** The voice profile of each speaker. Several speakers may get the same one. */
+/** Finds the voice profile for each speaker. Several speakers can get the same one. */
 const matchClustersToProfiles = (
   clusters: readonly SpeakerCluster[],
   profiles: readonly KnownVoice[],

@@ -19,7 +19,9 @@ const findCluster = (record: MeetingRecord, speaker: number): LabelledCluster =>
 const findProfile = (profiles: Voices, profileId: string | null) =>
   profiles.list().find(({ id }) => id === profileId)
 
-/** Adds the speaker's voice to a profile and returns it; null for a speaker who said too little. */
+/**
+ * Adds the speaker's voice to a profile and returns that profile. Null if the speaker said too little for an embedding.
+ */
 const enrolCluster = (
   profiles: Voices,
   target: EnrolTarget,

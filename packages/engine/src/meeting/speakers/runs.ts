@@ -19,10 +19,10 @@ type Group = [DiarSegment, ...DiarSegment[]]
 const byStart = (a: Span, b: Span) => a.start - b.start
 const lastOf = (group: Group) => group.at(-1) ?? group[0]
 const spanOf = (group: Group): DiarSegment => ({ ...group[0], end: lastOf(group).end })
-/** Rounded, so that differences of stored times compare exactly. */
+/** The difference of two times, rounded so that differences of stored times compare exactly. */
 const between = (from: number, to: number) => roundToMs(to - from)
 
-/** In time order, with the speakers numbered by their first segment. */
+/** Returns the segments in time order, with the speakers numbered by their first segment. */
 export const renumberSpeakers = (segments: readonly DiarSegment[]): DiarSegment[] => {
   const sorted = [...segments].sort(byStart)
   const speakers = [...new Set(sorted.map(({ speaker }) => speaker))]
@@ -70,7 +70,7 @@ const runAt = (runs: readonly Span[], time: number): number => {
   return best.index
 }
 
-/** One text for each of the runs, which are in time order. */
+/** Returns one text for each run. The runs must be in time order. */
 export const assignWordsToRuns = (runs: readonly Span[], words: readonly Word[]): string[] => {
   const texts = runs.map((): string[] => [])
   for (const [start, end, text] of words) texts[runAt(runs, (start + end) / 2)]?.push(text)

@@ -3,7 +3,7 @@ type Vector = readonly number[]
 const dot = (a: Vector, b: Vector): number =>
   a.reduce((sum, value, index) => sum + value * (b[index] ?? 0), 0)
 
-/** 0 for vectors that cannot be compared. */
+/** The cosine similarity; 0 for vectors that cannot be compared. */
 export const cosine = (a: Vector, b: Vector): number => {
   const norms = Math.sqrt(dot(a, a) * dot(b, b))
   return a.length === b.length && norms > 0 ? dot(a, b) / norms : 0

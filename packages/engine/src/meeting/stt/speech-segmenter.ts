@@ -4,7 +4,7 @@ import { MEETING_SAMPLE_RATE } from '@pelmoria/contract'
 const FRAME_SEC = 0.03
 const PAUSE_SEC = 0.6
 const MAX_PIECE_SEC = 12
-/** How far before the cut of an overlong piece a quiet frame is searched. */
+/** A piece that gets too long is cut at the quietest frame within this time before its end. */
 const SPLIT_SEARCH_SEC = 2
 const MIN_SPEECH_SEC = 0.3
 /** Silence that is kept before and after the speech. */
@@ -24,7 +24,7 @@ const SPLIT_SEARCH = frames(SPLIT_SEARCH_SEC)
 const MIN_SPEECH = frames(MIN_SPEECH_SEC)
 const PAD = frames(PAD_SEC)
 
-/** Times are seconds of audio pushed. */
+/** `start` and `end` are in seconds since the first sample. */
 export interface SpeechPiece {
   start: number
   end: number
@@ -44,7 +44,7 @@ interface Frame {
 }
 
 interface OpenPiece {
-  /** Index in the window. */
+  /** The index of the piece's first frame in `window`. */
   first: number
   speechFrames: number
   quietFrames: number
@@ -53,7 +53,7 @@ interface OpenPiece {
 export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): SpeechSegmenter => {
   const frameLength = Math.max(1, Math.round(FRAME_SEC * rate))
   const window: Frame[] = []
-  /** Frames dropped before the window. */
+  /** How many frames were dropped from the start of `window`. */
   let droppedFrames = 0
   const filling = new Float32Array(frameLength)
   let filled = 0

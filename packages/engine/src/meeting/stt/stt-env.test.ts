@@ -11,7 +11,7 @@ import { MeetingSttEnv, STT_ENV_COPY } from './stt-env'
 const setUp = (uv: string | null, run: StepRun) => {
   const root = path.join(tempFolder(), '받아쓰기')
   const lines: string[] = []
-  /** Whether it was installing, at each change. */
+  /** The value of `installing` at each change. */
   const changes: boolean[] = []
   const env: MeetingSttEnv = new MeetingSttEnv({
     root,
@@ -47,7 +47,7 @@ withPython(
     await env.ensure()
     expect(env.python()).toBe(python)
     writeFileSync(path.join(root, 'env/pyvenv.cfg'), 'home = C:\\Users\\kim\\python\r\n')
-    expect(env.python()).toBeNull() // It came from another PC.
+    expect(env.python()).toBeNull() // The environment was copied from another PC.
   },
 )
 

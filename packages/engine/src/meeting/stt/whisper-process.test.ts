@@ -53,7 +53,7 @@ withPython(
       /^whisper_exited:1 .+ \| RuntimeError: Unable to open/,
     )
 
-    // Python's text streams as on a Windows without UTF-8.
+    // Give Python's text streams the encoding of a Windows system without UTF-8.
     const script = path.join(folder, 'code-page.py')
     const setUp =
       "import runpy, sys\nfor stream in sys.stdin, sys.stdout: stream.reconfigure(encoding='cp1252')"

@@ -1,4 +1,4 @@
-// What the speech-to-text script reads and writes.
+// The requests and replies of the speech-to-text script.
 
 const LANGUAGE = 'ko'
 const BEAM = 5
@@ -13,7 +13,7 @@ export interface WhisperRequest {
   words: boolean
 }
 
-/** Its text carries its own leading space. */
+/** `text` begins with the space before the word. */
 export type Word = [start: number, end: number, text: string]
 
 export interface WhisperSegment {

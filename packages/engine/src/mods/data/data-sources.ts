@@ -6,8 +6,8 @@ import type { Conversation } from '../../sessions'
 import { readProjectFile } from './project-file'
 import { readChecks } from './read-checks'
 
-const TURNS = 20
-const GIT_KEPT_MS = 3000
+const MAX_TURNS = 20
+const GIT_CACHE_MS = 3000
 const MINUTE_MS = 60_000
 
 export interface DataSourceDeps {
@@ -43,7 +43,7 @@ export class ModDataSources {
         return { title, working: phase !== 'idle', background }
       },
       turns: () =>
-        conversation.latestTurns(TURNS).map(({ startedAt, endedAt, status, tools }) => ({
+        conversation.latestTurns(MAX_TURNS).map(({ startedAt, endedAt, status, tools }) => ({
           startedAt,
           endedAt,
           ms: endedAt === null ? null : endedAt - startedAt,
@@ -59,11 +59,11 @@ export class ModDataSources {
     }
   }
 
-  /** Requests at about the same time share one run of git. */
+  /** Caches the result for a moment, so that requests at about the same time share one run of git. */
   private git(cwd: string): Promise<GitState | null> {
     const now = this.deps.clock.now()
     const last = this.gitRuns.get(cwd)
-    if (last && Math.abs(now - last.at) < GIT_KEPT_MS) return last.state
+    if (last && Math.abs(now - last.at) < GIT_CACHE_MS) return last.state
     const state = this.deps.gitState(cwd)
     this.gitRuns.set(cwd, { at: now, state })
     return state

@@ -13,7 +13,7 @@ import { composed } from '../../core'
 import { isHidden, pathBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
-/** File times of some disks are imprecise. */
+/** Tolerance for file times, which are imprecise on some disks. */
 const CLOCK_SLACK_MS = 1000
 
 export const ATTACH_WHY = {
@@ -54,7 +54,7 @@ export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<
   if (!place) return refused('outside')
   const stats = statusOf(place.real)
   if (!stats) return refused('not_found')
-  const why = wrongFile(place, stats) ?? wrongContent(place, stats, { ...rules, since })
+  const why = fileProblem(place, stats) ?? contentProblem(place, stats, { ...rules, since })
   return why ? refused(why) : { ok: true, given, ...place, name: path.basename(place.real), size: stats.size }
 }
 
@@ -83,15 +83,15 @@ const statusOf = (file: string): Stats | null => {
   }
 }
 
-const wrongFile = ({ real, rel }: Place, stats: Stats): AttachWhy | null => {
-  if (stats.isSymbolicLink() || !leadsNowhereElse(real)) return 'link'
+const fileProblem = ({ real, rel }: Place, stats: Stats): AttachWhy | null => {
+  if (stats.isSymbolicLink() || !isRealPath(real)) return 'link'
   if (stats.isDirectory()) return 'folder'
   if (!stats.isFile()) return 'not_file'
   if (stats.nlink > 1) return 'hardlink'
   return isHidden(rel) ? 'hidden' : null
 }
 
-const leadsNowhereElse = (file: string): boolean => {
+const isRealPath = (file: string): boolean => {
   try {
     return path.relative(composed(realpathSync.native(file)), composed(file)) === ''
   } catch {
@@ -99,7 +99,7 @@ const leadsNowhereElse = (file: string): boolean => {
   }
 }
 
-const wrongContent = (
+const contentProblem = (
   { real }: Place,
   { size, mtimeMs }: Stats,
   { isSecret, since }: AttachRules & { since: number },

@@ -5,4 +5,5 @@ import { composed, isWithin } from '../../core'
 export const pathBelow = (folder: string, file: string): string | null =>
   (isWithin(folder, file) && path.relative(composed(folder), composed(file))) || null
 
-export const isHidden = (way: string): boolean => way.split(path.sep).some((part) => part.startsWith('.'))
+export const isHidden = (relativePath: string): boolean =>
+  relativePath.split(path.sep).some((part) => part.startsWith('.'))

@@ -17,7 +17,7 @@ import { checkRoomFile, roomFilesCard } from './posted-files'
 
 const MB_100 = 104_857_600
 const isSecret = (file: string) => file.endsWith('.key') || file.includes('secret')
-/** Outside Windows, where links need rights of their own. */
+/** Skipped on Windows, where creating links needs special rights. */
 const withLinks = test.skipIf(process.platform === 'win32')
 
 const folderWith = (files: Record<string, number>): string => {

@@ -7,7 +7,7 @@ import type { LiveSession, LiveSessionOptions, MessageHandlers } from './live-se
 const MINUTE = 60_000
 const MESSAGES = { what: 'messages', roomId: 'room' } as const
 
-/** A session that the test lets start or fail. */
+/** A fake session. The test decides when it starts or fails. */
 const fakeSession = (options: LiveSessionOptions) => {
   let settle = (_running: boolean) => {}
   let failed = () => {}
@@ -63,7 +63,7 @@ const setUp = () => {
     user = id
     live.refresh()
   }
-  /** Fails the session, and gives the minutes until the next one starts. */
+  /** Makes the session fail. Returns the minutes until the next one starts. */
   const waitAfterFailure = async () => {
     const [count, from] = [sessions.length, clock.now()]
     newest().fail()

@@ -47,7 +47,7 @@ export const createRoomLive = ({
 }: RoomLiveOptions): RoomLive => {
   const events = new Listeners<[RoomLiveEvent]>()
   const signals = new Listeners<[RoomTable, string | null]>()
-  const lives = new Listeners<[boolean]>()
+  const liveListeners = new Listeners<[boolean]>()
   const watches = new LiveWatches((event) => events.emit(event))
   let status = ROOM_LIVE_OFF
   /** The person to whom the session or the pending retry belongs. */
@@ -55,7 +55,7 @@ export const createRoomLive = ({
   let session: LiveSession | undefined
   let retry: Timer | undefined
   let retryMs = RETRY_MS
-  let reached = true
+  let isReachable = true
   let closing: Promise<unknown> = Promise.resolve()
   let stopped = false
 
@@ -65,52 +65,54 @@ export const createRoomLive = ({
     if (before.on === on && before.directText === directText && before.files === status.files) return
     events.emit({ kind: 'status', ...status })
     if ((before.on === true) === (on === true)) return
-    lives.emit(on === true)
-    for (const table of RESYNC) signals.emit(table, null) // Changes may be lost while switching between the two feeds.
+    liveListeners.emit(on === true)
+    // Reload everything: changes may be lost while switching between the two feeds.
+    for (const table of RESYNC) signals.emit(table, null)
   }
 
   const config = async () => {
     try {
       const answer = await sessionOptions.config()
-      reached = true
+      isReachable = true
       return answer
     } catch (error) {
-      reached = false
+      isReachable = false
       throw error
     }
   }
 
   const startSession = (owner: string) => {
-    const own: LiveSession = start({
+    const newSession: LiveSession = start({
       ...sessionOptions,
       config,
       userId: owner,
       clock,
       log: (record) => log(JSON.stringify(record)),
       onDirectText: (directText, files) => {
-        if (session !== own) return
+        if (session !== newSession) return
         setStatus(status.on, directText, directText && files && sessionOptions.files !== undefined)
       },
     })
-    session = own
-    if (reached) setStatus(null) // Otherwise each retry without a network would remove the messages from the screens.
-    own.onFailed(() => {
-      if (session !== own) return
+    session = newSession
+    // Without a network the status stays: a change would clear the messages on the screens at each retry.
+    if (isReachable) setStatus(null)
+    newSession.onFailed(() => {
+      if (session !== newSession) return
       endSession()
       scheduleRetry()
     })
-    void own.ready.then((running) => {
-      if (!running || session !== own || own.failed()) return
+    void newSession.ready.then((running) => {
+      if (!running || session !== newSession || newSession.failed()) return
       retryMs = RETRY_MS
-      own.onSignals(
+      newSession.onSignals(
         ({ what, roomId }) => signals.emit(TABLE[what], roomId),
         (roomId) => signals.emit('ai_requests', roomId),
       )
-      setStatus(true, own.directText(), own.files())
+      setStatus(true, newSession.directText(), newSession.files())
     })
   }
 
-  /** Closes all watches without an event for each. Pages see it by the status. */
+  /** Closes all subscriptions without an event for each: pages learn it from the changed status. */
   const endSession = () => {
     const ended = session
     session = undefined
@@ -124,9 +126,9 @@ export const createRoomLive = ({
       retry = undefined
       refresh()
     }
-    retry = clock.setTimeout(again, reached ? retryMs : OFFLINE_RETRY_MS)
+    retry = clock.setTimeout(again, isReachable ? retryMs : OFFLINE_RETRY_MS)
     retry.unref?.()
-    if (reached) retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
+    if (isReachable) retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
   }
 
   const cancelRetry = () => {
@@ -145,7 +147,7 @@ export const createRoomLive = ({
     if (user !== null && !session && !retry) startSession(user)
   }
 
-  const need = (): LiveSession => {
+  const requireSession = (): LiveSession => {
     if (!session) throw new Error(ROOMS_LIVE_UNAVAILABLE)
     return session
   }
@@ -155,19 +157,19 @@ export const createRoomLive = ({
     status: () => status,
     onEvent: events.add,
     onSignal: signals.add,
-    onLive: lives.add,
+    onLive: liveListeners.add,
     watch: (id, watch) => watches.add(id, watch, session),
     unwatch: (id) => watches.remove(id),
-    older: async (roomId, before) => need().older(roomId, before),
-    recent: async (roomId, max) => need().recent(roomId, max),
-    image: async (roomId, messageId, index) => need().image(roomId, messageId, index),
-    fileUrl: async (roomId, messageId, index) => need().fileUrl(roomId, messageId, index),
-    deleteMessage: async (roomId, messageId) => need().deleteMessage(roomId, messageId),
-    markRead: async (roomId, messageId) => need().markRead(roomId, messageId),
+    older: async (roomId, before) => requireSession().older(roomId, before),
+    recent: async (roomId, max) => requireSession().recent(roomId, max),
+    image: async (roomId, messageId, index) => requireSession().image(roomId, messageId, index),
+    fileUrl: async (roomId, messageId, index) => requireSession().fileUrl(roomId, messageId, index),
+    deleteMessage: async (roomId, messageId) => requireSession().deleteMessage(roomId, messageId),
+    markRead: async (roomId, messageId) => requireSession().markRead(roomId, messageId),
     typing: (roomId, on) => session?.typing(roomId, on),
 
     async fileUploads(roomId, messageId, files) {
-      const running = need()
+      const running = requireSession()
       if (!status.files) throw new Error('room_files_off')
       return running.fileUploads(roomId, messageId, files)
     },
@@ -177,7 +179,7 @@ export const createRoomLive = ({
       if (!extras.note && mentionsAi(body)) throw new Error('mentions_ai')
       if (!status.directText) throw new Error('direct_text_off')
       if (extras.files?.length && !status.files) throw new Error('room_files_off')
-      const { id, acked } = await need().send(roomId, body, again, extras)
+      const { id, acked } = await requireSession().send(roomId, body, again, extras)
       const acknowledge = (error: string | null) => events.emit({ kind: 'acked', id, error })
       acked.then(
         () => acknowledge(null),

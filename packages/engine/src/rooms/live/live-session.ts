@@ -18,7 +18,7 @@ export interface ClientConfig {
   rooms: { directText: boolean; files: boolean }
 }
 
-/** Signs in to the document store. Held in memory only. */
+/** The token for signing in to the document store. Kept in memory only. */
 export interface StoreToken {
   token: string
   userId: string
@@ -65,7 +65,7 @@ export interface RoomSignal {
   what: RoomChangeKind
 }
 
-/** One session of the document store. Listeners start, and calls run, once it is ready. */
+/** One session of the document store. Calls and listeners wait until it is ready. */
 export interface LiveSession
   extends Pick<
     RoomLive,
@@ -83,7 +83,7 @@ export interface LiveSession
   failed(): boolean
   onFailed(listener: () => void): Stop
   /**
-   * `again` is the message id to use for a retry. `acked` stays pending if the session closes before the store has
+   * `again` is the message id of an earlier attempt. `acked` stays pending if the session closes before the store has
    * answered.
    */
   send(

@@ -11,7 +11,7 @@ export interface RoomMarks {
 
 const count = ({ sig }: RoomMarks, name: string): number => (typeof sig[name] === 'number' ? sig[name] : 0)
 
-/** What changed between two states of the person's rooms. `ai` lists the rooms with a waiting request. */
+/** Returns what changed between two states of the person's rooms. `ai` lists the rooms with a new request to the AI. */
 export const roomSignals = (before: Map<string, RoomMarks>, now: Map<string, RoomMarks>) => {
   const signals: RoomSignal[] = []
   const ai: string[] = []

@@ -183,8 +183,8 @@ test('a room that is opened without a network is not called empty before the sto
   await expect.poll(() => batch.mock.lastCall).toEqual([[]])
 })
 
-/** Leads to a server until its connections die as by a sleep: nothing comes any more, and what is sent is refused. */
-const mortalWay = async (address: string) => {
+/** A proxy to a server. `die` breaks its connections as a sleep does: nothing arrives any more, and sending fails. */
+const breakableProxy = async (address: string) => {
   const ends: [near: Socket, far: Socket][] = []
   const server = createServer((near) => {
     const far = connect(Number(address.split(':')[1]), '127.0.0.1')
@@ -209,16 +209,16 @@ const mortalWay = async (address: string) => {
 test('messages come again after a sleep in which the line died unnoticed', async () => {
   const { cloud, start, roomId } = await setUp()
   const emulators = cloud.config.roomEmulators as Emulators
-  const way = await mortalWay(emulators.store)
+  const proxy = await breakableProxy(emulators.store)
   const firebase = { apiKey: 'key', projectId: 'stand-in', databaseURL: 'https://stand-in.firebaseio.com' }
   const session = start(ANN, {
     config: async () => ({ ...ON, firebase }),
-    emulators: { ...emulators, store: way.address },
+    emulators: { ...emulators, store: proxy.address },
   })
   const batch = vi.fn<MessageHandlers['batch']>()
   session.subscribe(roomId, { batch, error: vi.fn() })
   await expect.poll(() => batch.mock.lastCall).toEqual([[]])
-  way.die()
+  proxy.die()
   cloud.rooms.call(BEN, 'room_send', { room: roomId, body: '안녕' })
   await cloud.rooms.dropPresence()
   await expect.poll(() => batch.mock.lastCall?.[0].map(({ body }) => body)).toEqual(['안녕'])

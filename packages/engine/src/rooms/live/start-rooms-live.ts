@@ -4,7 +4,7 @@ import { type RoomMarks, roomSignals } from './room-signals'
 import { requestDownload, requestUploads } from './signed-addresses'
 import { repeat, StoreConnection } from './store-connection'
 
-/** The least time between two typing marks in a room. */
+/** The minimum time between two typing marks in a room. */
 const TYPING_EVERY_MS = 3000
 /** How often expired typing marks are removed. The store sends no event when one expires. */
 const TYPING_CHECK_MS = 2000
@@ -18,7 +18,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
   const typedAt = new Map<string, number>()
   let pending = 0
 
-  const directText = () => connection.switches.directText && !connection.over
+  const directText = () => connection.switches.directText && !connection.isOver
 
   const markTyping = async (roomId: string, on: boolean) => {
     const { rooms } = await signedIn()
@@ -34,7 +34,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
     refreshConfig: connection.refreshConfig,
     close: connection.close,
     onFailed: connection.failures.add,
-    failed: () => connection.over,
+    failed: () => connection.isOver,
     directText,
     files: () => connection.switches.files && directText() && files !== undefined,
     pending: () => pending,
@@ -52,9 +52,9 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
       if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
       const { messages, rooms } = await signedIn()
       const id = isUuid(again) ? again : clientMessageId(clock.now())
-      const arrived = await rooms.marking(roomId, id) // Sending a message also marks the room as read.
+      const correctReadMark = await rooms.prepareReadMark(roomId, id) // Sending a message also marks the room as read.
       const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
-      acked.then(arrived).catch(() => {}) // Do not make the caller wait for this.
+      acked.then(correctReadMark).catch(() => {}) // Do not make the caller wait for this.
       pending++
       typedAt.delete(roomId)
       rooms.markTyping(roomId, false).catch(() => {}) // A typing mark also expires without being deleted.

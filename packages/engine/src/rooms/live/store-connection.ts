@@ -32,11 +32,11 @@ export class StoreConnection {
   private allowed: ClientConfig['rooms'] = { directText: false, files: false }
   private store: StoreClient | undefined
   private renewal: Promise<void> | undefined
-  private readonly running = new Set<Stop>()
+  private readonly stops = new Set<Stop>()
 
   constructor(private readonly options: LiveSessionOptions) {
     this.ready = this.start().then(
-      () => !this.over,
+      () => !this.isOver,
       (error: unknown) => {
         this.fail('start', error)
         return false
@@ -45,7 +45,7 @@ export class StoreConnection {
   }
 
   /** Whether the session has failed or was closed. */
-  get over(): boolean {
+  get isOver(): boolean {
     return this.state !== 'open'
   }
 
@@ -58,7 +58,7 @@ export class StoreConnection {
   async signedIn(): Promise<StoreClient> {
     await this.ready
     await this.renewal // Without a sign-in, the client library would queue a write for no user and never send it.
-    if (this.over || !this.store) throw new Error(ROOMS_LIVE_UNAVAILABLE)
+    if (this.isOver || !this.store) throw new Error(ROOMS_LIVE_UNAVAILABLE)
     return this.store
   }
 
@@ -68,7 +68,7 @@ export class StoreConnection {
     let stop: Stop | undefined
     void this.ready.then(() => {
       if (stopped || this.state === 'closed') return
-      if (this.over || !this.store) unavailable?.(new Error(ROOMS_LIVE_UNAVAILABLE))
+      if (this.isOver || !this.store) unavailable?.(new Error(ROOMS_LIVE_UNAVAILABLE))
       else stop = this.untilSessionEnd(start(this.store))
     })
     return () => {
@@ -78,16 +78,16 @@ export class StoreConnection {
   }
 
   readonly refreshConfig = async (): Promise<void> => {
-    if (this.over) return
+    if (this.isOver) return
     // After a failure the previous configuration stays.
     const config = await this.options.config().catch(() => undefined)
-    if (!config || this.over) return
+    if (!config || this.isOver) return
     if (config.firebase) this.allow(config)
     else this.fail('server-off')
   }
 
   fail(why: FailureReason, error?: unknown): void {
-    if (this.over) return
+    if (this.isOver) return
     this.state = 'failed'
     if (why !== 'off') {
       this.options.log({
@@ -111,31 +111,31 @@ export class StoreConnection {
   private async start(): Promise<void> {
     const { userId, clock, emulators, configEveryMs = CONFIG_EVERY_MS, log } = this.options
     const config = await this.options.config()
-    if (this.over) return
+    if (this.isOver) return
     if (!config.firebase) return this.fail('off')
     this.allow(config)
     const { openStore } = await import('./store/store-client')
-    if (this.over) return
+    if (this.isOver) return
     const store = openStore(config.firebase, userId, clock, emulators)
     this.store = store
     await this.signIn(store)
-    if (this.over) return
+    if (this.isOver) return
 
     this.untilSessionEnd(store.onSignedOut(() => this.renew(store)))
-    const notAnnounced = (error: unknown) =>
+    const logPresenceError = (error: unknown) =>
       log({ message: 'presence write failed', error: shortError(error) })
     if (store.presence)
-      this.untilSessionEnd(store.presence.announce(notAnnounced, () => void this.reopen(store)))
+      this.untilSessionEnd(store.presence.announce(logPresenceError, () => void this.reopen(store)))
     this.untilSessionEnd(repeat(clock, configEveryMs, this.refreshConfig))
   }
 
   private async signIn(store: StoreClient): Promise<void> {
     const { token } = await this.options.token()
-    if (!this.over) await store.signIn(token)
+    if (!this.isOver) await store.signIn(token)
   }
 
   private renew(store: StoreClient): void {
-    if (this.over) return
+    if (this.isOver) return
     this.renewal ??= this.signInAgain(store)
       .catch((error: unknown) => this.fail('renew', error))
       .finally(() => {
@@ -147,7 +147,7 @@ export class StoreConnection {
   private async signInAgain(store: StoreClient): Promise<void> {
     await store.network(false)
     await this.signIn(store)
-    if (!this.over) await store.network(true)
+    if (!this.isOver) await store.network(true)
   }
 
   /**
@@ -157,7 +157,7 @@ export class StoreConnection {
   private async reopen(store: StoreClient): Promise<void> {
     if (this.renewal) return
     await store.network(false)
-    if (!this.over && !this.renewal) await store.network(true)
+    if (!this.isOver && !this.renewal) await store.network(true)
   }
 
   private allow({ rooms }: ClientConfig): void {
@@ -168,13 +168,13 @@ export class StoreConnection {
   /** Wraps an unsubscribe function so that it runs only once, at the latest when the session ends. */
   private untilSessionEnd(stop: Stop): Stop {
     const once = () => {
-      if (this.running.delete(once)) stop()
+      if (this.stops.delete(once)) stop()
     }
-    this.running.add(once)
+    this.stops.add(once)
     return once
   }
 
   private stopAll(): void {
-    for (const stop of [...this.running]) stop()
+    for (const stop of [...this.stops]) stop()
   }
 }

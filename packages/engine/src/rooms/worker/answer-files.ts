@@ -19,7 +19,7 @@ export type Attached = { ok: true; total: number } | { ok: false; why: string }
 
 /** Sends the files that the AI attached to an answer, as a separate message after it. */
 export class AnswerFiles {
-  private readonly filing = new Set<string>()
+  private readonly sending = new Set<string>()
 
   constructor(
     private readonly context: WorkerContext,
@@ -44,11 +44,11 @@ export class AnswerFiles {
     if (!live?.status().files) return
     for (const owed of this.rows.owedFiles()) {
       const { id } = owed
-      if (this.filing.has(id) || (only && id !== only)) continue
-      this.filing.add(id)
+      if (this.sending.has(id) || (only && id !== only)) continue
+      this.sending.add(id)
       void this.tryOnce(live, owed)
-        .catch((error: unknown) => this.context.failed('room.files.failed', error, { requestId: id }))
-        .finally(() => this.filing.delete(id))
+        .catch((error: unknown) => this.context.logFailure('room.files.failed', error, { requestId: id }))
+        .finally(() => this.sending.delete(id))
     }
   }
 

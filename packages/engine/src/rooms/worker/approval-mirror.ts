@@ -7,8 +7,8 @@ import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
-/** How many of the latest interrupted cards are checked. Their links are never deleted. */
-const CLOSED_LATELY = 100
+/** Only this many of the latest interrupted cards are checked, since their links are never deleted. */
+const MAX_CLOSED_CHECKED = 100
 
 const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
   approved: 'approve',
@@ -24,10 +24,10 @@ export class ApprovalMirror {
   /** Cards that could not be copied to the room, with their request ids. The next `sync` tries again. */
   private readonly unshown = new Map<string, string>()
   /**
-   * Whether copies of interrupted cards may still be open in a room: at a quit the agents stop after the rooms, or the
-   * connection was lost.
+   * Whether a room may still show interrupted cards as open. This happens when the connection was lost, and at a quit,
+   * when the agents stop after the rooms.
    */
-  private leftOpen = true
+  private mayHaveOpenCopies = true
 
   constructor(
     private readonly context: WorkerContext,
@@ -36,7 +36,7 @@ export class ApprovalMirror {
   ) {}
 
   async mirror({ id, summary }: Approval, requestId: string): Promise<void> {
-    const { server, wait, log, failed } = this.context
+    const { server, wait, log, logFailure } = this.context
     this.unshown.delete(id)
     try {
       const remote = await wait(server.openApproval(requestId, fitCard(summary), id))
@@ -50,7 +50,7 @@ export class ApprovalMirror {
       if (card && card.status !== 'pending') await this.updateCopy(remote, card.status)
     } catch (error) {
       if (!isSettled(error)) this.unshown.set(id, requestId)
-      failed('room.approval.mirror-failed', error, { id })
+      logFailure('room.approval.mirror-failed', error, { id })
     }
   }
 
@@ -61,22 +61,22 @@ export class ApprovalMirror {
     if (remote) void this.updateCopy(remote, status)
   }
 
-  /** Returns undefined, synchronously, for a card that has no copy in a room. */
+  /** Sends a decision to the card's room. Returns undefined, synchronously, for a card that has no copy in a room. */
   decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
     const remote = this.remoteId(id)
     // A signed-out person cannot reach the room server. Declining must still work, or the card would stay for ever.
-    const asksNobody = remote === undefined || (decision === 'decline' && !this.context.server.me())
-    return asksNobody ? undefined : this.decideLinked(id, remote, decision, input)
+    const isDecidedHere = remote === undefined || (decision === 'decline' && !this.context.server.me())
+    return isDecidedHere ? undefined : this.decideLinked(id, remote, decision, input)
   }
 
   /** Applies the decisions that were made in the rooms. */
   async sync(): Promise<void> {
-    const { server, wait, failed } = this.context
+    const { server, wait, logFailure } = this.context
     for (const [id, requestId] of [...this.unshown]) {
       const card = this.approvals.get(id)
       if (card) await this.mirror(card, requestId)
     }
-    if (this.leftOpen) await this.closeLeft()
+    if (this.mayHaveOpenCopies) await this.closeLeftCopies()
     const open = new Map<string, string>()
     for (const { id } of this.approvals.pending()) {
       const remote = !this.deciding.has(id) && this.remoteId(id)
@@ -89,34 +89,34 @@ export class ApprovalMirror {
         if (id && !this.deciding.has(id)) this.fromServer(id, row.status)
       }
     } catch (error) {
-      failed('room.approval.sync-failed', error)
+      logFailure('room.approval.sync-failed', error)
     }
   }
 
   /** Closes copies in rooms whose agent no longer waits. */
-  private async closeLeft(): Promise<void> {
-    const { server, wait, failed } = this.context
+  private async closeLeftCopies(): Promise<void> {
+    const { server, wait, logFailure } = this.context
     const copies = this.db
       .prepare<[number], string>(
         `SELECT remote_id FROM room_approval_links JOIN approvals ON id = local_id
          WHERE status = 'interrupted' ORDER BY decided_at DESC LIMIT ?`,
       )
       .pluck()
-      .all(CLOSED_LATELY)
-    this.leftOpen = false
+      .all(MAX_CLOSED_CHECKED)
+    this.mayHaveOpenCopies = false
     if (copies.length === 0) return
     try {
       for (const { id, status } of await wait(server.approvalStatus(copies))) {
         if (status === 'pending') await this.updateCopy(id, 'interrupted')
       }
     } catch (error) {
-      this.leftOpen = !refusesForGood(error)
-      failed('room.approval.sync-failed', error)
+      this.mayHaveOpenCopies = !refusesForGood(error)
+      logFailure('room.approval.sync-failed', error)
     }
   }
 
   private async decideLinked(id: string, remote: string, decision: ApprovalDecision, input: unknown) {
-    const { server, wait, failed } = this.context
+    const { server, wait, logFailure } = this.context
     const status = this.approvals.get(id)?.status ?? 'interrupted'
     if (status !== 'pending') {
       // The room must not show an approval for something that will never run.
@@ -128,7 +128,7 @@ export class ApprovalMirror {
     if (decision === 'edit') this.edits.set(id, input)
     try {
       const answer = await wait(server.decideApproval(remote, decision)).catch((error: unknown) => {
-        failed('room.approval.decide-failed', error)
+        logFailure('room.approval.decide-failed', error)
         throw new Error(ROOM_COPY.serverDown)
       })
       if (answer.ok) return { ok: this.decideHere(id, decision, input, true) }
@@ -157,13 +157,13 @@ export class ApprovalMirror {
 
   /** Sets the copy in the room to the final status of its card. */
   private async updateCopy(remote: string, status: ApprovalStatus): Promise<void> {
-    const { server, wait, failed } = this.context
+    const { server, wait, logFailure } = this.context
     const decision = DECISION_OF[status]
     try {
       await wait<unknown>(decision ? server.decideApproval(remote, decision) : server.closeApproval(remote))
     } catch (error) {
-      if (!decision && !refusesForGood(error)) this.leftOpen = true
-      failed(decision ? 'room.approval.decide-failed' : 'room.approval.close-failed', error)
+      if (!decision && !refusesForGood(error)) this.mayHaveOpenCopies = true
+      logFailure(decision ? 'room.approval.decide-failed' : 'room.approval.close-failed', error)
     }
   }
 

@@ -18,7 +18,7 @@ const setUp = (appToken: string | null) => {
   const server = { linkGithub } as Partial<RoomServer> as RoomServer
   const { signal } = new AbortController()
   const linker = new GithubLinker(
-    { server, clock, signal, log, failed: log, emit: () => {}, wait: (promise) => promise },
+    { server, clock, signal, log, logFailure: log, emit: () => {}, wait: (promise) => promise },
     { githubAppToken: async () => appToken, githubToken: async () => 'program', githubAppTokenRejected },
   )
   return { linker, clock, sent, githubAppTokenRejected }

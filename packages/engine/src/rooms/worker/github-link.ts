@@ -39,7 +39,7 @@ export class GithubLinker {
   }
 
   private async link(via: 'app' | 'gh', source: Promise<string | null>) {
-    const { server, wait, log, emit, failed } = this.context
+    const { server, wait, log, emit, logFailure } = this.context
     const token = await wait(source.catch(() => null)) // A token that cannot be read counts as missing.
     if (!token) return 'none'
     try {
@@ -48,7 +48,7 @@ export class GithubLinker {
       emit({ type: 'rooms.changed', roomId: null, what: 'rooms' })
       return 'linked'
     } catch (error) {
-      failed('room.github.link-failed', error, { via })
+      logFailure('room.github.link-failed', error, { via })
       return errorText(error).includes('github_token_invalid') ? 'invalid' : 'failed'
     }
   }

@@ -13,8 +13,8 @@ const defang = (text: string): string => text.replace(SECTION_TAG, '‹')
 const asName = (name: string): string => defang(name.replace(/[\p{Cc}\u2028\u2029]+/gu, ' '))
 
 /**
- * A few pasted logs would otherwise fill the agent's context, so that it could answer neither this request nor later
- * ones.
+ * The limit for the quoted messages. Without it a few pasted logs would fill the agent's context, so that it could
+ * answer neither this request nor later ones.
  */
 const CONTEXT_MAX = 100_000
 

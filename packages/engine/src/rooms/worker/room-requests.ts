@@ -7,12 +7,17 @@ import type { Outcome, RequestRows } from './request-rows'
 import { roomPrompt } from './room-prompt'
 import type { WorkerContext } from './worker-context'
 
-/** Whether the server already has the outcome, or no longer knows the request. */
+/**
+ * Whether the error means that nothing is left to report: the server has the outcome, or no longer knows the request.
+ */
 export const isSettled = (error: unknown): boolean =>
   /request_not_open|unknown_request/.test(errorText(error))
 
 export interface RoomConversations {
-  /** A folder of null stands for the room's own one. If it is left out, the conversation keeps its folder. */
+  /**
+   * Returns the room's conversation. `folder` is where it works: null for the room's own folder, undefined for no
+   * change.
+   */
   room(roomId: string, folder?: string | null): Pick<Conversation, 'cwd' | 'send'>
   /** The folder of a GitHub repository on this PC. */
   repoDir(repo: string): Promise<string | null>
@@ -30,7 +35,7 @@ export class RoomRequests {
     private readonly conversations: RoomConversations,
   ) {}
 
-  /** Starts the requests again that the end of the application interrupted. */
+  /** Restarts the requests that were interrupted when the application ended. */
   resume(): void {
     for (const { id, roomId, prompt } of this.rows.running()) {
       this.context.log('room.resume', { requestId: id })
@@ -42,9 +47,9 @@ export class RoomRequests {
     }
   }
 
-  /** Returns whether the server could be reached. */
+  /** Begins all new requests that the server assigns to this PC. Returns whether the server could be reached. */
   async claim(): Promise<boolean> {
-    const { server, wait, failed } = this.context
+    const { server, wait, logFailure } = this.context
     try {
       for (const request of await wait(server.claim())) {
         if (this.rows.has(request.id)) continue
@@ -53,7 +58,7 @@ export class RoomRequests {
       }
       return true
     } catch (error) {
-      failed('room.claim-failed', error)
+      logFailure('room.claim-failed', error)
       return false
     }
   }
@@ -85,7 +90,7 @@ export class RoomRequests {
   }
 
   private cannotStart({ id, roomId }: { id: string; roomId: string }, error: unknown): void {
-    this.context.failed('room.claim-failed', error, { requestId: id })
+    this.context.logFailure('room.claim-failed', error, { requestId: id })
     this.rows.add(id, roomId, '')
     this.end(id, { kind: 'failed' })
   }
@@ -95,9 +100,9 @@ export class RoomRequests {
     void this.post(id)
   }
 
-  /** Never rejects. What the server did not accept is sent again later. */
+  /** Posts the outcome of a request. Never rejects; what the server did not accept is sent again later. */
   private async post(requestId: string): Promise<void> {
-    const { signal, wait, log, failed } = this.context
+    const { signal, wait, log, logFailure } = this.context
     if (signal.aborted || this.posting.has(requestId)) return
     this.posting.add(requestId)
     try {
@@ -108,7 +113,7 @@ export class RoomRequests {
       log(`room.${status}`, { requestId })
       this.files.postOwed(requestId)
     } catch (error) {
-      failed('room.post-failed', error, { requestId })
+      logFailure('room.post-failed', error, { requestId })
     } finally {
       this.posting.delete(requestId)
     }
@@ -121,7 +126,7 @@ export class RoomRequests {
     id: string,
     outcome: Outcome,
   ): Promise<{ status: 'answered' | 'failed'; answerId: string | null }> {
-    const { server, failed } = this.context
+    const { server, logFailure } = this.context
     const isAnswer = outcome.kind === 'answer'
     let answerId: string | null = null
     try {
@@ -133,7 +138,7 @@ export class RoomRequests {
       if (!isSettled(error) && !refusesForGood(error)) throw error
       if (!isSettled(error) && isAnswer) {
         // Report a failure instead, or the room would wait for an answer that the server never accepts.
-        failed('room.answer-refused', error, { requestId: id })
+        logFailure('room.answer-refused', error, { requestId: id })
         return this.reportOutcome(id, { kind: 'failed' })
       }
     }

@@ -46,8 +46,8 @@ export class RoomWorker {
   private stopListening: (() => void) | null = null
   private timer: Timer | null = null
   private round: Promise<void> | null = null
-  /** Something changed during the round, perhaps after its step had run. So another round follows. */
-  private again = false
+  /** Set when something changes during a round. Another round then follows. */
+  private isRoundDue = false
 
   constructor(
     core: Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>,
@@ -62,7 +62,7 @@ export class RoomWorker {
       log,
       signal,
       wait: (promise) => bounded(promise, { signal }),
-      failed: (kind, error, detail) => {
+      logFailure: (kind, error, detail) => {
         if (!signal.aborted) log(kind, { ...detail, error: errorText(error) })
       },
     }
@@ -111,17 +111,17 @@ export class RoomWorker {
 
   private tick(): void {
     if (!this.stopListening) return
-    this.again = true
+    this.isRoundDue = true
     this.round ??= this.runRounds()
   }
 
   private async runRounds(): Promise<void> {
-    const { clock, signal, failed } = this.context
+    const { clock, signal, logFailure } = this.context
     this.clearTimer()
     do {
-      this.again = false
-      await this.runRound().catch((error: unknown) => failed('room.round-failed', error))
-    } while (this.again && !signal.aborted)
+      this.isRoundDue = false
+      await this.runRound().catch((error: unknown) => logFailure('room.round-failed', error))
+    } while (this.isRoundDue && !signal.aborted)
     this.round = null
     if (signal.aborted) return
     this.timer = clock.setTimeout(() => this.tick(), ROOM_TICK_MS)
@@ -134,7 +134,7 @@ export class RoomWorker {
     if (!me?.pcId) return
     await wait(this.github.linkIfDue(me.userId))
     await wait(this.requests.postOwed())
-    // Only when the server can be reached, or the attempts for the files would soon be used up.
+    // Send files only when the server can be reached, since failed attempts are counted.
     if (await wait(this.requests.claim())) this.files.postOwed()
     await this.mirror.sync()
   }

@@ -9,8 +9,8 @@ export interface WorkerContext {
   log(kind: string, detail: object): void
   /** Aborts when the worker stops. */
   signal: AbortSignal
-  /** Rejects once the worker has stopped, since the database may be closed when a late answer arrives. */
+  /** Waits for a promise, but rejects once the worker has stopped, since the database may be closed by then. */
   wait<Result>(promise: Promise<Result>): Promise<Result>
   /** Logs a failure, unless the stop caused it. */
-  failed(kind: string, error: unknown, detail?: object): void
+  logFailure(kind: string, error: unknown, detail?: object): void
 }

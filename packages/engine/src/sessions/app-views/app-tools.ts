@@ -4,7 +4,7 @@ import { fullToolName } from '../child/tool-name'
 import type { ToolMap, ToolUi } from '../state/app-tools'
 import type { SessionState } from '../state/session-state'
 
-const KEPT_MS = 60_000
+const CACHE_MS = 60_000
 const CALLERS: readonly string[] = ['model', 'app']
 
 /** The tools of the live child. The cached list is fetched again when it is old or lacks the wanted tool. */
@@ -12,7 +12,7 @@ export const toolMap = async (session: SessionState, want?: string): Promise<Too
   const { child, gen, deps } = session
   if (!child?.mcpTools) return null
   const cached = session.appTools?.gen === gen ? session.appTools : null
-  const isFresh = cached && deps.clock.now() - cached.at < KEPT_MS
+  const isFresh = cached && deps.clock.now() - cached.at < CACHE_MS
   if (isFresh && (want === undefined || cached.map.has(want))) return cached.map
 
   const servers = await answerInTime(deps.clock, child.mcpTools())

@@ -72,7 +72,7 @@ export const callAppTool = async (
   const input = fields(args)
   const decision = await session.check.decideFor(name, input)
   if (!decision.allow) throw new Error(decision.message)
-  // The person may have answered late. A new child is not the one whose view asked.
+  // The child may have been replaced while the person decided. The call is only for the one that served the view.
   if (session.child !== child) throw new Error(APPS_HOST_COPY.resting)
   session.log('app.call', { server, tool })
   return toolResult(await child.callTool(name, fields(decision.input ?? input)))

@@ -52,12 +52,12 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
 
 /** Handles the child's events until another child replaces it. */
 const readEvents = async (session: SessionState, child: AgentHandle, gen: number): Promise<void> => {
-  const current = () => session.gen === gen
+  const isCurrent = () => session.gen === gen
   for await (const event of child.events) {
-    if (current()) guarded(session, event.kind, () => session.onEvent(event))
+    if (isCurrent()) guarded(session, event.kind, () => session.onEvent(event))
   }
   const { code } = await child.exited
-  if (current()) {
+  if (isCurrent()) {
     session.log('child.exit', { code })
     guarded(session, 'exit', () => session.onExit())
   }

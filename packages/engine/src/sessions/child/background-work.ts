@@ -4,11 +4,11 @@ import type { SessionState } from '../state/session-state'
 /** Background tasks that have not changed for this long no longer keep the child from being closed. */
 const FRESH_MS = 2 * 60 * 60_000
 
-export const runningSubagents = ({ key, liveChild, deps }: SessionState): boolean =>
+export const hasRunningSubagents = ({ key, liveChild, deps }: SessionState): boolean =>
   liveChild !== null && deps.tables.background.anyRunning(key, liveChild)
 
 export const workingInBackground = (session: SessionState): boolean =>
-  runningSubagents(session) ||
+  hasRunningSubagents(session) ||
   (session.backgroundTasks > 0 && session.deps.clock.now() - session.ownWorkAt < FRESH_MS)
 
 /**
@@ -18,7 +18,7 @@ export const workingInBackground = (session: SessionState): boolean =>
 export const willReport = (session: SessionState): boolean =>
   session.providerId === 'claude' &&
   (session.plansToWake ||
-    runningSubagents(session) ||
+    hasRunningSubagents(session) ||
     session.childState.background.length > 0 ||
     session.childState.reportDue)
 

@@ -4,7 +4,7 @@ import type { Connections } from '../state/connections'
 import type { SessionState } from '../state/session-state'
 import { fullToolName } from './tool-name'
 
-/** Tool servers may take this long to connect. */
+/** How long tool servers may take to connect. An earlier list of them may be incomplete. */
 const CONNECTORS_SETTLE_MS = 30_000
 
 /** Stores the tool servers that the child reports with every turn. `tools` has the tools of all of them. */
@@ -43,7 +43,7 @@ const toolsOf = (server: string, tools: string[]): string[] => {
   return tools.filter((tool) => tool.startsWith(prefix)).map((tool) => tool.slice(prefix.length))
 }
 
-/** An incomplete list does not replace a complete one of the same login. */
+/** Stores the list of tool servers, except an incomplete one (not `settled`) after a complete one of the same login. */
 const storeServers = (session: SessionState, servers: Connections['servers'], settled: boolean): void => {
   const { connections, accountId, deps } = session
   if (connections?.settled && connections.accountId === accountId && !settled) return
@@ -62,7 +62,7 @@ export const liveConnections = async (session: SessionState): Promise<Connection
   return session.connections
 }
 
-/** Waits a few seconds at most, and ignores a failure. */
+/** Asks the child to connect to a tool server again. Waits a few seconds at most, and ignores a failure. */
 export const reconnectMcp = async ({ child, deps }: SessionState, server: string): Promise<void> => {
   await answerInTime(deps.clock, child?.reconnectMcp?.(server))
 }

@@ -1,5 +1,5 @@
 import type { SessionState } from '../state/session-state'
-import { runningSubagents, workingInBackground } from './background-work'
+import { hasRunningSubagents, workingInBackground } from './background-work'
 import { retire } from './retire'
 
 const IDLE_CLOSE_MS = 30 * 60_000
@@ -23,7 +23,7 @@ export const armIdle = (session: SessionState): void => {
 const closeIdle = (session: SessionState): void => {
   session.idleTimer = null
   if (session.turn || session.phase !== 'idle' || !session.child) return
-  if (runningSubagents(session)) return // the timer starts again when they end
+  if (hasRunningSubagents(session)) return // the timer starts again when they end
   if (workingInBackground(session) || session.plansToWake) {
     armIdle(session)
     return

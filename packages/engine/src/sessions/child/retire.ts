@@ -17,8 +17,8 @@ export const detachChild = (session: SessionState): AgentHandle | null => {
 }
 
 /**
- * Ends a detached child. It keeps working for a moment, so messages of its turn that it has not read are withdrawn
- * first. Otherwise it could read one whose answer is then ignored, and the next agent would skip it as done.
+ * Ends a detached child. It keeps working for a moment, so the messages that it has not read are withdrawn first. If it
+ * read one now, its answer would be ignored, and the next agent would skip the message as done.
  */
 export const endChild = async ({ queue, deps }: SessionState, child: AgentHandle): Promise<void> => {
   const unread = [...queue.steeredMsgs.keys()]
@@ -46,6 +46,6 @@ export const retireForReplacement = async (session: SessionState): Promise<void>
   const gone = retire(session)
   const { gen } = session
   await gone
-  // Otherwise the next child has started or is being replaced too.
+  // If the generation has changed, the next child has started already, or is itself being replaced.
   if (session.gen === gen) session.childState.setSwitching(false)
 }

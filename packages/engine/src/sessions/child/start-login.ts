@@ -30,15 +30,15 @@ export const loginDir = ({ deps }: SessionState, id: string | null): string =>
  * The login folder for requests beside the agent's work: that of the current login, or of another one that is usable.
  */
 export const loginDirNow = (session: SessionState): string => {
-  const onOwn = session.child && session.accountId === null
-  return loginDir(session, onOwn ? null : startAccount(session))
+  const usesOwnLogin = session.child && session.accountId === null
+  return loginDir(session, usesOwnLogin ? null : startAccount(session))
 }
 
-/** If every login is at its limit, returns which one to wait for before cut work goes on. */
+/** Returns which login to wait for, and until when, if all of them are at their limit. Otherwise null. */
 export const allLimitedWait = (session: SessionState): ResetWait | null => {
   const { accountId, child, deps } = session
   const { accounts, clock } = deps
-  // The own login's limit is unknown until it is used, so start with it.
+  // The limit of the person's own login is unknown until it is used, so start with it.
   if (child || accountId === null || session.lacks('accountSwitch') || accounts.nextAvailable()) return null
   const reset = accounts.auto
     ? accounts.earliestReset()

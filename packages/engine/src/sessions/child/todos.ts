@@ -3,15 +3,15 @@ import { sameTodos } from '../../agents'
 import type { SessionState } from '../state/session-state'
 
 /**
- * Reads the to-do list that the agent program stores. If it stores none, `otherwise` gives the list, and null keeps the
+ * Reads the to-do list that the agent program stores. If it stores none, `fallback` gives the list, and null keeps the
  * old one. Reads run one after another, so that an older result never replaces a newer one.
  */
-export const readTodos = (session: SessionState, otherwise: () => TodoItem[] | null): void => {
+export const readTodos = (session: SessionState, fallback: () => TodoItem[] | null): void => {
   const { providerSessionId, deps } = session
   session.todosRead = session.todosRead.then(async () => {
     const stored = providerSessionId === null ? null : await deps.readTodos?.(providerSessionId)
     if (session.closed || session.providerSessionId !== providerSessionId) return
-    const next = stored ?? otherwise()
+    const next = stored ?? fallback()
     if (next) setTodos(session, next)
   })
 }

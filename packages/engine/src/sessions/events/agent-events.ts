@@ -31,7 +31,7 @@ const STEPS_MAX = 200
 const TURN_TOOLS_TURNS = 30
 const TURN_TOOLS_MAX = 40
 const TOOL_NAME_MAX = 80
-/** Smaller changes of the context size are not sent to the pages. */
+/** Changes of the context size by fewer tokens are not sent to the pages. */
 const CONTEXT_STEP = 1000
 
 /** Updates the conversation for an event of its agent. */
@@ -74,8 +74,8 @@ const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
 }
 
 /**
- * The message was read before the last restart of the application, and its turn may have been cut. One request to carry
- * on covers all messages that were read then, so further ones just end.
+ * Handles a message that the agent had read before the application restarted. Its turn may have been cut, so the agent
+ * is asked to carry on. One such request covers all these messages, so the turns of the others just end.
  */
 const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void => {
   const { turn } = session
@@ -93,8 +93,7 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
 const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   const { turn, gen } = session
   returnToQueue(session, id)
-  // The message was withdrawn just as its own turn began. Agents also report messages as withdrawn that they had begun;
-  // those still get a result.
+  // The agent will not start this turn, so end it. If the agent had already begun the message, a result still follows.
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
@@ -128,7 +127,7 @@ const onActivity = (session: SessionState, { text: words, tool }: Of<'activity'>
   if (tool) {
     session.tool = tool
     session.runsTools = true
-    noteTool(session, turn.id, tool.name)
+    recordTool(session, turn.id, tool.name)
   }
   const text = words ?? deps.toolSummary(tool?.name ?? '', tool?.input)
   if (turn.steps.at(-1) !== text) turn.steps.push(text)
@@ -143,7 +142,7 @@ const onText = (session: SessionState, { text }: Of<'assistant-text'>): void => 
 }
 
 /** Records which tools the latest turns used. */
-const noteTool = ({ turnTools }: SessionState, turnId: string, name: string): void => {
+const recordTool = ({ turnTools }: SessionState, turnId: string, name: string): void => {
   const tools = turnTools.get(turnId) ?? []
   const cut = name.slice(0, TOOL_NAME_MAX)
   if (!tools.includes(cut) && tools.length < TURN_TOOLS_MAX) tools.push(cut)

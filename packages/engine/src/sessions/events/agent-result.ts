@@ -50,7 +50,7 @@ const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
   else {
     session.ownTurnEndedAt = deps.clock.now()
-    // The person was promised a report, so they are told of the failure. The result of a stop has no text.
+    // Report a failure, since the person was promised a report. The result of stopped work has no text and needs none.
     if (!ok && text !== '' && answers.length === 0)
       reportToSender(session, tag, 'failed', postFailure(session, result))
   }
@@ -79,7 +79,7 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
       turn.posted ??= ''
     }
-    // The sender of the work gets this answer, not the later one to what the person has added meanwhile.
+    // The sender of the work gets this answer, not a later one to messages that the person has added to the turn.
     const isForSender = turn.tag !== null && session.queue.steeredMsgs.size > 0
     if (turn.steered && !isForSender) {
       // The message that was added to the turn may still get its own answer.
@@ -103,8 +103,8 @@ const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentRes
   const error = loginError(session, result)
   if (result.refused) {
     turn.refused = true
-    // This text is sent again with the next message. Quoted, shortened and without pictures, it does not get that one
-    // refused too.
+    // This text is sent again with the next message. To keep that one from being refused too, quote and shorten the
+    // text, and leave out the pictures.
     turn.images = []
     turn.userText = session.queue
       .withoutMissedNote(turn.userText)

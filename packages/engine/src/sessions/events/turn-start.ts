@@ -5,7 +5,7 @@ import type { TurnRecord } from '../state/turn-record'
 import { markRead } from '../turns/held-messages'
 import { stopChild } from '../turns/stop-child'
 
-/** Records that the child works on the turn. */
+/** Records that the child has begun the turn. */
 export const markBegun = (session: SessionState, turn: TurnRecord): void => {
   if (turn.startedBy === session.gen) return
   turn.startedBy = session.gen

@@ -8,8 +8,8 @@ import { HANDOFF_START } from './seed'
 import { HANDOFF_START_PROMPT } from './texts'
 
 /**
- * Starts the new conversation's first turn with the handoff note, without waiting for the person. False when none is
- * owed.
+ * Starts the new conversation's first turn with the handoff note, without waiting for the person. Returns false when
+ * that is not due, or the person has switched handoffs off.
  */
 export const startHandoffTurn = (session: SessionState): boolean => {
   if (!session.handoffStartOwed || session.handoffSeed === null) return false
@@ -28,7 +28,7 @@ export const startHandoffTurn = (session: SessionState): boolean => {
   return true
 }
 
-/** Repeats that turn when the application ended before the agent had the note. */
+/** Starts the first turn again if the application ended before the agent had the note. */
 export const startHandoffAfterRestart = (session: SessionState): boolean => {
   session.log('handoff.start-after-restart', {})
   session.deps.tables.messages.removeFromUser(session.key, HANDOFF_START_PROMPT)

@@ -3,7 +3,7 @@ import type { HandoffLink } from '@pelmoria/contract'
 export interface HandoffTuning {
   /** A conversation whose context has this many tokens is handed over. */
   thresholdTokens: number
-  /** How long the person can skip an announced handoff. */
+  /** The delay between the announcement of a handoff and its start. The person can skip the handoff until then. */
   quietMs: number
 }
 

@@ -56,8 +56,9 @@ export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
 /** After the note turn: continues in a new conversation, or tells the person that the handoff failed. */
 const finishNoteTurn = (session: SessionState, { status, answer }: TurnEnd): void => {
   const note = cleanNote(answer ?? '')
-  const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
-  const outcome = opened ?? notHandedOver(session)
+  const opened =
+    status === 'done' && note !== '' ? openNextConversation(session, cut(note, NOTE_KEEP_CHARS)) : null
+  const outcome = opened ?? storeFailure(session)
   logNote(session, note, outcome.meta?.handoff)
   session.noteTurn = null
   showMessage(session, outcome)
@@ -66,8 +67,8 @@ const finishNoteTurn = (session: SessionState, { status, answer }: TurnEnd): voi
 }
 
 /** Marks the handoff as failed, since the application ended before the note was written. */
-export const cutHandoff = (session: SessionState): void => {
-  const outcome = notHandedOver(session)
+export const failCutHandoff = (session: SessionState): void => {
+  const outcome = storeFailure(session)
   session.log('handoff.cut-by-restart', {})
   showMessage(session, outcome)
   session.refreshView()
@@ -80,7 +81,7 @@ const cleanNote = (answer: string): string => {
 }
 
 /** One transaction, so that a kill never leaves the handoff stored in only one of the two conversations. */
-const openNext = (session: SessionState, note: string): ChatMessage | null => {
+const openNextConversation = (session: SessionState, note: string): ChatMessage | null => {
   const { handoff, tables } = session.deps
   try {
     return tables.atomicallyNow(() => {
@@ -93,7 +94,7 @@ const openNext = (session: SessionState, note: string): ChatMessage | null => {
   }
 }
 
-const notHandedOver = (session: SessionState): ChatMessage =>
+const storeFailure = (session: SessionState): ChatMessage =>
   session.deps.tables.atomically(() => storeOutcome(session, null))
 
 /** Stores how the handoff ended, and the message about it for the person. */

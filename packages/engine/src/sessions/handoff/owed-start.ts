@@ -3,14 +3,17 @@ import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { HANDOFF_START } from './seed'
 
-/** The agent no longer has to start a first turn by itself. */
+/** Records that the agent no longer has to start the first turn by itself. */
 export const handoffStartDone = (session: SessionState): void => {
   if (!session.handoffStartOwed) return
   session.deps.tables.sessions.setHandoffNote(session.key, session.handoffSeed, false)
   session.handoffStartOwed = false
 }
 
-/** Counts a message that arrives during the note turn; one from the person replaces a held handoff start. */
+/**
+ * Counts a message that arrives during the note turn. The person's own message replaces an automatic first turn that
+ * still waits.
+ */
 export const handleMessageDuringHandoff = (
   session: SessionState,
   { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,

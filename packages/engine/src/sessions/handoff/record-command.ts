@@ -40,7 +40,7 @@ const wordsOf = (command: string): string[] | null => {
   return words
 }
 
-/** A lesson is two texts, with options that only describe it. */
+/** Whether the arguments are one lesson: two texts, and options that only describe it. */
 const recordsOne = (args: string[], isRoot: (folder: string) => boolean): boolean => {
   const texts: string[] = []
   const left = args[Symbol.iterator]()

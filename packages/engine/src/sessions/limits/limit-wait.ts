@@ -81,8 +81,8 @@ export const accountFreed = (session: SessionState, id: string): void => {
   const { limitWait, deps } = session
   const { accounts } = deps
   const waitsForIt = limitWait?.to === id
-  const isOver = accounts.row(id) === null ? waitsForIt : accounts.isAvailable(id)
-  if (!limitWait?.timer || !(waitsForIt || accounts.auto) || !isOver) return
+  const canResume = accounts.row(id) === null ? waitsForIt : accounts.isAvailable(id)
+  if (!limitWait?.timer || !(waitsForIt || accounts.auto) || !canResume) return
   session.log('account.freed', { accountId: id })
   retry(session, id)
 }

@@ -69,7 +69,7 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   }
   const reset = accountId === null ? accounts.earliestReset() : null
   if (reset && reset.at > clock.now()) {
-    // The own login was only tried because the others are at their limit. Many people are not logged in there.
+    // The person's own login was only tried because the others are at their limit. Many people are not logged in there.
     void replaceChild(session, turn, () => {
       setAccount(session, reset.id)
       waitForReset(session, { action: 'wait', until: reset.at, to: reset.id })

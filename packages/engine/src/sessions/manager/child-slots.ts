@@ -19,8 +19,8 @@ interface ChildSlotsDeps {
 /** Decides when an agent child may start, since each one needs much memory. The assistant's always may. */
 export class ChildSlots {
   private live = 0
-  private ended = false
-  private retry: Timer | null = null
+  private hasChildEnded = false
+  private retryTimer: Timer | null = null
   private stopped = false
 
   constructor(private readonly deps: ChildSlotsDeps) {}
@@ -46,7 +46,7 @@ export class ChildSlots {
 
   onChildCount(delta: 1 | -1): void {
     this.live += delta
-    this.ended ||= delta < 0
+    this.hasChildEnded ||= delta < 0
     if (delta < 0) this.onSlotFreed()
   }
 
@@ -54,8 +54,8 @@ export class ChildSlots {
   onSlotFreed(): void {
     this.wakeWaiting()
     const isSwitching = [...this.deps.sessions()].some(({ childState }) => childState.switching)
-    if (!this.ended || this.live > 0 || isSwitching) return
-    this.ended = false
+    if (!this.hasChildEnded || this.live > 0 || isSwitching) return
+    this.hasChildEnded = false
     this.deps.allEnded()
   }
 
@@ -78,13 +78,13 @@ export class ChildSlots {
   /** From now on no child starts, and waiting conversations are not retried. */
   stop(): void {
     this.stopped = true
-    if (this.retry) this.deps.clock.clearTimeout(this.retry)
-    this.retry = null
+    if (this.retryTimer) this.deps.clock.clearTimeout(this.retryTimer)
+    this.retryTimer = null
   }
 
   private retryLater(): void {
-    this.retry ??= this.deps.clock.setTimeout(() => {
-      this.retry = null
+    this.retryTimer ??= this.deps.clock.setTimeout(() => {
+      this.retryTimer = null
       this.wakeWaiting()
     }, SLOT_RETRY_MS)
   }

@@ -4,12 +4,12 @@ import { SESSION_TEXTS } from '../texts'
 
 /** Posts a message about the full disk in each busy conversation, once for each time that the disk is full. */
 export const reportFullDisk = (writes: DeferredWrites, sessions: () => Session[], log: Log): void => {
-  let told = new WeakSet<Session>()
+  let notified = new WeakSet<Session>()
   writes.onDeferred((first) => {
-    if (first) told = new WeakSet()
+    if (first) notified = new WeakSet()
     for (const session of sessions()) {
-      if (told.has(session) || !(session.busy || session.busyNow)) continue
-      told.add(session)
+      if (notified.has(session) || !(session.busy || session.busyNow)) continue
+      notified.add(session)
       // Posted in a microtask, since the failed write may be in the middle of a step.
       Promise.resolve()
         .then(() => session.closed || session.post('system', SESSION_TEXTS.diskFull))

@@ -30,7 +30,7 @@ export class HideSweep {
     try {
       this.run()
     } catch (error) {
-      // For example on a full disk. The next sweep tries again.
+      // This can happen on a full disk. The next sweep tries again.
       this.deps.log('session.error', null, { event: 'autohide', error: String(error) })
     }
   }

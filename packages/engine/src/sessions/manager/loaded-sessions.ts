@@ -80,7 +80,7 @@ export class LoadedSessions {
     return session
   }
 
-  /** Returns whether it was loaded. */
+  /** Removes the conversation from memory. Returns whether it was loaded. */
   drop(key: string): boolean {
     return this.loaded.delete(key)
   }
@@ -95,7 +95,7 @@ export class LoadedSessions {
     const ownDir = roomFolder(zunDir, roomId)
     const dir = wanted === null ? ownDir : wanted
     const present = this.loaded.get(key)
-    if (present && (dir === undefined || dir === present.cwd || !mayMove(present))) return present
+    if (present && (dir === undefined || dir === present.cwd || !releaseForMove(present))) return present
 
     const before = stored.place(key)?.cwd
     const cwd = [dir ?? before ?? ownDir].find(folderExists) ?? ownDir
@@ -125,5 +125,5 @@ export class LoadedSessions {
 }
 
 /** Whether the conversation can move to another folder now. Closes its idle child, which is bound to the old folder. */
-const mayMove = (session: Session): boolean =>
+const releaseForMove = (session: Session): boolean =>
   session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.release())

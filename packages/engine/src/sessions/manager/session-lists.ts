@@ -12,7 +12,7 @@ import type { SessionSummary } from '../views/summary'
 import type { LoadedSessions } from './loaded-sessions'
 import type { StoredSessions } from './stored-sessions'
 
-/** So many views are made before other work gets its turn. */
+/** How many views are built before other work gets its turn. */
 const VIEWS_AT_ONCE = 500
 
 /** The views for lists of conversations, loaded or not. A project may have thousands. */

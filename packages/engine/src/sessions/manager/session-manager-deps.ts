@@ -27,7 +27,7 @@ export interface SessionManagerDeps
   handoffScript?(): string | null
   /** Moves what other services store for the conversation to the one that continues it. */
   handedOver?(from: string, to: string): void
-  /** The assistant's conversation was emptied and keeps its key. */
+  /** Called when the assistant's conversation was emptied. It keeps its key. */
   startedOver?(key: string): void
   /** Called before and after the removal of a conversation; the second also when the removal fails. */
   sessionRemoving?(key: string): void

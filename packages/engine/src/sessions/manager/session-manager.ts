@@ -293,7 +293,7 @@ export class SessionManager {
     return next
   }
 
-  /** One call after another, since each rewrites the same file. */
+  /** Waits for earlier calls, since each rewrites the same file. */
   private restoreDisplay(): void {
     const { restoreDisplay, log } = this.deps
     if (!restoreDisplay) return

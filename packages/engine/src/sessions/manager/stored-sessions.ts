@@ -117,7 +117,7 @@ export const storedSessions = (db: Db) => {
 
   return {
     place: (key: string) => place.get(key),
-    /** Also drops the agent session, since its record belongs to the old folder. */
+    /** Stores the new folder and drops the agent session, whose record belongs to the old folder. */
     move: (key: string, cwd: string): void => {
       move.run(cwd, key)
     },

@@ -16,18 +16,18 @@ export const controlMethods = (sessions: SessionManager): Handlers<SessionContro
     await apply(session)
     return { session: session.view() }
   }
-  const known = (setting: ModeSetting, mode: string): ModeSetting => {
+  const checkSetting = (setting: ModeSetting, mode: string): ModeSetting => {
     if (!SETTINGS.includes(setting)) throw new Error(`unknown ${mode} setting`)
     return setting
   }
   const onOrOff = (on: boolean) => (on === true ? 'on' : 'off')
   return {
     'session.setWorkflowSetting': ({ key, setting }) =>
-      change(key, (session) => session.setWorkflowSetting(known(setting, 'workflow'))),
+      change(key, (session) => session.setWorkflowSetting(checkSetting(setting, 'workflow'))),
     'session.setWorkflowMode': ({ key, on }) =>
       change(key, (session) => session.setWorkflowSetting(onOrOff(on))),
     'session.setCodeSetting': ({ key, setting }) =>
-      change(key, (session) => session.setCodeSetting(known(setting, 'code'))),
+      change(key, (session) => session.setCodeSetting(checkSetting(setting, 'code'))),
     'session.setCodeMode': ({ key, on }) => change(key, (session) => session.setCodeSetting(onOrOff(on))),
     'session.setBeta': ({ key, on }) => change(key, (session) => session.setBeta(on === true)),
     'session.setCoordinator': ({ key }) => change(key, () => {}),

@@ -34,9 +34,9 @@ export const sessionMethods = ({
 }: SessionMethodDeps): Handlers<SessionMethods> => {
   const find = (key: string): Session => sessions.existing(key)
   /** Pending changes of a conversation's AI, which wait for a check of the agent program. */
-  const choices = new Map<string, Promise<unknown>>()
+  const providerChanges = new Map<string, Promise<unknown>>()
 
-  const choose = async (key: string, provider: ProviderId) => {
+  const changeProvider = async (key: string, provider: ProviderId) => {
     const session = find(key)
     const why = await providers.blocked(provider)
     if (why !== null) throw new Error(why)
@@ -59,7 +59,7 @@ export const sessionMethods = ({
           aiNote: subagentNote(message),
         })
       // The message is for the AI that the person has just chosen, so it waits for the change and fails with it.
-      return choices.get(message.key)?.then(send) ?? send()
+      return providerChanges.get(message.key)?.then(send) ?? send()
     },
     'session.history': ({ key, ...range }) => historyOf(find(key), approvals, range),
     'session.interrupt': ({ key, takeBack }) => interrupt(find(key), takeBack),
@@ -70,12 +70,12 @@ export const sessionMethods = ({
     },
     'session.setProvider': async ({ key, provider }) => {
       checkProviderId(provider)
-      const choice = choose(key, provider)
-      choices.set(key, choice)
+      const choice = changeProvider(key, provider)
+      providerChanges.set(key, choice)
       try {
         return await choice
       } finally {
-        if (choices.get(key) === choice) choices.delete(key)
+        if (providerChanges.get(key) === choice) providerChanges.delete(key)
       }
     },
     'session.setModel': async ({ key, model }) => {

@@ -11,5 +11,5 @@ export const setBeta = (session: SessionState, on: boolean): void => {
   session.refreshView()
 }
 
-/** A thread gets the flag from its coordinator. */
+/** Whether the flag can no longer change. A thread gets it from its coordinator. */
 export const isBetaLocked = (session: SessionState): boolean => hasBegun(session) || session.isLiveThread

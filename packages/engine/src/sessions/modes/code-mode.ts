@@ -19,7 +19,7 @@ export const setCodeSetting = (session: SessionState, setting: ModeSetting): voi
 }
 
 /** Stores what "auto" has decided. */
-export const settleCode = (
+export const storeCodeDecision = (
   session: SessionState,
   on: boolean,
   why: CodeModeReason,
@@ -37,7 +37,7 @@ export const settleCode = (
 export const needsJudge = (session: SessionState, message: HeldMessage): boolean => {
   if (session.code.on !== null || session.child) return false
   const why = whyNotJudged(session, message)
-  if (why) settleCode(session, false, why)
+  if (why) storeCodeDecision(session, false, why)
   return why === null
 }
 

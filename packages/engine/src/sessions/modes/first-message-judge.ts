@@ -3,7 +3,7 @@ import { loginDir, pickStartAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import { setPhase } from '../turns/phase'
-import { settleCode } from './code-mode'
+import { storeCodeDecision } from './code-mode'
 
 /** How long the judgement may delay the first answer. */
 const JUDGE_MS = 5000
@@ -20,21 +20,21 @@ export const judgeFirstMessage = (session: SessionState, msgId: string, start: (
   }
   const began = clock.now()
 
-  const answered = (answer: CodeAnswer) => {
+  const applyAnswer = (answer: CodeAnswer) => {
     if (session.judging !== judging) return // stopped, closed or already answered
     endJudging(session)
     const ms = clock.now() - began
     guarded(session, 'judge-code', () => {
-      if (answer.ok) settleCode(session, answer.on, 'judged', { ms })
-      else settleCode(session, false, 'failed', { ms, error: answer.error })
+      if (answer.ok) storeCodeDecision(session, answer.on, 'judged', { ms })
+      else storeCodeDecision(session, false, 'failed', { ms, error: answer.error })
     })
     start()
   }
-  const failed = (error: unknown) => answered({ ok: false, error: String(error) })
+  const failed = (error: unknown) => applyAnswer({ ok: false, error: String(error) })
   const judging = { timer: clock.setTimeout(() => failed('timeout'), JUDGE_MS) }
   session.judging = judging
   setPhase(session, 'starting')
-  deps.judgeCode?.(question).then(answered, failed)
+  deps.judgeCode?.(question).then(applyAnswer, failed)
 }
 
 /** Ends the wait for the judge; a later answer is ignored. */

@@ -22,7 +22,7 @@ const PROVIDER_LACKS: Record<ProviderId, readonly Feature[]> = {
   gemini: CLAUDE_ONLY,
 }
 
-/** Also missing when the agent cannot use the app's tool servers. */
+/** The features that are missing as well when the agent cannot use the app's tool servers. */
 const NO_APP_TOOLS: readonly Feature[] = ['appTools', 'coordinator']
 
 export const lackedFeatures = (provider: ProviderId, appTools: boolean): Feature[] => [

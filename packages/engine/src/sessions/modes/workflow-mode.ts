@@ -6,8 +6,8 @@ import { MODE_COPY } from './texts'
 /** Sets the person's choice. With "auto" the agent starts without the mode and turns it on itself for large work. */
 export const setWorkflowSetting = async (session: SessionState, setting: ModeSetting): Promise<void> => {
   if (session.lacks('workflowMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.workflow))
-  const intoAuto = setting === 'auto' && session.record.workflowSetting !== 'auto'
-  await changeWorkflow(session, setting, !intoAuto && session.record.workflowAutoOn, 'person')
+  const isChangeToAuto = setting === 'auto' && session.record.workflowSetting !== 'auto'
+  await changeWorkflow(session, setting, !isChangeToAuto && session.record.workflowAutoOn, 'person')
 }
 
 /** Sets the mode, also for a running agent. `autoOn` is the agent's own choice under "auto". */

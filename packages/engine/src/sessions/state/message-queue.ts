@@ -19,7 +19,7 @@ export class MessageQueue {
   /** The person's tags on messages whose turn has not begun. */
   readonly #ownerTags = new Map<string, string[]>()
 
-  /** Messages that wait for their turn, next one first. */
+  /** Messages that wait for their turn, the next one first. */
   get heldTexts(): readonly HeldMessage[] {
     return this.#heldTexts
   }
@@ -120,8 +120,8 @@ export class MessageQueue {
   }
 
   /**
-   * The text of an ended turn, with the repeated messages but without the note around them. They then no longer count
-   * as missed.
+   * Removes the note around repeated messages from the text of an ended turn, but keeps the messages. They then no
+   * longer count as missed.
    */
   withoutMissedNote(text: string): string {
     const words = this.missed?.text ?? ''

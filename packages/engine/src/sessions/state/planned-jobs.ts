@@ -10,7 +10,7 @@ interface Job {
 }
 
 /** The oldest job is dropped beyond this number, since the program does not report deleted or expired jobs. */
-const MOST_JOBS = 50
+const MAX_JOBS = 50
 
 /**
  * The origins of the jobs that the agent has scheduled: each job has that of the turn that scheduled it. They are
@@ -44,7 +44,7 @@ export class PlannedJobs {
         : { origin, once },
     )
     const [oldest] = jobs.keys()
-    if (jobs.size > MOST_JOBS && oldest !== undefined) jobs.delete(oldest)
+    if (jobs.size > MAX_JOBS && oldest !== undefined) jobs.delete(oldest)
     this.store()
   }
 

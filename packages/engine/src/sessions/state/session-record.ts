@@ -116,7 +116,7 @@ export class SessionRecord {
     this.#accountId = id
   }
 
-  /** Also resets the modes, as in a new conversation of that provider. */
+  /** Sets the provider and resets the modes, as in a new conversation of that provider. */
   setProvider(id: ProviderId): void {
     const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
     this.tables.sessions.setProvider(this.key, id, modes)
@@ -166,8 +166,8 @@ export class SessionRecord {
   }
 
   /** Stores the time of a new message, and the title. */
-  touch(updatedAt: number, title: string | null): void {
-    this.tables.sessions.touch(this.key, updatedAt, title)
+  setUpdatedAt(updatedAt: number, title: string | null): void {
+    this.tables.sessions.setUpdatedAt(this.key, updatedAt, title)
     this.#updatedAt = updatedAt
     this.#title = title
   }

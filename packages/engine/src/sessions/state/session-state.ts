@@ -54,7 +54,7 @@ export abstract class SessionState {
   historyState: HistoryState
   readonly wakePlans: WakePlans
 
-  /** A room conversation that works in a linked project folder. */
+  /** Whether a room's conversation works in the folder of a linked project. */
   checkout = false
   /** Set when the conversation is closed. Nothing starts after that. */
   closed = false
@@ -272,7 +272,7 @@ export abstract class SessionState {
     return this.turn?.tagged ?? []
   }
 
-  /** Cards that agents wait for. */
+  /** The approval cards for which agents wait. */
   get cards(): Approval[] {
     return this.deps.approvals.pending(this.key).filter((card) => !outlivesAgents(card))
   }
@@ -322,7 +322,7 @@ export abstract class SessionState {
 
   /** Whether the child has scheduled a wake-up that would not happen without a child. */
   get plansToWake(): boolean {
-    return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasChecks)
+    return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasCronJobs)
   }
 
   /** Whether such a wake-up would be lost with this child. Jobs of "CronCreate" are restored with the agent session. */

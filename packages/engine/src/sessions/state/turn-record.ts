@@ -30,7 +30,7 @@ export interface TurnRecord {
    */
   leftOverFrom: EndedTurnStatus | null
   interrupted: boolean
-  /** The service refused the message, so the agent does not know it. */
+  /** Whether the service refused the message, so that the agent does not know it. */
   refused: boolean
   /** Whether messages were added while the turn ran. */
   steered: boolean

@@ -118,7 +118,7 @@ export const backgroundRows = (db: Statements) => {
     addWorkflow(sessionKey: string, workflow: StartedWorkflow): void {
       addWorkflow.run({ sessionKey, ...workflow })
     },
-    /** Like the other updates, returns whether a running task was changed. */
+    /** Returns whether a running task was changed, like the other updates. */
     setProgress(sessionKey: string, id: string, text: string): boolean {
       return progress.run(text, sessionKey, id).changes > 0
     },

@@ -90,7 +90,7 @@ export const messageRows = (db: Statements) => {
       const row = get.get(id, sessionKey)
       return row ? toMessage(row) : null
     },
-    /** Also removes the held copy for the agent (ON DELETE CASCADE). */
+    /** Removes the message and its held copy for the agent (ON DELETE CASCADE). */
     remove(id: string): void {
       remove.run(id)
     },

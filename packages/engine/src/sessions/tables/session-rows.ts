@@ -45,7 +45,7 @@ export const sessionRows = (db: Statements) => {
     `INSERT INTO sessions (key, kind, cwd, workflow_mode, code_mode, code_mode_auto)
      VALUES (@key, @kind, @cwd, @workflowMode, @codeMode, @codeModeAuto) RETURNING *`,
   )
-  const touch = db.prepare<[number, string | null, string]>(
+  const setUpdatedAt = db.prepare<[number, string | null, string]>(
     'UPDATE sessions SET updated_at = ?, title = ? WHERE key = ?',
   )
   const setTitle = db.prepare<[string | null, string]>('UPDATE sessions SET title = ? WHERE key = ?')
@@ -81,8 +81,8 @@ export const sessionRows = (db: Statements) => {
     add(session: NewSession): SessionRow {
       return insert.get(session) as SessionRow
     },
-    touch(key: string, updatedAt: number, title: string | null): void {
-      touch.run(updatedAt, title, key)
+    setUpdatedAt(key: string, updatedAt: number, title: string | null): void {
+      setUpdatedAt.run(updatedAt, title, key)
     },
     setTitle(key: string, title: string | null): void {
       setTitle.run(title, key)
@@ -96,14 +96,14 @@ export const sessionRows = (db: Statements) => {
     setModel(key: string, model: string | null): void {
       setModel.run(model, key)
     },
-    /** Also resets the modes. */
+    /** Stores the provider and resets the modes. */
     setProvider(key: string, provider: ProviderId, modes: ModeColumns): void {
       setProvider.run({ key, provider, ...modes })
     },
     setWorkflow(key: string, mode: number, autoOn: boolean): void {
       setWorkflow.run(mode, Number(autoOn), key)
     },
-    /** Also resets whether the agent really runs in code mode. */
+    /** Stores the code mode, and resets whether the agent really runs in it. */
     setCode(key: string, columns: CodeColumns): void {
       setCode.run({ key, ...columns })
     },
@@ -120,7 +120,7 @@ export const sessionRows = (db: Statements) => {
     setHandoffNote(key: string, note: string | null, startsNow: boolean): void {
       setHandoffNote.run(note, startsNow ? 1 : null, key)
     },
-    /** Also resets what was known of the old agent session. */
+    /** Stores the id of the agent session, and resets what was known of the old one. */
     setProviderSession(key: string, id: string | null): void {
       setProviderSession.run(id, key)
     },

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { PERSON, stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
-import { LEFT_CHECKS_NOTE, RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
+import { LEFT_CRON_JOBS_NOTE, RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
 import { showMessage } from './posting'
 import { send } from './send'
@@ -29,7 +29,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
   const earlier = providerSessionId === null ? summaryForNewAgent(session) : null
-  const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CHECKS_NOTE : ''
+  const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CRON_JOBS_NOTE : ''
   // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
@@ -44,7 +44,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 }
 
 /** Stores the agent's current or scheduled work outside turns as a running turn, so that the next start resumes it. */
-export const storeOwnWork = (session: SessionState): void => {
+export const storeWorkForRestart = (session: SessionState): void => {
   const { key, turn, childState, historyState, origin, deps } = session
   if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
   const planned = session.plansToWake ? historyState.jobs.origin : undefined

@@ -9,7 +9,7 @@ import type { HeldMessage } from '../state/turn-record'
  * and a message that resumes cut work becomes its running turn. Other senders repeat their own messages, unless they
  * give `keepUntil`.
  */
-export const keepHeld = (
+export const storeHeld = (
   session: SessionState,
   { msgId, text, tag, network, sticky, resume }: HeldMessage,
   keepUntil?: number | null,

@@ -4,7 +4,10 @@ import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
-/** The common tag of the child's background work since it last finished something. */
+/**
+ * The tag shared by all background work of the child that was active since its last turn or report; null if tags
+ * differ.
+ */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, deps } = session
   const { lastTag } = session.historyState
@@ -14,7 +17,7 @@ export const ownWorkTag = (session: SessionState): string | null => {
   return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
 }
 
-/** Tells the sender of the work what the person was told about it. */
+/** Sends the sender of background work the message that the person got about it. */
 export const reportToSender = (
   session: SessionState,
   tag: string | null,

@@ -11,8 +11,8 @@ export const clearQuiet = (session: SessionState): void => {
 }
 
 /**
- * Restarts the timer for an agent that sends no events. After half an hour other work may take its place, or the person
- * is told once in the turn.
+ * Restarts the timer that detects a silent agent. After half an hour without events, waiting messages may end its turn
+ * (`endStall`). If the turn goes on, the person is told, once in each turn.
  */
 export const armQuiet = (session: SessionState): void => {
   clearQuiet(session)

@@ -11,7 +11,7 @@ export interface Attaching {
 }
 
 export interface SendOptions extends Attaching {
-  /** The person typed the text. Only then does the agent program interpret "@path" and "/command" in it. */
+  /** Whether the person typed the text. Only then does the agent program interpret "@path" and "/command" in it. */
   typed?: boolean
   meta?: MessageMeta
   /** Identifies the work that the message belongs to; null for the person's own messages. */

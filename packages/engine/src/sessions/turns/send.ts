@@ -6,7 +6,7 @@ import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { storeAttached, withAttached } from './attached'
-import { keepHeld } from './held-messages'
+import { storeHeld } from './held-messages'
 import { newMessage, showMessage, storeMessage } from './posting'
 import { armQuiet } from './quiet-note'
 import type { SendOptions } from './send-options'
@@ -42,7 +42,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const store = tag === null && !about.resume ? atomicallyNow : atomically
   store(() => {
     storeMessage(session, message)
-    keepHeld(session, held, options.keepUntil)
+    storeHeld(session, held, options.keepUntil)
   })
   showMessage(session, message, waits)
 

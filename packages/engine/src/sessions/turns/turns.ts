@@ -151,6 +151,6 @@ export const drain = (session: SessionState): void => {
   const next = session.queue.takeNext()
   if (!next) return
   begin(session, next)
-  // Even if the phase is the same as before, one message less is held.
+  // The phase may be the same as before, but the number of held messages has changed.
   if (session.phase === phase && !session.queue.waitingSlot) session.emitPhase()
 }

@@ -20,7 +20,7 @@ const shownStatus = (
 ): BackgroundStatus =>
   status === 'running' && (liveChild === null || child_id !== liveChild) ? 'stopped' : status
 
-export const toRow = (row: SubagentRow, liveChild: string | null): Subagent => ({
+export const toSubagent = (row: SubagentRow, liveChild: string | null): Subagent => ({
   id: row.id,
   title: row.title,
   agentType: row.agent_type,
@@ -36,7 +36,7 @@ export const subagentsOf = (
   liveChild: string | null,
 ): SubagentView[] =>
   background.subagents(key).map((row) => {
-    const { id, title, agentType, status, startedAt } = toRow(row, liveChild)
+    const { id, title, agentType, status, startedAt } = toSubagent(row, liveChild)
     return { id, title, agentType, status, startedAt }
   })
 
@@ -51,7 +51,7 @@ const progressOf = (text: string | null): WorkflowProgress => {
   return { phases: Array.isArray(phases) ? phases : [], agents: Array.isArray(agents) ? agents : [] }
 }
 
-const stopped = (agent: WorkflowAgent): WorkflowAgent =>
+const asStopped = (agent: WorkflowAgent): WorkflowAgent =>
   agent.state === 'running' || agent.state === 'waiting' ? { ...agent, state: 'stopped' } : agent
 
 const toView = (row: WorkflowRow, liveChild: string | null): WorkflowView => {
@@ -65,7 +65,7 @@ const toView = (row: WorkflowRow, liveChild: string | null): WorkflowView => {
     startedAt: row.started_at,
     endedAt: row.ended_at,
     phases,
-    agents: status === 'stopped' ? agents.map(stopped) : agents,
+    agents: status === 'stopped' ? agents.map(asStopped) : agents,
   }
 }
 

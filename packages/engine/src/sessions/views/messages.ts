@@ -27,6 +27,6 @@ export const messagesBefore = (session: SessionState, id: string, limit: number)
   return [...aside, { id: `${key}/end`, role: 'system', text: SESSION_TEXTS.putAsideEnd, ts: last.ts }]
 }
 
-/** Includes the history from before `startOver`. */
+/** Returns answers that contain the text, also from the history before `startOver`. */
 export const answersContaining = (session: SessionState, text: string): string[] =>
   session.deps.tables.messages.answersContaining(session.key, asideKind(session), text)

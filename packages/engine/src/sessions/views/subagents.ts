@@ -2,7 +2,7 @@ import { type ChatMessage, type Fields, fields, records, type SubagentView, text
 import type { SessionDeps } from '../session-deps'
 import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
-import { type Subagent, toRow } from './background-views'
+import { type Subagent, toSubagent } from './background-views'
 
 /** A sub-agent with its prompt and everything that it did, as messages for a chat. */
 export const subagentTranscript = async (
@@ -11,7 +11,7 @@ export const subagentTranscript = async (
 ): Promise<{ subagent: SubagentView; messages: ChatMessage[] }> => {
   const row = session.deps.tables.background.subagent(session.key, id)
   if (!row) throw new Error(SESSION_TEXTS.noSubagent)
-  const found = toRow(row, session.liveChild)
+  const found = toSubagent(row, session.liveChild)
   const { providerSessionId, prompt, ...subagent } = found
   return { subagent, messages: transcriptMessages(found, await recordsOf(session, found), session.deps) }
 }

@@ -32,7 +32,7 @@ export type GhApi = Pick<Gh, keyof Gh>
 /** GitHub through its program on this PC, with the person's logins. */
 export class Gh {
   private readonly host: string
-  private turn: Promise<void> = Promise.resolve()
+  private gitQueue: Promise<void> = Promise.resolve()
   /** The GitHub repository of each folder, with the version of git's files for which it was read. */
   private readonly remotes = new Map<string, { version: string; remote: GithubRemote | null }>()
 
@@ -130,8 +130,8 @@ export class Gh {
     const known = this.remotes.get(folder)
     if (known?.version === version) return known.remote
     // A project list requests all folders at once, and starting so many programs together would block the engine.
-    this.turn = this.turn.then(() => nextTurn())
-    await this.turn
+    this.gitQueue = this.gitQueue.then(() => nextTurn())
+    await this.gitQueue
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
     const origin = await git('remote', 'get-url', 'origin')
     const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null

@@ -15,12 +15,12 @@ export const prSignals = (pullRequests: unknown, login: string | null): string[]
     if (!isId(number) || isDraft !== false) return []
     if (!isPerson(author) && !records(reviewRequests).some(isPerson)) return []
     const commit = /^[0-9a-f]{7,40}$/.test(text(headRefOid) ?? '') ? String(headRefOid).slice(0, 7) : null
-    const failing = commit !== null && failed(statusCheckRollup)
+    const failing = commit !== null && hasFailedCheck(statusCheckRollup)
     return [`pr#${number} hold`, ...(failing ? [`pr#${number} ci-fail@${commit}`] : [])]
   })
 }
 
-const failed = (checks: unknown): boolean =>
+const hasFailedCheck = (checks: unknown): boolean =>
   records(checks).some(({ __typename, conclusion, state }) =>
     __typename === 'CheckRun'
       ? ['FAILURE', 'TIMED_OUT', 'STARTUP_FAILURE'].includes(String(conclusion))

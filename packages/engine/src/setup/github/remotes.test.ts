@@ -11,7 +11,7 @@ const setUp = () => {
   let changes = 0
   const remotes = new GithubRemotes({
     clock,
-    look: () => new Promise((resolve) => looks.push(resolve)),
+    readRemote: () => new Promise((resolve) => looks.push(resolve)),
     changed: () => changes++,
   })
   return { clock, looks, ask: (folder = '/site') => remotes.remoteOf(folder), changes: () => changes }

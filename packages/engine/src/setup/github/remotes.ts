@@ -11,13 +11,13 @@ interface Lookup {
   found: Promise<GithubRemote | null>
   /** The result of the last finished lookup; missing before the first. */
   known?: GithubRemote | null
-  /** Whether a caller did not wait for this lookup and used the older result. */
+  /** Whether a caller has stopped waiting for this lookup and used the older result. */
   late: boolean
 }
 
 interface RemoteDeps {
   clock: Clock
-  look(folder: string): Promise<GithubRemote | null>
+  readRemote(folder: string): Promise<GithubRemote | null>
   /** Called when a lookup has found something new after its callers had used the older result. */
   changed(): void
 }
@@ -44,7 +44,7 @@ export class GithubRemotes {
     return this.current(folder).found
   }
 
-  /** Starts no lookup. Undefined when none has finished yet. */
+  /** Returns the last result without starting a lookup. Undefined when no lookup has finished yet. */
   lastKnown(folder: string): GithubRemote | null | undefined {
     return this.lookups.get(folder)?.known
   }
@@ -56,7 +56,7 @@ export class GithubRemotes {
   }
 
   private begin(folder: string, known: Lookup['known']): Lookup {
-    const { clock, look: find, changed } = this.deps
+    const { clock, readRemote: find, changed } = this.deps
     const found = find(folder).catch(() => null) // The folder no longer exists, or the engine has stopped.
     const lookup: Lookup = { at: clock.now(), found, known, late: false }
     this.lookups.set(folder, lookup)

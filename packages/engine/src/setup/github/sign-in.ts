@@ -5,7 +5,7 @@ import { GH_COPY } from './texts'
 
 interface SignIn {
   host: string
-  /** Where the person enters the code. */
+  /** The web page on which the person enters the code. */
   page: string
   openUrl(url: string): unknown
   /** Ends the sign-in early. */

@@ -14,7 +14,7 @@ export interface CanvasSource {
   deck: string
   pages: (FrameFile & { name: string })[]
   theme: string | null
-  /** Null also when the theme is linked but cannot be read. */
+  /** The theme's stylesheet. Null without a theme, or when it cannot be read. */
   themeCss: string | null
   layouts: LayoutFile[]
   readTheme(name: string): string | null
@@ -45,7 +45,7 @@ export const readCanvasSource = (cwd: string, deck: string): CanvasSource | null
 }
 
 /** Whether the canvas still has exactly these pages of the deck. */
-export const unchanged = ({ cwd, deck, pages }: CanvasSource): boolean =>
+export const isUnchanged = ({ cwd, deck, pages }: CanvasSource): boolean =>
   canvasDeckFiles(cwd).get(deck)?.length === pages.length &&
   pages.every(({ name, raw, mtime }) => {
     const now = readFrameFile(designDir(cwd), name)

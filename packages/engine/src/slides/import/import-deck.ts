@@ -7,7 +7,7 @@ import { randomTag } from '../deck-paths'
 import { deckSlug } from '../slide-names'
 import { IMPORT_COPY } from '../texts'
 import { buildDeck } from './build-deck'
-import { readCanvasSource, unchanged } from './canvas-source'
+import { isUnchanged, readCanvasSource } from './canvas-source'
 import { ImportedOriginals } from './imported-originals'
 
 const CONFLICT: DeckImportResult = { deck: null, slides: 0, conflict: true }
@@ -30,7 +30,7 @@ export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckI
   let done = false
   try {
     await buildDeck(dir, source)
-    if (!unchanged(source)) return CONFLICT
+    if (!isUnchanged(source)) return CONFLICT
     const deck = freeDeckName(root, deckSlug(canvasDeck))
     await renameFolder(dir, path.join(root, deck))
     dir = path.join(root, deck)
@@ -41,7 +41,7 @@ export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckI
   } finally {
     if (!done) {
       originals.restore()
-      // Ignored: the result of the import itself matters more.
+      // Ignore a failure to delete the folder: the result of the import matters more.
       await rm(dir, { recursive: true, force: true }).catch(() => {})
     }
   }

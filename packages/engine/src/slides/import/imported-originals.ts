@@ -41,7 +41,7 @@ export class ImportedOriginals {
     return (!themeLeaves || this.moveTheme()) && !canvasDeckFiles(cwd).has(deck)
   }
 
-  /** Never overwrites: a file whose old name is taken stays in the new folder. */
+  /** Moves the files back. Overwrites nothing: a file whose old name is taken stays in the new folder. */
   restore(): void {
     const steps = this.moves.reverse().map(({ from, to }) => () => {
       if (!entryStatus(to)?.isDirectory()) placeFile(to, from, true)
@@ -52,7 +52,7 @@ export class ImportedOriginals {
       try {
         step()
       } catch {
-        // Go on with the other files.
+        // Still move the other files back.
       }
     }
   }

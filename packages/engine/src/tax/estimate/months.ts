@@ -22,7 +22,7 @@ export const parseRetire = (text = ''): Retirement | undefined => {
 export const retireOf = ({ annualSalary, retireDate }: TaxProfile): Retirement | undefined =>
   annualSalary ? parseRetire(retireDate) : undefined
 
-/** 13 after a retirement in December. */
+/** The first month with business income. 13 after a retirement in December. */
 const firstMonth = (profile: TaxProfile, { month }: Retirement) => profile.freelanceStartMonth ?? month + 1
 
 /** The months of the retirement year with business income, as YYYY-MM. */

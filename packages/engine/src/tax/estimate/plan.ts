@@ -37,7 +37,7 @@ export const profilePrevRevenue = (profile: TaxProfile, year: number): number =>
   (retireOf(profile) ? undefined : profile.prevYearRevenue) ??
   profile.monthlyContract * freelanceMonthsIn(profile, year - 1).length
 
-/** 0 for professionals, who always need double-entry books. */
+/** The yearly revenue from which double-entry books are required. 0 for professionals, who always need them. */
 export const booksThresholdOf = ({ professional, booksGroup }: Industry, year: number): number =>
   professional ? 0 : rulesFor(year).booksThreshold[booksGroup]
 
@@ -67,7 +67,7 @@ const yearOptions = (
   return { year, kind, options: options.sort((a, b) => b.net - a.net) }
 }
 
-/** Null before the year of the retirement. The overrides replace values of the profile. */
+/** The estimate for a year; null before the year of the retirement. The overrides replace values of the profile. */
 export const yearFor = (
   taxpayer: Taxpayer,
   year: number,

@@ -11,7 +11,7 @@ export interface TaxRules {
   brackets: readonly { upTo: number; rate: number }[]
   /** The local income tax, as a share of the national one. */
   localRate: number
-  /** For the person and for each dependent. */
+  /** The deduction for the person, and again for each dependent. */
   basicDeduction: number
   extraDeduction: {
     senior: number
@@ -33,7 +33,7 @@ export interface TaxRules {
   simpleOverFrom: number
   /** The income by the standard rate is at most this multiple of the income by the simple rates. */
   ratioCap: { simple: number; double: number }
-  /** As a share of the computed tax. */
+  /** The penalty for keeping no books, as a share of the computed tax. */
   noBooksPenalty: number
   /** There is no such penalty if the previous year's revenue was below this. */
   smallBusinessBelow: number

@@ -20,7 +20,7 @@ export interface IndustryRow {
   b: string
   /** Description. */
   d: string
-  /** In percent. */
+  /** The expense rates in percent. */
   r: readonly [simple: number, simpleOver: number | null, standard: number]
 }
 
@@ -52,7 +52,7 @@ const DA = [
  */
 export const SECTIONS: ReadonlySet<string> = new Set([...GA, ...NA, ...DA])
 
-/** Both ends are included. */
+/** The codes of professions that always need double-entry books. Both ends of a range are included. */
 const PRO_RANGES: readonly (readonly [from: string, to?: string])[] = [
   ['851101', '851219'],
   ['851901'],
@@ -75,7 +75,7 @@ const PRO_RANGES: readonly (readonly [from: string, to?: string])[] = [
   ['742101', '742102'],
 ]
 
-const professional = (code: string) => PRO_RANGES.some(([from, to = from]) => code >= from && code <= to)
+const isProfessional = (code: string) => PRO_RANGES.some(([from, to = from]) => code >= from && code <= to)
 
 const sectionGroup = ({ s }: IndustryRow): IndustryGroup => {
   if (NA.includes(s)) return '나'
@@ -103,7 +103,7 @@ export const toIndustry = (row: IndustryRow): Industry => {
     detail: row.d,
     booksGroup,
     ratesGroup,
-    professional: professional(row.c),
+    professional: isProfessional(row.c),
     simple: share(simple),
     simpleOver: simpleOver === null ? null : share(simpleOver),
     standard: share(standard),

@@ -37,7 +37,7 @@ export class IndustryTable implements Industries {
     return found.slice(0, SEARCH_MAX).map(({ row }) => toIndustry(row))
   }
 
-  /** Freelancers' codes first, then the industries whose name contains all words. */
+  /** Finds the industries that match all words: freelancers' codes first, then those with all words in the name. */
   private withWords(words: string[]) {
     const hasAll = (text: string) => words.every((word) => text.includes(word))
     return this.entries

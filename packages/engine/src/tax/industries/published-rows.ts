@@ -7,7 +7,7 @@ import { INDUSTRY_FILE_COPY as COPY } from '../texts'
 import { BUILT_IN_ROWS } from './built-in-rows'
 import { type IndustryRow, PERSONAL_SERVICES, RATES_YEAR, SECTIONS } from './industry-row'
 
-/** Compared without white space, since some headings contain line breaks. */
+/** The expected headings, without white space, since some of the file's headings contain line breaks. */
 const HEADINGS =
   '귀속연도,업종코드,업태명,중분류,세분류,세세분류,적용기준내용,단순경비율(일반율),단순경비율(초과율),기준경비율(일반율)'
 const COLUMNS = HEADINGS.split(',').length

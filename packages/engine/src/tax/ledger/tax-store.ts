@@ -16,7 +16,10 @@ import { checkIncomeLine, checkPayment, checkProfile, requiredText } from './che
 import { summary } from './summary'
 
 const PROFILE_KEY = 'tax.profile'
-/** The revenue that the person entered, by year. The stored profile has only that of the year before it was entered. */
+/**
+ * The key of the revenues that the person entered, by year. The profile itself contains only one: that of the year
+ * before it was saved.
+ */
 const STATED_KEY = 'tax.stated_revenue'
 
 const IN_YEAR = "date BETWEEN @year || '-01-01' AND @year || '-12-31'"
@@ -92,7 +95,10 @@ export class TaxStore {
     return this.sql.payments.all({ year: String(year) })
   }
 
-  /** With an `id` it changes and confirms that line. An agent can only add lines, which the person must confirm. */
+  /**
+   * Adds an income line, or with an `id` changes and confirms that line. An agent can only add lines, which the person
+   * must confirm.
+   */
   saveIncome(value: unknown, source: TaxIncomeLine['source'] = 'manual'): string {
     const { id } = fields(value)
     if (source === 'ai' && id !== undefined) throw new Error(COPY.aiNoEdit)

@@ -41,7 +41,7 @@ export class ExportJobs {
     return this.running.size
   }
 
-  /** Cancels a running export of the same timeline. */
+  /** Starts an export. Cancels a running one of the same timeline. */
   start(start: ExportStart): ExportView {
     const { sessionKey, cwd, ready } = start
     const key = `${cwd}\0${ready.name}`
@@ -117,7 +117,7 @@ export class ExportJobs {
     const running = [...this.running.values()].map(({ view }) => view.id)
     const files = ExportFiles.open(cwd, job.view.id, running)
     try {
-      const onShare = (share: number) => this.progress(job, share)
+      const onShare = (share: number) => this.reportProgress(job, share)
       await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onShare })
       const made = files.finish(ready.name)
       return { state: 'done', progress: 1, ...made, path: path.join(cwd, made.file), seconds }
@@ -126,7 +126,7 @@ export class ExportJobs {
     }
   }
 
-  private progress(job: ExportJob, share: number): void {
+  private reportProgress(job: ExportJob, share: number): void {
     const progress = Math.min(share, PROGRESS_MAX)
     if (job.cancel.signal.aborted || progress < job.view.progress + PROGRESS_STEP) return
     job.view = { ...job.view, progress }

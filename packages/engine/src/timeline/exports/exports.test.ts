@@ -59,7 +59,7 @@ test('a film leaves the place of a missing clip empty, and comes with its subtit
   )
   const folder = path.join(cwd, '.pelmoria/timelines/exports')
   writeFileSync(path.join(folder, 'FILM-2.SRT'), '')
-  // What a killed application has left, and what another one still writes.
+  // One file was left by a killed application, the other is still being written by a running one.
   const [left, fresh] = ['1', '2'].map((digit) => `.${randomUUID().replace(/^./, digit)}.part.mp4`)
   for (const part of [left, fresh]) writeFileSync(path.join(folder, String(part)), '')
   utimesSync(path.join(folder, String(left)), 0, 0)
@@ -78,7 +78,7 @@ test('a file that ffmpeg cannot read is named, and leaves its place in the film 
   const { cwd, service, write, exported } = openTimelines()
   const moving = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:r=5:d=1', '-c:v', 'libwebp_anim', '-f', 'webp', '-']
   writeFileSync(path.join(cwd, 'moving.webp'), runFfmpeg(...moving))
-  // A phone whose battery died while it filmed.
+  // As from a phone that switched off while it was filming.
   const whole = readFileSync(writeClip(path.join(cwd, 'whole.mp4'), ['red']))
   writeFileSync(path.join(cwd, 'half.mp4'), whole.subarray(0, whole.length / 2))
   const clip = (media: string, at: number) => ({ id: `c-${media}`, media, at, in: 0, out: 0.2 })
@@ -147,7 +147,7 @@ test('a new export of a timeline takes the place of the running one; a stop ends
 })
 
 test('a failed export says why and leaves no file', async () => {
-  /** What becomes of the command that writes the film. */
+  /** Replaces the command that writes the film. */
   let change: (args: string[]) => string[] = (args) => args
   const spawn: Start = (program, args, options) => {
     const [changed = '', ...rest] = args.includes('-progress')
@@ -165,7 +165,7 @@ test('a failed export says why and leaves no file', async () => {
   const end = 'echo > "$0"; echo "Error writing trailer of $0: No space left on device" >&2'
   change = (args) => ['sh', '-c', end, args.at(-1) ?? '']
   expect(await exported('short')).toMatchObject({ state: 'failed', error: DISK_FULL })
-  // The reports of progress come last, and tell nothing.
+  // The progress output comes last, and does not contain the reason.
   change = () => ['sh', '-c', 'echo "no such filter" >&2; printf "speed=4x\\nprogress=end\\n"; exit 1']
   expect((await exported('short')).error).toBe('ffmpeg 내보내기에 실패했어요 · no such filter')
   expect(exportsIn(cwd)).toEqual([])

@@ -29,7 +29,7 @@ const FRAMES_PER_TEXT = 2.5
 /** The share of the work for mixing the sound, when that is a step of its own. */
 const SOUND_SHARE = 0.2
 
-const PLAYS_AT_ONCE = ['-movflags', '+faststart']
+const FAST_START = ['-movflags', '+faststart']
 
 /** Creates the film and its subtitles, both still with hidden names. */
 export const makeFilm = (
@@ -51,9 +51,9 @@ export const makeFilm = (
     if (subtitles) await writeFile(files.subtitles, subtitles, { flag: 'wx' })
 
     const { video, audio, maxHeight } = EXPORT_QUALITY[timeline.export?.quality ?? 'standard']
-    const smaller = maxHeight !== undefined && timeline.height > maxHeight
+    const isScaledDown = maxHeight !== undefined && timeline.height > maxHeight
     const pictures = [
-      ...['-map', smaller ? '[vq]' : '[vout]', '-r', rateOf(timeline.fps)],
+      ...['-map', isScaledDown ? '[vq]' : '[vout]', '-r', rateOf(timeline.fps)],
       ...['-c:v', 'libx264', ...video, '-pix_fmt', 'yuv420p'],
     ]
     const sound = ['-map', '[aout]', '-c:a', 'aac', '-b:a', audio]
@@ -75,7 +75,7 @@ export const makeFilm = (
         draw(what),
         {
           dir,
-          more: smaller && pictures ? `;[vout]scale=-2:${maxHeight}[vq]` : '',
+          more: isScaledDown && pictures ? `;[vout]scale=-2:${maxHeight}[vq]` : '',
           output: [...output, '-progress', 'pipe:1', '-nostats', file],
         },
         { signal, freeMemory: deps.freeMemory, onStdout: progressReader(onSeconds) },
@@ -93,7 +93,7 @@ export const makeFilm = (
       filmParts(whole, (part) => draw({ audio: false, part }), deps.freeMemory)
     const parts = partsOf({ from: 0, to: frames })
     if (parts.length === 1) {
-      return write({ audio: true }, [...pictures, ...sound, ...PLAYS_AT_ONCE], files.film)
+      return write({ audio: true }, [...pictures, ...sound, ...FAST_START], files.film)
     }
     // The sound first: it needs all clips at once, so a command that is too long fails here, before hours of work.
     const soundFile = files.newPiece()
@@ -113,7 +113,7 @@ export const makeFilm = (
     const inputs = ['-f', 'concat', '-safe', '0', '-i', listFile, '-i', soundFile]
     const join = [
       ...['-hide_banner', '-loglevel', 'error', '-y', ...inputs, '-map', '0:v', '-map', '1:a'],
-      ...['-c', 'copy', ...PLAYS_AT_ONCE, files.film],
+      ...['-c', 'copy', ...FAST_START, files.film],
     ]
     requireSuccess(await ffmpeg.run(join, { signal }), files.film)
   })

@@ -15,8 +15,8 @@ type Waveform = ReturnType<TimelineMethods['timeline.peaks']>
 
 /** Waveforms of media files, with a cache for the latest ones. */
 export class Peaks {
-  /** By file, size and time. The most recently used entry is the last one. */
-  private readonly kept = new Map<string, Promise<Waveform>>()
+  /** The cache, by path, size and modification time. The most recently used entry is the last one. */
+  private readonly cache = new Map<string, Promise<Waveform>>()
   private readonly slots = new Slots(PEAKS_AT_ONCE)
 
   constructor(private readonly ffmpeg: () => FfmpegRunner | undefined) {}
@@ -25,12 +25,12 @@ export class Peaks {
     const { size, mtimeMs, mediaType } = await withMedia(file, (opened) => opened)
     if (kindOf(mediaType) === 'image') throw new Error(MEDIA_COPY.noSound)
     const key = `${file}\0${size}\0${mtimeMs}`
-    const known = this.kept.get(key) ?? this.decode(key, file, signal)
-    this.kept.delete(key)
-    this.kept.set(key, known)
-    const [oldest] = this.kept.keys()
-    if (this.kept.size > PEAKS_KEPT && oldest !== undefined) this.kept.delete(oldest)
-    return known
+    const waveform = this.cache.get(key) ?? this.decode(key, file, signal)
+    this.cache.delete(key)
+    this.cache.set(key, waveform)
+    const [oldest] = this.cache.keys()
+    if (this.cache.size > PEAKS_KEPT && oldest !== undefined) this.cache.delete(oldest)
+    return waveform
   }
 
   private decode(key: string, file: string, signal: AbortSignal): Promise<Waveform> {
@@ -38,7 +38,7 @@ export class Peaks {
     if (!ffmpeg) throw new Error(FFMPEG_COPY.missing)
     const decoded = this.slots.run(() => decodePeaks(ffmpeg, file, signal))
     decoded.catch(() => {
-      if (this.kept.get(key) === decoded) this.kept.delete(key) // Do not cache a failure.
+      if (this.cache.get(key) === decoded) this.cache.delete(key) // Do not cache a failure.
     })
     return decoded
   }

@@ -33,7 +33,7 @@ export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
   path: string
   /** Relative to the conversation's folder. */
   file: string
-  /** In ms. */
+  /** The file's modification time in ms. */
   updatedAt: number
   audio: boolean
   /** For pictures: the input format for ffmpeg. */
@@ -42,7 +42,7 @@ export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
 
 export type ResolvedMedia = UsableMedia | { kind: null; why: string }
 
-/** By the names of the media in the document. */
+/** The media of a timeline, by their names in the document. */
 export type MediaMap = ReadonlyMap<string, ResolvedMedia>
 
 export interface MediaFinder {
@@ -93,15 +93,15 @@ const inspect = async (
 ): Promise<Omit<UsableMedia, 'path' | 'file' | 'updatedAt'>> => {
   const kind = kindOf(mediaType)
   const format = PICTURE_FORMATS[mediaType]
-  const reading = format ? ['-f', format] : []
+  const inputFormat = format ? ['-f', format] : []
   // Without an output ffmpeg describes the input and ends with an error.
-  const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
-  // Such as a recording that was interrupted and lacks its index.
+  const run = await ffmpeg?.run(['-hide_banner', ...inputFormat, '-i', place], { signal })
+  // For example an interrupted recording that lacks its index.
   if (run && UNREADABLE.test(run.stderr)) throw new Error(MEDIA_COPY.damaged)
   const { audio, ...found } = readProbe(run?.stderr ?? '')
   const { width, height } = found
   if (kind === 'image') {
-    // Otherwise ffmpeg would fail for the whole film without naming the file.
+    // Refuse a picture whose size ffmpeg cannot read: it would fail for the whole film without naming the file.
     if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
     const head =
       mediaType === 'image/jpeg' ? await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0) : null
@@ -119,7 +119,7 @@ const inspect = async (
   return { ...found, kind: isSound ? 'audio' : 'video', audio: audio || isSound }
 }
 
-/** The media as the timeline check and the pages need them. */
+/** Converts the media for the timeline check and the pages. */
 export const sourcesOf = (media: MediaMap): TimelineSources =>
   Object.fromEntries(
     [...media].map(([key, found]) => {

@@ -22,7 +22,7 @@ export interface WantedFrames {
   width: number
 }
 
-export const wantedFrames = (at: unknown, width: unknown = FRAME_WIDTH): WantedFrames => {
+export const checkFrameParams = (at: unknown, width: unknown = FRAME_WIDTH): WantedFrames => {
   const times = Array.isArray(at) ? at.map((time) => finite(time) ?? -1) : []
   if (times.length < 1 || times.length > FRAMES_MAX || times.some((time) => time < 0)) {
     throw new Error(TIMELINE_COPY.times)
@@ -41,8 +41,8 @@ export const drawFrames = async (
   signal: AbortSignal,
 ): Promise<ReturnType<TimelineMethods['timeline.frames']>> => {
   const { timeline, check, drawn, media } = ready
-  const asked = times.map((time) => Math.min(check.frames - 1, frameOf(time, timeline.fps)))
-  const frames = [...new Set(asked)].sort((a, b) => a - b)
+  const requestedFrames = times.map((time) => Math.min(check.frames - 1, frameOf(time, timeline.fps)))
+  const frames = [...new Set(requestedFrames)].sort((a, b) => a - b)
   const pictures = await withTempFolder('pmx-tl-', async (dir) => {
     const text = await renderText(timeline, drawn, dir, { pixels: await pixels(), signal, frames })
     const render = timelineFilter(timeline, {
@@ -63,7 +63,7 @@ export const drawFrames = async (
     frames: times.map((at, i) => ({
       at,
       mediaType: 'image/png',
-      data: pictures[frames.indexOf(asked[i] ?? 0)] ?? '',
+      data: pictures[frames.indexOf(requestedFrames[i] ?? 0)] ?? '',
     })),
   }
 }

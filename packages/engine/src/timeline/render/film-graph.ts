@@ -20,7 +20,7 @@ export interface RenderGraph {
   audio: string
 }
 
-/** In bytes, measured with ffmpeg 5.1 and one thread for each input. */
+/** Bytes of memory for each pixel, measured with ffmpeg 5.1 and one thread for each input. */
 const HELD_PER_PIXEL = { video: 12, image: 4, film: 8 }
 
 interface Picture {
@@ -29,7 +29,7 @@ interface Picture {
   height?: number | null
 }
 
-/** Without this, players assume other colours for small films. */
+/** Names the colour space, since players assume another one for small films. */
 const COLORS = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
 
 /** The frames from `from` up to, but not including, `to`. */
@@ -61,7 +61,7 @@ export class FilmGraph {
     this.pieces = [`${black},${length},format=yuv420p,setsar=1[base0]`]
   }
 
-  /** Returns the input's number. */
+  /** Adds an input, and returns its number for the filters. */
   addInput(path: string, options: readonly string[] = []): number {
     return this.inputs.push({ path, options, memory: 0 }) - 1
   }

@@ -1,6 +1,6 @@
 import { tailOf } from '../../image'
 
-/** The lines of "-progress", which come between ffmpeg's messages. */
+/** Lines that the option "-progress" prints between ffmpeg's messages. */
 const PROGRESS =
   /^(frame|fps|stream_\w+|bitrate|total_size|out_time(_us|_ms)?|dup_frames|drop_frames|speed|progress)=/
 

@@ -46,7 +46,10 @@ const fades = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeOut > 0 ? [`fade=t=out:s=${Math.max(0, frames - 1 - fadeOut)}:n=${fadeOut}:alpha=1`] : []),
 ]
 
-/** Editors set an opacity in every key, mostly 1. The slow filter is needed only for other values. */
+/**
+ * The filter for an animated opacity. It is slow, so it is left out if every key has the opacity 1, as most editors
+ * write.
+ */
 const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: number): string[] => {
   const opacity = keys.some((key) => (key.opacity ?? 1) !== 1) && keyExpr(keys, 'opacity', time, fps)
   return opacity ? [`geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`] : []
@@ -60,7 +63,7 @@ const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=va
 
 const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
-/** For the texts of a track that neither move nor fade. Their list starts with the film. */
+/** For the picture list of a track's still texts. The list covers the film from its start. */
 export const listChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
   x: '0',
@@ -117,7 +120,7 @@ export const videoChain = (
   const y = keyExpr(clip.keys, 'y', inFilm('t'), fps)
 
   const boxSize = `${even(box.width)}:${even(box.height)}`
-  // A separate filter: combined with scaling, ffmpeg converts the colours wrongly.
+  // Use a separate filter: combined with scaling, ffmpeg converts the colours wrongly.
   const colors = hasSdColors(media) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'

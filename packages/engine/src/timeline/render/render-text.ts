@@ -6,7 +6,7 @@ import { Slots } from '../slots'
 import { lengthOf, rateOf } from './expressions'
 import { isShown } from './shown-parts'
 
-/** As many as there are threads for drawing. */
+/** How many texts are drawn at once: one for each drawing thread. */
 const DRAWN_AT_ONCE = 3
 /** Up to this frame size, animated texts may be drawn at twice the size. */
 const ROOMY_PIXELS = 1920 * 1088
@@ -29,7 +29,7 @@ interface RenderOptions {
   signal: AbortSignal
   /** Draws only the texts that are visible in these frames. */
   frames?: readonly number[]
-  /** Called after each text, since a long film has thousands. */
+  /** Reports the progress, since a long film has thousands of texts. */
   onDrawn?(done: number, all: number): void
 }
 
@@ -56,7 +56,7 @@ export const renderText = async (
   const drawMoving = (clip: TextClip): void => {
     const png = newFile()
     work.push(async () => {
-      const picture = await pixels.run('textPicture', { frame, ...sizeOf(clip, width, height) }, signal)
+      const picture = await pixels.run('textPicture', { frame, ...drawingSize(clip, width, height) }, signal)
       const { png: bytes, ...crop } = picture
       await writeFile(png, bytes)
       layers.set(clip.id, { png, crop })
@@ -97,7 +97,7 @@ const paramsOf = ({
 }: TextClip): TextParams => text
 
 /** Draws the text at its largest size, since ffmpeg would blur it when enlarging. */
-const sizeOf = (clip: TextClip, width: number, height: number) => {
+const drawingSize = (clip: TextClip, width: number, height: number) => {
   const room = width * height <= ROOMY_PIXELS ? 2 : 1
   return {
     text: paramsOf(clip),

@@ -6,7 +6,7 @@ import { commandLength, runWithGraph } from './run-with-graph'
 
 const GB = 1e9
 
-/** Runs ffmpeg of another version, with so many inputs of 100 MB, and gives the commands. */
+/** Returns the command lines for a fake ffmpeg, old or new, with this number of inputs of 100 MB each. */
 const commandsFor = async (
   inputs: number,
   { old = false, free = 100 * GB, platform = 'linux' as NodeJS.Platform, name = 'a.mp4' } = {},

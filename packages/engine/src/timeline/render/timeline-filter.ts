@@ -15,7 +15,7 @@ import type { RenderedText } from './render-text'
 import { partsOf } from './shown-parts'
 import { soundChain } from './sound-chain'
 
-/** How far before a clip decoding starts, since sound is incomplete right after a jump. */
+/** Decoding starts this many seconds before the clip, since sound is incomplete right after a jump. */
 const SEEK_MARGIN_S = 2
 
 export interface FilterOptions {
@@ -26,7 +26,7 @@ export interface FilterOptions {
   frames: number
   /** Whether the graph includes sound. */
   audio: boolean
-  /** False for sound only. */
+  /** False to render only the sound. */
   pictures?: boolean
   /** Draws only these frames, in their order. */
   shown?: readonly number[]
@@ -46,13 +46,13 @@ interface Placed<Clip> {
 export const timelineFilter = (timeline: Timeline, options: FilterOptions): RenderGraph => {
   const { drawn, media, text, frames, audio, pictures = true, shown, part } = options
   const film = new FilmGraph(timeline, frames, shown, part)
-  const isIn = ({ start, end, pre, post }: DrawnClip) =>
+  const overlapsPart = ({ start, end, pre, post }: DrawnClip) =>
     !part || (start - pre < part.to && end + post > part.from)
   const placed = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
     clips
       .flatMap((clip) => {
         const span = drawn.get(clip.id)
-        return span && isIn(span) ? partsOf(span, shown).map((one) => ({ clip, span: one })) : []
+        return span && overlapsPart(span) ? partsOf(span, shown).map((one) => ({ clip, span: one })) : []
       })
       .sort((a, b) => a.span.start - b.span.start)
 

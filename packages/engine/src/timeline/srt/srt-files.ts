@@ -20,9 +20,9 @@ export const listSrt = async (cwd: string): Promise<string[]> => {
     for (const entry of entries.sort((a, b) => byName(a.name, b.name))) {
       if (found.length === SRT_LIST_MAX) return
       if (entry.name.startsWith('.') || entry.name === 'node_modules') continue
-      const way = [...folders, entry.name]
-      if (entry.isDirectory() && way.length < SRT_LIST_DEPTH) await searchFolder(way)
-      else if (entry.isFile() && isSrtPath(way.join('/'))) found.push(way.join('/'))
+      const segments = [...folders, entry.name]
+      if (entry.isDirectory() && segments.length < SRT_LIST_DEPTH) await searchFolder(segments)
+      else if (entry.isFile() && isSrtPath(segments.join('/'))) found.push(segments.join('/'))
     }
   }
   await searchFolder([])

@@ -2,7 +2,7 @@ const PATH_MAX = 400
 const SEGMENTS_MAX = 12
 const SEGMENT = /^[\p{L}\p{N}_\-. ()]{1,120}$/u
 
-/** Whether a relative path may name a subtitle file; no hidden file or folder may. */
+/** Whether a relative path may name a subtitle file. Hidden files and folders are not allowed. */
 export const isSrtPath = (raw: unknown): raw is string => {
   if (typeof raw !== 'string' || raw.length > PATH_MAX || !/\.srt$/i.test(raw)) return false
   const segments = raw.split('/')

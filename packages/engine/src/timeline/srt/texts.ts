@@ -4,7 +4,7 @@ export const SRT_MAX_CUES = TIMELINE_MAX_TEXT_CLIPS
 export const SRT_LINE_MAX = 200
 export const SRT_LINES_MAX = 6
 
-/** Failures of a whole file. */
+/** Error texts for a whole subtitle file. */
 export const SRT_COPY = {
   encoding: '글자 인코딩을 읽지 못했어요 · UTF-8로 저장해 주세요',
   tooBig: '자막 파일이 너무 커요 (1MB까지)',
@@ -12,7 +12,7 @@ export const SRT_COPY = {
   none: 'SRT 자막을 하나도 읽지 못했어요',
 }
 
-/** Why one cue was left out. */
+/** Why a single cue was left out. */
 export const SKIPPED = {
   time: '시각 줄이 "00:00:01,000 --> 00:00:02,000" 모양이 아니에요',
   empty: '글이 없어요',

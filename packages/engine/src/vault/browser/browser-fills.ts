@@ -4,7 +4,7 @@ import type { VaultDecisions } from '../gate/vault-decisions'
 import { generatePassword } from '../generate-password'
 import type { VaultStore } from '../vault-store'
 
-/** A login's value, allowed for one site. */
+/** A login's value that may be filled in on one site. */
 export interface LoginFill {
   value: string
   origins: string[]

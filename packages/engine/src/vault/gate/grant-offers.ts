@@ -12,7 +12,7 @@ export class GrantOffers {
 
   constructor(
     private readonly store: VaultStore,
-    private readonly granted: () => void,
+    private readonly onGranted: () => void,
   ) {}
 
   add(approvalId: string, offer: Offer): void {
@@ -23,7 +23,7 @@ export class GrantOffers {
   close(approvalId: string, accepted: boolean): void {
     const offer = this.offers.get(approvalId)
     this.offers.delete(approvalId)
-    if (offer && accepted && this.grantAll(offer)) this.granted()
+    if (offer && accepted && this.grantAll(offer)) this.onGranted()
   }
 
   /** Adds the grant to every item, or to none if one fails. */
@@ -42,7 +42,7 @@ export class GrantOffers {
   }
 }
 
-/** Returns null if the vault cannot be written. The call is allowed once all the same, and the next one asks again. */
+/** Returns null if the vault cannot be written. The current call stays allowed, and the next one asks again. */
 const orNullIfClosed = <Answer>(write: () => Answer): Answer | null => {
   try {
     return write()

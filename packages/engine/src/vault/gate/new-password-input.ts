@@ -11,7 +11,7 @@ const USERNAME = /^[A-Za-z0-9@._+\-가-힣]{1,256}$/
 
 const isRef = (ref: unknown): ref is string => typeof ref === 'string' && /^\d{1,6}$/.test(ref)
 
-/** Returns null for an invalid input. */
+/** Returns the validated input; null if it is invalid. */
 export const newPasswordInput = (input: unknown): NewPasswordInput | null => {
   const { ref, confirmRef, username, name } = fields(input)
   if (!isRef(ref) || typeof username !== 'string' || !USERNAME.test(username)) return null

@@ -7,8 +7,7 @@ export type LoginField = keyof typeof LOGIN_FIELD_WORDS
 export const NO_PAGE = '브라우저에 열린 페이지가 없어요'
 
 /**
- * Invisible characters, and spaces that look like the end of a word. They are shown as escapes, which mean the same in
- * JSON.
+ * Invisible characters and unusual spaces, which could hide a part of an argument. The card shows them as JSON escapes.
  */
 const UNSEEN = /[\p{Cf}\p{DI}\p{Zl}\p{Zp}]|(?! )\p{Zs}/gu
 const escaped = (sign: string) =>

@@ -25,7 +25,7 @@ export interface NewPasswordDecision {
   name: string
 }
 
-/** The decisions of each conversation, oldest first. */
+/** A queue of decisions for each conversation, oldest first. */
 class Queues<Decision> {
   private readonly byConversation = new Map<string, Decision[]>()
 

@@ -42,7 +42,7 @@ const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDec
   if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
   if (caller === true) return refuse(call, 'network-origin', GATE_COPY.network)
   await parts.store.ready() // only now it is known whether the vault can be opened
-  // If the call was stopped meanwhile, nothing would use up the decision.
+  // If the call was stopped meanwhile, store no decision, since nothing would use it up.
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
   switch (tool) {
     case SECRET_LIST:
@@ -73,8 +73,8 @@ const fillDecision = async (
   const { summary, ...fill } = card
   const { name, field, origin } = fill
   const allow = (how: 'auto' | 'card') => decisions.allowFill(conversation.key, { ...fill, how })
-  // A one-time code always asks.
-  if (helper || field === 'totp') return consent(call, summary, () => allow('card'))
+  // Always ask for a one-time code.
+  if (helper || field === 'totp') return askPerson(call, summary, () => allow('card'))
 
   const grant = store.fillGrant(name, origin, field)
   if (grant) {
@@ -87,7 +87,7 @@ const fillDecision = async (
     conversation.log('secret.fill-auto', { tool, origin })
     return ALLOW
   }
-  return consent(call, summary, () => allow('card'), {
+  return askPerson(call, summary, () => allow('card'), {
     grantOffer: GATE_COPY.offerFill(origin, field),
     created: (id) => offers.add(id, { names: [name], use: { kind: 'fill', origin, fields: [field] } }),
   })
@@ -106,8 +106,8 @@ const runDecision = async (
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
   const allow = () => decisions.allowRun(key, input, { how: 'card', place: card.place })
   const target = JSON.stringify(card.place)
-  if ('why' in found) return consent(call, `${card.summary}\n${found.why}`, allow, { target })
-  if (helper || followsOthers(caller)) return consent(call, card.summary, allow, { target })
+  if ('why' in found) return askPerson(call, `${card.summary}\n${found.why}`, allow, { target })
+  if (helper || followsOthers(caller)) return askPerson(call, card.summary, allow, { target })
 
   const { use } = found
   const names = itemNames(use.env)
@@ -117,7 +117,7 @@ const runDecision = async (
     conversation.log('secret.grant-used', { tool, grants: grants.map(({ id }) => id) })
     return ALLOW
   }
-  return consent(call, `${card.summary}\n${GATE_COPY.runUnpinned}`, allow, {
+  return askPerson(call, `${card.summary}\n${GATE_COPY.runUnpinned}`, allow, {
     target,
     grantOffer: GATE_COPY.offerRun,
     created: (id) => offers.add(id, { names, use }),
@@ -131,17 +131,17 @@ const newPasswordDecision = async (
   const card = vaultNewPasswordCard(store, call.input, call.front)
   if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
   const { summary, ...login } = card
-  return consent(call, summary, () => decisions.allowNewPassword(call.conversation.key, login))
+  return askPerson(call, summary, () => decisions.allowNewPassword(call.conversation.key, login))
 }
 
 /** The person types the values into the card, and answering it stores them. So there is no decision to store here. */
 const requestDecision = async (call: VaultCall, { store }: GateParts): Promise<ToolDecision> => {
   const card = vaultRequestCard(store, call.input)
   if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
-  return consent(call, card.summary, () => {}, { noEdit: true })
+  return askPerson(call, card.summary, () => {}, { noEdit: true })
 }
 
-const consent = async (
+const askPerson = async (
   call: VaultCall,
   summary: string,
   allow: () => void,

@@ -5,7 +5,7 @@ import { REQUEST_COPY } from './texts'
 
 const CONSOLE = 'https://console.example'
 
-const asked = async () => {
+const withRequest = async () => {
   const vault = withVault()
   const { agents, key } = vault
   const request = async (name: string) => {
@@ -25,7 +25,7 @@ const asked = async () => {
 }
 
 test('what the person types wins over what the browser filled in, and no value is told to anyone', async () => {
-  const { id, answer, fill, filled, save, store, events, logged } = await asked()
+  const { id, answer, fill, filled, save, store, events, logged } = await withRequest()
   expect(fill('KEY', 'first-value')).toEqual({ ok: true, name: 'kakao', missing: ['ID'] })
   await expect(save(id, {})).rejects.toThrow('값이 비어 있어요')
   fill('ID', 'page-value')
@@ -45,7 +45,7 @@ test('what the person types wins over what the browser filled in, and no value i
 })
 
 test('a value goes to the newest card of the conversation that has the field', async () => {
-  const { id, request, fill, filled } = await asked()
+  const { id, request, fill, filled } = await withRequest()
   const newer = await request('naver')
   expect(fill('KEY', 'a'.repeat(65_536))).toMatchObject({ name: 'naver' })
   expect([filled(id), filled(newer.id)]).toMatchObject([{ fields: [] }, { fields: ['KEY'] }])
@@ -59,7 +59,7 @@ test('a value goes to the newest card of the conversation that has the field', a
 })
 
 test('a declined card forgets its values and takes no answer', async () => {
-  const { id, card, decide, fill, filled, save, item } = await asked()
+  const { id, card, decide, fill, filled, save, item } = await withRequest()
   fill('KEY', 'a')
   decide(card, { decision: 'decline' })
   expect(filled(id)).toEqual({ fields: [], from: {} })

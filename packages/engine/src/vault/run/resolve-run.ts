@@ -22,7 +22,7 @@ export interface ResolvedRun {
   fields: SecretValue[]
 }
 
-/** Returns a text if the call cannot run: the reason. */
+/** Returns a text with the reason if the call cannot run. */
 export const resolveRun = (store: VaultStore, given: unknown, base: string): ResolvedRun | string => {
   const input = runInput(given)
   if (!input) return RUN_COPY.badRun
@@ -32,7 +32,7 @@ export const resolveRun = (store: VaultStore, given: unknown, base: string): Res
   return typeof fields === 'string' ? fields : { input, place, fields }
 }
 
-/** Returns a text if the program or folder is missing. */
+/** Returns an error text if the program or folder is missing. */
 export const findPlace = ({ argv: [name], cwd = '.' }: RunInput, base: string): RunPlace | string => {
   const realFolder = runFolder(cwd, base)
   if (!realFolder) return RUN_COPY.noFolder(cwd)

@@ -26,7 +26,7 @@ export const itemNames = (env: readonly string[]): string[] => [
   ...new Set(env.map((entry) => splitEnvEntry(entry).name)),
 ]
 
-/** Returns null for an invalid input. */
+/** Returns the validated input; null if it is invalid. */
 export const runInput = (input: unknown): RunInput | null => {
   const { argv, env, cwd, timeoutSec } = fields(input)
   if (!isArgv(argv) || !isEnv(env)) return null

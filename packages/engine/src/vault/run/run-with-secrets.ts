@@ -60,7 +60,7 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
     request.beforeStart?.()
     return await runChild(request, env, scanner, clock)
   } finally {
-    // At the next start the whole temporary folder is removed.
+    // Ignore a failure: the whole temporary folder is removed at the next start.
     await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
   }
 }

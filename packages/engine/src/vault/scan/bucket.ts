@@ -1,7 +1,7 @@
 /** The multiplier of the rolling hash. All arithmetic wraps at 32 bits. */
 const B = 1000003
 /** The number of maps; must be a power of two. */
-const PARTS = 64
+const MAP_COUNT = 64
 
 /** The hash of the text's first `length` characters. */
 export const hashOf = (text: string, length = text.length): number => {
@@ -36,20 +36,20 @@ export class Bucket<Entry> {
   }
 
   /**
-   * Stores the entry under the hash of the text's first characters, unless the same entry is already there. For an
-   * entry with very many texts, pass one list as `alone` for all of them: that saves much garbage collection.
+   * Stores the entry under the hash of the text's first characters, unless the same entry is already there. If you add
+   * an entry for very many texts, pass the same list with it each time: that saves much garbage collection.
    */
   add(
     text: string,
     entry: Entry,
     isSame: (known: Entry) => boolean,
-    alone: readonly Entry[] = [entry],
+    onlyEntry: readonly Entry[] = [entry],
   ): void {
     const hash = hashOf(text, this.len)
-    const part = hash & (PARTS - 1)
+    const part = hash & (MAP_COUNT - 1)
     this.byHash[part] ??= new Map()
     const entries = this.byHash[part].get(hash)
-    if (!entries) this.byHash[part].set(hash, alone)
+    if (!entries) this.byHash[part].set(hash, onlyEntry)
     else if (!entries.some(isSame)) this.byHash[part].set(hash, [...entries, entry])
     const byte = (hash & 0xffff) >>> 3
     this.bits[byte] = (this.bits[byte] ?? 0) | (1 << (hash & 7))
@@ -67,7 +67,7 @@ export class Bucket<Entry> {
     for (let at = 0; at < len; at++) hash = (Math.imul(hash, B) + (codes[at] ?? 0)) | 0
     for (let at = 0; ; at++) {
       if ((bits[(hash & 0xffff) >>> 3] ?? 0) & (1 << (hash & 7))) {
-        const entries = byHash[hash & (PARTS - 1)]?.get(hash)
+        const entries = byHash[hash & (MAP_COUNT - 1)]?.get(hash)
         if (entries && visit(at, entries)) return
       }
       if (at === last) return

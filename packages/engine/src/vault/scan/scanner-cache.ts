@@ -13,9 +13,9 @@ const NO_SCAN = new SecretScanner([])
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
   /** The last scanner. `invalidate` does not clear it, since most writes change no secret value. */
-  private built = NO_SCAN
+  private lastScanner = NO_SCAN
   /** The last scanner for a run that also hides values that are not secret, such as a username. */
-  private builtForRun = NO_SCAN
+  private lastRunScanner = NO_SCAN
   private preparing?: { timer: Timer; stopper: AbortController }
   private vaultClosedAt = Number.NEGATIVE_INFINITY
 
@@ -33,9 +33,9 @@ export class ScannerCache {
       this.vaultClosedAt = this.clock.now()
       return NO_SCAN
     }
-    if (!isDeepStrictEqual(values, this.built.values)) this.built = new SecretScanner(values)
-    this.vaultScan = this.built
-    return this.built
+    if (!isDeepStrictEqual(values, this.lastScanner.values)) this.lastScanner = new SecretScanner(values)
+    this.vaultScan = this.lastScanner
+    return this.lastScanner
   }
 
   /** Resolves with the scanner when it can search without blocking the engine. */
@@ -52,16 +52,16 @@ export class ScannerCache {
    * The scanner for a run. Building one for many or large values takes long, so one with the same values is used again.
    */
   scannerOf(values: readonly SecretValue[]): SecretScanner {
-    const known = [this.built, this.builtForRun].find((one) => isDeepStrictEqual(values, one.values))
+    const known = [this.lastScanner, this.lastRunScanner].find((one) => isDeepStrictEqual(values, one.values))
     if (known) return known
-    this.builtForRun = new SecretScanner(values)
-    return this.builtForRun
+    this.lastRunScanner = new SecretScanner(values)
+    return this.lastRunScanner
   }
 
   /** Call after each write to the vault. */
   invalidate(): void {
     this.vaultScan = null
-    this.builtForRun = NO_SCAN
+    this.lastRunScanner = NO_SCAN
     this.endBackOff()
   }
 
@@ -70,7 +70,7 @@ export class ScannerCache {
     this.stop()
     const stopper = new AbortController()
     const build = async () => this.vaultScanner().prepare(stopper.signal)
-    // The next tool call fails in the same way and reports the error.
+    // Ignore an error here: the next tool call fails in the same way and reports it.
     const timer = this.clock.setTimeout(() => build().catch(() => {}), PREPARE_AFTER_MS)
     timer.unref?.()
     this.preparing = { timer, stopper }

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { type SecretValue, VAULT_TEXT_MAX } from '@pelmoria/contract'
 
-/** Shorter texts would also occur in harmless text. */
+/** The shortest form that is searched for. Shorter ones would also occur in harmless text. */
 export const MIN_FORM = 8
 const MIN_FILE_LINE = 16
 const MAX_FILE_LINE = 4096
@@ -93,7 +93,10 @@ function* wrappedLines(text: string, width: number): Generator<string> {
   yield `${line(last - 1)}\n${line(last)}`
 }
 
-/** Short lines of a longer file are mostly syntax. If a file has only one line, that is the secret. */
+/**
+ * The lines that may be secrets. Short lines of a longer file are mostly syntax. If a file has only one line, that is
+ * the secret.
+ */
 const fileLines = (bytes: Buffer): string[] => {
   if (!isUtf8(bytes)) return []
   const lines = bytes

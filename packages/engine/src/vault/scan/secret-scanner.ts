@@ -10,7 +10,7 @@ type Found = Pick<SecretValue, 'name' | 'field'>
 
 interface Match {
   start: number
-  /** Exclusive. */
+  /** The position after the last character. */
   end: number
   found: Found
 }
@@ -28,12 +28,12 @@ type FormBucket = Bucket<{ form: string; found: Found }>
  * `building` build in short steps; a search first completes the build in one go.
  */
 export class SecretScanner {
-  /** By length of the forms. Each bucket is in a list of its own, as `heads` needs it. */
+  /** The buckets by the length of their forms. Each is in a list of its own, since `heads` stores lists. */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
   /** The first characters of all forms. One pass over these tells which buckets need to be searched. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
   private steps = this.build()
-  private built?: Promise<void>
+  private preparation?: Promise<void>
   private longestForm = 0
 
   constructor(readonly values: readonly SecretValue[]) {}
@@ -46,13 +46,13 @@ export class SecretScanner {
   /** Null if a search can start now. Otherwise resolves when it can. */
   building(): Promise<void> | null {
     if (this.buildFor(SLICE_MS)) return null
-    if (!this.built) {
-      this.built = this.prepare()
-      this.built.catch(() => {
-        this.built = undefined
+    if (!this.preparation) {
+      this.preparation = this.prepare()
+      this.preparation.catch(() => {
+        this.preparation = undefined
       })
     }
-    return this.built
+    return this.preparation
   }
 
   /** The length of the longest form. */
@@ -126,11 +126,11 @@ export class SecretScanner {
     for (const value of this.values) {
       const found = { name: value.name, field: value.field }
       for (const form of formsOf(value)) {
-        const alone = this.buckets.get(form.length) ?? ([new Bucket(form.length)] as const)
-        const [bucket] = alone
-        this.buckets.set(form.length, alone)
+        const bucketList = this.buckets.get(form.length) ?? ([new Bucket(form.length)] as const)
+        const [bucket] = bucketList
+        this.buckets.set(form.length, bucketList)
         bucket.add(form, { form, found }, (known) => known.form === form)
-        this.heads.add(form, bucket, (known) => known === bucket, alone)
+        this.heads.add(form, bucket, (known) => known === bucket, bucketList)
         this.longestForm = Math.max(this.longestForm, form.length)
         yield
       }

@@ -57,7 +57,7 @@ export class SecretRuns {
 
   private async execute(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
     const { store, scanners, takeRun, clock, log } = this.deps
-    // Taken even if the call cannot run. Otherwise the decision would apply to the next call with the same input.
+    // Use up the decision even if the call cannot run, or it would apply to the next call with the same input.
     const decision = takeRun(caller.key, runKey(input))
     const run = resolveRun(store, input, caller.cwd)
     if (typeof run === 'string') return toolText(run, true)
@@ -98,7 +98,10 @@ export class SecretRuns {
     return toolText(answerOf(result, timeoutSec))
   }
 
-  /** A grant covers only the exact script, so a verified copy runs. Returns a text if it cannot: the reason. */
+  /**
+   * Prepares a run that a grant allows. Starts a verified copy, since the grant covers only the exact script. Returns a
+   * text with the reason if the run is refused.
+   */
   private async grantedLaunch(run: ResolvedRun, use: RunUse, base: string): Promise<Launch | string> {
     const now = await runUseFor(run.input, base)
     if ('why' in now || !sameUse(now.use, use)) return RUN_GRANT_COPY.changed
@@ -111,7 +114,9 @@ export class SecretRuns {
   }
 }
 
-/** The person has allowed the program and folder on the card. Refuses if a link has changed its target since. */
+/**
+ * Prepares a run that the person has allowed on a card. Refuses if the program or folder on the card has changed since.
+ */
 const cardLaunch = ({ input, place }: ResolvedRun, agreed: RunPlace, base: string): Launch | string => {
   if (!isDeepStrictEqual(place, agreed)) return RUN_GRANT_COPY.moved
   return {

@@ -8,7 +8,7 @@ import { secretListItem } from './secret-list'
 import type { RunCaller, SecretRuns } from './secret-runs'
 import { VAULT_MCP_COPY } from './texts'
 
-/** These tools are decided by the vault gate. */
+/** The vault gate decides about every call of these tools. */
 export const VAULT_SERVER: OwnServer = {
   name: 'pelmoria-vault',
   tools: {
@@ -52,7 +52,7 @@ const secretList = (store: VaultStore) => {
   return toolText(JSON.stringify(items, null, 1))
 }
 
-/** The values were stored when the person answered the card. This only confirms it. */
+/** Only reports the result: the values were stored when the person answered the card. */
 const secretRequest = (store: VaultStore, input: unknown) => {
   const request = secretRequestOf(input)
   if (!request) return toolText(REQUEST_COPY.bad, true)

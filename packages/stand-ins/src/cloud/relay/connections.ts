@@ -73,9 +73,9 @@ export const serveDataLink = (data: Peer, hosts: Map<string, Host>, connId: stri
   data.onText = (text) => {
     const { type, v, connTicket, generation } = fieldsOf(text)
     const connection = host?.connections.get(connId)
-    const fits = type === 'host-data-auth' && v === 1 && typeof generation === 'number'
+    const isValidAuth = type === 'host-data-auth' && v === 1 && typeof generation === 'number'
     if (
-      fits &&
+      isValidAuth &&
       host &&
       generation <= host.generation &&
       connection?.attach &&

@@ -59,13 +59,13 @@ export const serveControlLink = ({ settings, relayTokens }: CloudState, link: Co
 
   const onHello = (text: string) => {
     const hello = fieldsOf(text)
-    const fits =
+    const isValidHello =
       hello.type === 'host-hello' &&
       hello.v === 1 &&
       hello.assignmentEpoch === ASSIGNMENT_EPOCH &&
       hello.relayHostId === grant.relayHostId &&
       hello.hostPublicKeyB64 === grant.hostPublicKeyB64
-    if (!fits) return refuse()
+    if (!isValidHello) return refuse()
     const now = Date.now() + settings.clockShiftMs
     const { message, proofB64 } = makeChallenge(grant, hello, origin, now)
     peer.onText = (answer) => {

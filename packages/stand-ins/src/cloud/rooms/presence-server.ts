@@ -6,7 +6,7 @@ import { type Fields, fieldsOf } from '../http'
 
 interface Client {
   listensTo: Set<string>
-  /** What to write when the connection is lost. */
+  /** The values to write when the connection is lost, by path. */
   onDrop: Map<string, Fields | null>
 }
 

@@ -27,7 +27,7 @@ export const createRoomData = (settings: CloudSettings) => ({
   requests: new Map<string, RequestRow>(),
   approvals: new Map<string, RoomApproval & { roomId: string }>(),
   shared: new Map<string, RoomDocument & { roomId: string }>(),
-  /** By user id. */
+  /** Linked GitHub accounts by user id. */
   github: new Map<string, GithubLink>(),
   /** Tokens of the store's sign-in. Each belongs to a user id. */
   customTokens: new Tokens<string>(),

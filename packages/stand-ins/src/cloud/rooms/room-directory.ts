@@ -14,7 +14,7 @@ import { type Document, idOf, membersOf, Time } from './documents'
 import type { RoomRow } from './room-data'
 
 const PC_ON_MS = 3 * 60_000
-const KEPT_MICROS = 365 * 24 * 3600 * 1e6
+const MESSAGE_LIFE_MICROS = 365 * 24 * 3600 * 1e6
 
 const SIGNAL_TABLE = {
   members: 'room_members',
@@ -112,7 +112,12 @@ export class RoomDirectory {
     const id = randomUUID()
     const time = this.documents.tick()
     const blank = { v: 1, author: null, meta: null, replyTo: null, seq: null }
-    const data = { ...blank, ...message, createdAt: time, expireAt: new Time(time.micros + KEPT_MICROS) }
+    const data = {
+      ...blank,
+      ...message,
+      createdAt: time,
+      expireAt: new Time(time.micros + MESSAGE_LIFE_MICROS),
+    }
     const writes = [
       { path: `rooms/${roomId}/messages/${id}`, data },
       { path: `rooms/${roomId}`, merge: true, data: { lastMessageAt: time } },

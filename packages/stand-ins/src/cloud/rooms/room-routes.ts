@@ -34,7 +34,7 @@ export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes =>
     const { room, message } = request.body
     if (!isUuid(room) || !isUuid(message)) return refuse(400, 'bad_request')
     if (!membersOf(documents, room)[userId]) refuse(403, 'not_member')
-    return { room, message, standing: documents.get(`rooms/${room}/messages/${message}`) }
+    return { room, message, existing: documents.get(`rooms/${room}/messages/${message}`) }
   }
 
   return {
@@ -47,9 +47,9 @@ export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes =>
       return { token: customTokens.issue(userId).token, userId }
     },
     'POST /v1/rooms/files/upload': (request) => {
-      const { room, message, standing } = messageOf(request)
+      const { room, message, existing } = messageOf(request)
       if (!settings.roomFiles) refuse(403, 'room_files_off')
-      if (standing) refuse(409, 'message_exists')
+      if (existing) refuse(409, 'message_exists')
       const entries = (request.body.files as RoomFileRequest[]).map(({ name, size, type }, index) => ({
         name: roomFileName(name),
         size,
@@ -64,10 +64,10 @@ export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes =>
       return { files, uploads }
     },
     'POST /v1/rooms/files/download': (request) => {
-      const { room, message, standing } = messageOf(request)
-      const file = parseRoomFiles(standing?.data.files, room, message)?.[Number(request.body.index)]
-      if (!standing || !file) return refuse(404, 'not_found')
-      if (roomFilesExpired(standing.created.iso, documents.now())) refuse(410, 'expired')
+      const { room, message, existing } = messageOf(request)
+      const file = parseRoomFiles(existing?.data.files, room, message)?.[Number(request.body.index)]
+      if (!existing || !file) return refuse(404, 'not_found')
+      if (roomFilesExpired(existing.created.iso, documents.now())) refuse(410, 'expired')
       return { url: signed('GET', file), name: file.name }
     },
   }

@@ -1,6 +1,6 @@
 import { type ServerDuplexStream, status } from '@grpc/grpc-js'
 import type { Document, Documents } from './documents'
-import { concerns, readTarget } from './store-targets'
+import { affects, readTarget } from './store-targets'
 import { nameOf, pathOf, type WireTarget, wireFields, wireTime } from './store-wire'
 
 type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: number }, object>
@@ -51,8 +51,8 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     const gone = [...sent].filter(({ path }) => !paths.has(path))
     for (const document of changed) sendDocument(document, { targetIds: [id] })
     for (const { path } of gone) {
-      const standing = documents.get(path)
-      if (standing) sendDocument(standing, { removedTargetIds: [id] })
+      const existing = documents.get(path)
+      if (existing) sendDocument(existing, { removedTargetIds: [id] })
       else sendRemoval(path, id)
     }
     targets.set(id, { target, sent: new Set(found) })
@@ -80,7 +80,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
   const stop = documents.onCommit((paths) => {
     if (!stream.writable) return
     const changed = [...targets.values()].filter(
-      ({ target, sent }) => paths.some((path) => concerns(target, path)) && update(target, sent),
+      ({ target, sent }) => paths.some((path) => affects(target, path)) && update(target, sent),
     )
     if (changed.length > 0) change(SETTLED, [], moment())
   })

@@ -11,14 +11,14 @@ export const mayRead = (documents: Documents, userId: string, path: string): boo
 export const mayWrite = (documents: Documents, userId: string, { path, data, merge }: Write): boolean => {
   const [root, roomId = '', collection, id] = path.split('/')
   if (root !== 'rooms' || membersOf(documents, roomId)[userId] !== true) return false
-  const standing = documents.get(path)
+  const existing = documents.get(path)
   switch (collection) {
     case undefined:
       return merge === true && Object.keys(data ?? {}).join() === 'lastMessageAt'
     case 'messages':
     case 'images':
-      if (data === null) return !standing || standing.data.author === userId
-      return !standing && data.author === userId && (collection === 'images' || data.kind === 'text')
+      if (data === null) return !existing || existing.data.author === userId
+      return !existing && data.author === userId && (collection === 'images' || data.kind === 'text')
     case 'reads':
     case 'typing':
       return id === userId

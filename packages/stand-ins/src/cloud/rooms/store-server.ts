@@ -79,7 +79,7 @@ export const startStore = async (documents: Documents) => {
 
   return {
     host: `127.0.0.1:${port}`,
-    /** Several calls affect several commits. */
+    /** Applies `fault` to the next commit that contains a message. Several calls affect several commits. */
     nextWrite: (fault: WriteFault): void => void faults.push(fault),
     /** While offline, every stream is closed at once. */
     setOffline(on: boolean): void {

@@ -12,7 +12,7 @@ const pathsOf = ({ query, documents }: WireTarget): string[] =>
     : (documents?.documents.map(pathOf) ?? [])
 
 /** Whether a write can change a target's result, or the permission to read it. */
-export const concerns = (target: WireTarget, written: string): boolean =>
+export const affects = (target: WireTarget, written: string): boolean =>
   pathsOf(target).some((path) => path === collectionOf(written) || path.startsWith(written))
 
 /** The documents of a target; null when the access rules refuse it. */

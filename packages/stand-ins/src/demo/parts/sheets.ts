@@ -50,7 +50,7 @@ const STUDY_PLAN = {
   ],
 }
 
-const writing = (name: string, sheet: object, done: string): Step[] => [
+const stepsToWrite = (name: string, sheet: object, done: string): Step[] => [
   ({ cwd }) => ({
     tool: 'Write',
     input: {
@@ -67,15 +67,16 @@ export const sheets: DemoPart = {
     {
       sentence: '채용 예산 시트 만들어 줘',
       shows: 'a spreadsheet beside the chat; change a number and the sums follow',
-      steps: writing(
+      steps: stepsToWrite(
         'hiring-budget',
         HIRING_BUDGET,
         '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
       ),
       suggestions: ['예산표를 시트로'],
       prompts: {
-        // The start guide suggests this too. It already fits the request, so it needs no remark about examples.
-        '스터디 진도표를 시트로': writing(
+        // The start guide suggests this prompt too. The reply fits it exactly, so it needs no remark that it is an
+        // example.
+        '스터디 진도표를 시트로': stepsToWrite(
           'study-plan',
           STUDY_PLAN,
           '8주 진도표를 만들었어요. 발표자 칸을 눌러 이름을 바꿔 보세요.',

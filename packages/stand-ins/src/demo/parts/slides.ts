@@ -48,7 +48,7 @@ const SLIDES = {
 }
 
 /** Steps that write a theme and the slides to the folder one by one, and then report it. */
-const writing = (dirOf: (context: StepContext) => string, more: Record<string, string> = {}): Step[] => {
+const stepsToWrite = (dirOf: (context: StepContext) => string, more: Record<string, string> = {}): Step[] => {
   const names = [...Object.keys(more), THEME_FILE, ...Object.keys(SLIDES)]
   return [
     (context) => {
@@ -81,10 +81,10 @@ export const slides: DemoPart = {
     {
       sentence: '봄 행사 발표자료 만들어 줘',
       shows: 'a slide deck beside the chat, next to a finished one; the request of "새 덱" is answered too',
-      steps: writing(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
+      steps: stepsToWrite(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
         [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
       }),
-      prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck) },
+      prompts: { '새 발표자료를 SlidePelmoria 덱으로': stepsToWrite(emptyDeck) },
       suggestions: ['발표자료 5장', '발표자료 8장'],
       expected: '3장 · 방금',
     },

@@ -63,7 +63,7 @@ export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] =>
       /^\/v1beta\/interactions$/,
       async ({ body }) => {
         const { type } = fields(body.response_format)
-        if (type === 'image') return { outputs: switches.fewer > 0 ? [] : [await picture(body)] }
+        if (type === 'image') return { outputs: switches.missingPictures > 0 ? [] : [await picture(body)] }
         if (type === 'video' && body.background !== true) throw new Refused(400, 'Videos need background.')
         const id =
           type === 'video'
@@ -79,7 +79,7 @@ export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] =>
         const { state, url } = jobs.poll(id)
         if (state !== 'done') return { id, status: 'in_progress' }
         const type = url.endsWith('.mp4') ? 'video' : 'audio'
-        const bytes = type === 'audio' && !switches.soundByAddress && (await jobs.file(new URL(url)))
+        const bytes = type === 'audio' && !switches.soundAsUrl && (await jobs.file(new URL(url)))
         return {
           id,
           status: 'completed',

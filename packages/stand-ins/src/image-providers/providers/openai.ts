@@ -7,7 +7,7 @@ export const openaiRoutes = (switches: ProviderSwitches): Route[] => {
     const [width, height] = String(given('size')).split('x').map(Number)
     if (!given('model') || !width || !height) throw new Refused(400, 'Invalid value for model or size.')
     const ground = given('background') === 'transparent' ? 'transparent' : undefined
-    const count = Number(given('n')) - switches.fewer
+    const count = Number(given('n')) - switches.missingPictures
     const pictures = Array.from({ length: count }, async (_, index) => {
       const prompt = `${given('prompt')}${' '.repeat(index)}`
       const picture = switches.picture ?? (await makePicture({ prompt, width, height, source, ground }))

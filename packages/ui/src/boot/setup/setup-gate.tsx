@@ -8,12 +8,15 @@ import { BOOT_COPY } from '../texts'
 const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) => ({ default: SetupScreen })))
 
 /**
- * The application opens if the engine has not answered by then. A valid answer can take 40 seconds: 20 for programs
- * that hang, then 20 for the login. With a shorter limit such a PC would skip the setup.
+ * After this time without an answer from the engine, the application opens anyway. A valid answer can take 40 seconds:
+ * 20 for programs that hang, then 20 for the login. With a shorter limit such a PC would skip the setup.
  */
 const PATIENCE_MS = 45_000
 
-/** Most answers come sooner. The application is then the first thing that is drawn, without the "checking" line. */
+/**
+ * The "checking" line appears only after this time. Most answers come sooner, and then the application is the first
+ * thing that is drawn.
+ */
 const QUICK_MS = 200
 
 type Props = { client: EngineClient; shell?: DesktopShell; children: ReactNode }
@@ -54,7 +57,7 @@ export const SetupGate = ({ client, shell, children }: Props) => {
   )
 }
 
-/** Takes no room in the page, whose empty parts would otherwise receive the presses on the first screen's field. */
+/** Takes neither room nor clicks, so that the person can use the field of the first screen meanwhile. */
 const Checking = () => (
   <main className="pointer-events-none fixed inset-0 flex">
     <LoadingState>{BOOT_COPY.checking}</LoadingState>

@@ -12,10 +12,10 @@ export interface SetupState {
   busy: SetupTool | null
   /** The result of the latest installation of each tool. */
   notes: Partial<Record<SetupTool, InstallNote>>
-  /** An installer of the system was opened. Nothing reports when it ends. */
+  /** Whether an installer of the system was opened. Nothing reports when it ends. */
   dialog: boolean
-  /** The installation of everything missing was attempted. */
-  tried: boolean
+  /** Whether the installation of everything missing was attempted. */
+  installTried: boolean
   loggingIn: boolean
   loginTried: boolean
   loginNote: string | null
@@ -26,14 +26,14 @@ export const firstState = (status: SetupStatus): SetupState => ({
   busy: null,
   notes: {},
   dialog: false,
-  tried: false,
+  installTried: false,
   loggingIn: false,
   loginTried: false,
   loginNote: null,
 })
 
 /** What the person can do next, and what starts automatically. */
-export const nextSteps = ({ status, busy, tried, loggingIn, loginTried }: SetupState) => {
+export const nextSteps = ({ status, busy, installTried, loggingIn, loginTried }: SetupState) => {
   const absent = status.items.filter(({ installed }) => !installed)
   const missing = absent.some(({ how }) => how !== 'manual')
   const claudeHere = status.items.some(({ tool, installed }) => tool === 'claude' && installed)
@@ -44,7 +44,7 @@ export const nextSteps = ({ status, busy, tried, loggingIn, loginTried }: SetupS
     claudeHere,
     loginNeeded,
     /** The login starts only once everything else is installed, or was tried. */
-    loginDue: loginNeeded && busy === null && !loggingIn && (!missing || tried),
-    maySkip: busy === null && claudeHere && (tried || loginTried || loggingIn || onlyManualLeft),
+    loginDue: loginNeeded && busy === null && !loggingIn && (!missing || installTried),
+    maySkip: busy === null && claudeHere && (installTried || loginTried || loggingIn || onlyManualLeft),
   }
 }

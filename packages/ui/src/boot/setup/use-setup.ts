@@ -40,7 +40,7 @@ export const useSetup = (
         dialog: now.dialog || (outcome.ok && how === 'dialog'),
       }))
     }
-    change({ busy: null, tried: true })
+    change({ busy: null, installTried: true })
     await check()
   }
 

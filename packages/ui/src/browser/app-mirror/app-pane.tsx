@@ -2,7 +2,7 @@ import type { MirrorElement, MirrorElements, MirrorInput, ShellAppMirror } from 
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch } from '../../kit'
 import { pickStore } from '../../picked'
-import { appPicked, shot } from './app-picked'
+import { appPicked, cropFrame } from './app-picked'
 import { Note, PermissionNote } from './note'
 import { FRESH_PANE, type PaneState, statusLine } from './pane-state'
 import { Picture } from './picture'
@@ -62,7 +62,10 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
   useEscape(pick !== null, endPick)
   const choose = (element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement) => {
     if (!element) return change({ error: APP_COPY.nothingHere })
-    pickStore.add(sessionKey, appPicked(win, answer, element, shot(video, answer.window, element.bounds)))
+    pickStore.add(
+      sessionKey,
+      appPicked(win, answer, element, cropFrame(video, answer.window, element.bounds)),
+    )
     change({ pick: null, picked: true, error: '' })
     focusMessageBox(box.current) // so that the person can write what to do with it
   }

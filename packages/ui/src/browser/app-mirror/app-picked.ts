@@ -22,7 +22,7 @@ export const appPicked = (
 }
 
 /** Crops an element out of the current video frame. */
-export const shot = (
+export const cropFrame = (
   video: HTMLVideoElement,
   window: MirrorRect,
   bounds: MirrorRect,

@@ -8,7 +8,7 @@ const UNSUPPORTED: MirrorStatus = { supported: false, screen: 'unknown', input: 
 
 interface Props {
   mirror: ShellAppMirror
-  /** The system refuses to let the window be captured. */
+  /** Whether the system refused to capture a window. */
   refused: boolean
   onRecheck(): void
   onChoose(window: MirrorWindow): void

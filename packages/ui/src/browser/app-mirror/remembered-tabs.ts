@@ -21,7 +21,7 @@ export const rememberTabs = (list: Remembered[]): void => {
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(list.map(({ app, title }) => ({ app, title }))))
   } catch {
-    // Without storage the tabs are not restored.
+    // Ignore a failure: without storage, the tabs are not restored.
   }
 }
 

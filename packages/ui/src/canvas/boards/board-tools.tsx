@@ -94,7 +94,9 @@ export const BoardTools = ({
 
 /** Shown over the canvas while notes are selected, and for a moment after notes were removed. */
 export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking) => {
-  const [removed, setRemoved] = useTemporary<{ file: string; notes: (readonly [number, BoardNote])[] }>(UNDO_MS)
+  const [removed, setRemoved] = useTemporary<{ file: string; notes: (readonly [number, BoardNote])[] }>(
+    UNDO_MS,
+  )
   if (!boards.selection)
     return (
       removed && (

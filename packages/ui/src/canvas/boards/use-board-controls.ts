@@ -12,7 +12,7 @@ import { itemOf, ofOneBoard, WB, wbOrigin, wbPrefix } from './board-ids'
  * Limits a drag of several notes to the section's padding. React Flow would stop each note separately, so that they
  * would end up on top of each other.
  */
-const heldInside = <Item extends { position: Point }>(items: readonly Item[]): Item[] => {
+const keepInsidePadding = <Item extends { position: Point }>(items: readonly Item[]): Item[] => {
   const missing = (axis: keyof Point) =>
     Math.max(0, ...items.map(({ position }) => SECTION_PAD - position[axis]))
   const [dx, dy] = [missing('x'), missing('y')]
@@ -39,7 +39,7 @@ export type BoardControls = ReturnType<typeof useBoardControls>
 
 /** The whiteboards' nodes on the canvas, with the notes that the person has dragged, selected and opened. */
 export const useBoardControls = (
-  { boards, isFresh, touch, moved, addNote }: Boards,
+  { boards, isFresh, clearMark, saveMoves, addNote }: Boards,
   scene: Scene | undefined,
   camera: Camera,
 ) => {
@@ -57,14 +57,14 @@ export const useBoardControls = (
       sections.flatMap(({ key, bounds, entry: { file, board } }) => {
         if (!board) return []
         const open = (id: string) => {
-          touch(file.name, id)
+          clearMark(file.name, id)
           choose(file.name)
           setOpened({ file: file.name, id })
         }
         const placing = { prefix: wbPrefix(file.name), at: wbOrigin(bounds), parentId: key }
         return toNodes(board, file.name, (id) => isFresh(file.name, id), open, placing)
       }),
-    [sections, isFresh, touch],
+    [sections, isFresh, clearMark],
   )
   const pickedNodes = useMemo(
     () =>
@@ -90,7 +90,7 @@ export const useBoardControls = (
         ? [{ id: change.id, position: change.position }]
         : [],
     )
-    const moves = heldInside(drags).map(({ id, position }) => [id, { position }] as const)
+    const moves = keepInsidePadding(drags).map(({ id, position }) => [id, { position }] as const)
     if (moves.length > 0)
       setDragged((now) => ({ boards, places: new Map([...placesIn(boards, now), ...moves]) }))
 
@@ -106,7 +106,7 @@ export const useBoardControls = (
   const onNodeClick = (node: Node) => {
     const item = itemOf(sections, node.id)
     if (!item) return
-    touch(item.file, item.id)
+    clearMark(item.file, item.id)
     choose(item.file)
     if (!picking) return
     // Start from the selection before this click, since the view has already applied its own.
@@ -126,7 +126,7 @@ export const useBoardControls = (
 
   const onDragStop = (movedNodes: Node[]) => {
     const byFile = new Map<string, MovedItem[]>()
-    for (const { id: nodeId, type, position } of heldInside(movedNodes)) {
+    for (const { id: nodeId, type, position } of keepInsidePadding(movedNodes)) {
       const item = itemOf(sections, nodeId)
       if (!item) continue
       const origin = wbOrigin(item.section.bounds)
@@ -141,7 +141,7 @@ export const useBoardControls = (
       const drop = {}
       const ids = items.map(({ id }) => wbPrefix(file) + id)
       changePlaces((id, place) => (ids.includes(id) ? { ...place, drop } : place))
-      moved(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))
+      saveMoves(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))
     }
   }
 

@@ -13,7 +13,7 @@ import {
   SYSTEM_KEY,
   sectionKey,
 } from './geometry'
-import { areaAt, type Block, CLEAR_X, near, nearest32, type Places, shelve } from './shelve'
+import { areaAt, areTooClose, type Block, CLEAR_X, nearest32, type Places, shelve } from './shelve'
 
 /** The empty band above the cards, which leaves room for the labels of their groups. */
 const SYSTEM_TOP = SHELF_GAP
@@ -180,7 +180,7 @@ const pin = (blocks: readonly Block[], places: Map<string, Point>): Rect[] => {
     const board = block.from && pinned.get(sectionKey('board', block.from))
     if (!board || !block.key || pinned.has(block.key)) continue
     const spot = areaAt(block, { x: board.x + board.w + CLEAR_X, y: board.y })
-    if ([...pinned.values()].some((area) => near(spot, area))) continue
+    if ([...pinned.values()].some((area) => areTooClose(spot, area))) continue
     pinned.set(block.key, spot)
     places.set(block.key, spot)
   }

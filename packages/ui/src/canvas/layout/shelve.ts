@@ -6,7 +6,7 @@ export const CLEAR_X = ROW_GAP - 2 * SECTION_PAD
 const CLEAR_Y = SHELF_GAP - 1.5 * SECTION_PAD
 
 const SEARCH_STEPS = 1000
-const MOST_SHELVES = 40
+const MAX_SHELVES = 40
 
 /** A group of boxes that stay together. They are relative to the block's corner. */
 export interface Block {
@@ -41,7 +41,7 @@ interface Surroundings {
 /** The outline of a block's section with its corner at this point. */
 export const areaAt = ({ w, h }: Block, { x, y }: Point): Rect => ({ ...areaAround({ x, y, w, h }), x, y })
 
-export const near = (a: Rect, b: Rect): boolean =>
+export const areTooClose = (a: Rect, b: Rect): boolean =>
   a.x < b.x + b.w + CLEAR_X &&
   b.x < a.x + a.w + CLEAR_X &&
   a.y < b.y + b.h + CLEAR_Y &&
@@ -73,7 +73,7 @@ export const shelve = (
     for (let step = 0; step < SEARCH_STEPS; step++) {
       if (x > 0 && x + w > width) startShelf(y + tallest + SHELF_GAP)
       const area = areaAround({ x, y, w, h })
-      const obstacle = keep.find((other) => near(area, other))
+      const obstacle = keep.find((other) => areTooClose(area, other))
       if (!obstacle) break
       x = obstacle.x + obstacle.w + CLEAR_X + SECTION_PAD
       if (x + w <= width) continue
@@ -93,7 +93,7 @@ export const shelve = (
  * Tries several shelf widths, and returns the one whose result is closest to 3:2, or the widest of equally good ones.
  */
 export const nearest32 = (widest: number, total: number, trial: (width: number) => Shelving): number => {
-  const widths = Array.from({ length: MOST_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
+  const widths = Array.from({ length: MAX_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
   let best = { width: widest, deviation: Number.POSITIVE_INFINITY }
   for (const width of new Set([...widths, widest])) {
     const { w, h } = trial(width)

@@ -9,7 +9,10 @@ import { Handlers } from './handlers'
 import { useRest } from './use-rest'
 
 /** Repeats a wheel event that the frame's page has reported, so that the canvas handles it. */
-const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMessage, { type: 'wheel' }>) => {
+const repeatWheel = (
+  page: HTMLElement,
+  { dx, dy, zooms, x, y }: Extract<DesignMessage, { type: 'wheel' }>,
+) => {
   const { left, top, width } = page.getBoundingClientRect()
   const scale = width / page.offsetWidth
   const at = { clientX: left + x * scale, clientY: top + y * scale }
@@ -21,7 +24,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const { frame, key, w, h, selected, live, mode, reload, isOwnStep } = data
   const handlers = use(Handlers)
   const { ref: page, near } = useNear()
-  /** The person drags or types in the page. */
+  /** Whether the person is dragging or typing in the page. */
   const [busy, setBusy] = useState(false)
   // Each running page takes a process of its own, with some 15 MB.
   const rests = useRest(near || selected || busy)
@@ -32,11 +35,12 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     isOwnStep,
     onMessage: (version, message) => handlers.current?.message(version, key, message),
   })
-  // A page that is loaded again is lower than its known height until its pictures are there, and the layout would jump.
-  const returning = useRef<string>(undefined)
+  // The page that is being loaded again. Its heights are ignored until its pictures are there: without them it is
+  // lower, and the layout would jump.
+  const reloadingPage = useRef<string>(undefined)
   const version = layers.at(-1)?.key
   useEffect(() => {
-    if (rests) returning.current = version
+    if (rests) reloadingPage.current = version
   }, [rests, version])
 
   // Only a selected frame shows outlines and handles, so only that one follows the zoom.
@@ -80,13 +84,13 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
               onCanvas
               onMessage={(message) => {
                 if (message.type === 'wheel') {
-                  if (live && page.current) turnWheel(page.current, message)
+                  if (live && page.current) repeatWheel(page.current, message)
                   return
                 }
                 if (message.type === 'busy' || message.type === 'ready')
                   setBusy(message.type === 'busy' && message.busy)
-                if (message.type === 'deck') returning.current = undefined
-                if (message.type !== 'height' || returning.current !== layer.key) layer.onMessage(message)
+                if (message.type === 'deck') reloadingPage.current = undefined
+                if (message.type !== 'height' || reloadingPage.current !== layer.key) layer.onMessage(message)
               }}
             />
           </div>

@@ -23,11 +23,11 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
   const [displayMode, setDisplayMode] = useState<DisplayMode>('inline')
   const full = displayMode === 'fullscreen'
 
-  // A popover is above everything else. Moving the iframe within the document instead would reload it.
+  // Full screen uses a popover, which is above everything else. Moving the iframe in the document would reload it.
   useLayoutEffect(() => {
     if (full) figure.current?.showPopover()
   }, [full])
-  // In full screen the view covers the chat, and with it the approval cards for the view's own calls.
+  // In full screen the view covers the chat, and with it the approval cards for the view's own calls. This reports it.
   const { client, sessionKey } = host
   useEffect(() => (full ? coverChat(client, sessionKey) : undefined), [full, client, sessionKey])
 

@@ -27,7 +27,7 @@ const platform = () => {
   return /^https?:$/.test(location.protocol) ? 'web' : 'desktop'
 }
 
-/** The answer to "ui/initialize": who shows the view, what it may request, and how its surroundings look now. */
+/** The result of "ui/initialize": our capabilities, and the theme, size, language and time zone for the view. */
 export const initializeResult = ({ tool }: AppCard, displayMode: DisplayMode) => ({
   protocolVersion: PROTOCOL_VERSION,
   hostInfo: { name: 'pelmoria', version: '1.0.0' },

@@ -2,7 +2,7 @@ import type { AppCard, AppView } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import type { AppHost } from './app-host-context'
 
-interface Reading {
+interface LoadState {
   view?: AppView
   /** Why the view could not be loaded, or was closed. */
   problem?: string
@@ -11,18 +11,18 @@ interface Reading {
 /** Loads the view of a card, and again on each `reload`. */
 export const useAppView = ({ client, sessionKey }: AppHost, { server, resourceUri: uri }: AppCard) => {
   const [attempt, setAttempt] = useState(0)
-  const [reading, setReading] = useState<Reading>({})
+  const [loadState, setLoadState] = useState<LoadState>({})
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt reads again
   useEffect(() => {
     let current = true
-    const read = (reading: Reading) => {
-      if (current) setReading(reading)
+    const setIfCurrent = (next: LoadState) => {
+      if (current) setLoadState(next)
     }
-    read({})
+    setIfCurrent({})
     client.call('app.resource', { sessionKey, server, uri }).then(
-      (view) => read({ view }),
-      (error: Error) => read({ problem: error.message }),
+      (view) => setIfCurrent({ view }),
+      (error: Error) => setIfCurrent({ problem: error.message }),
     )
     return () => {
       current = false
@@ -30,9 +30,9 @@ export const useAppView = ({ client, sessionKey }: AppHost, { server, resourceUr
   }, [client, sessionKey, server, uri, attempt])
 
   return {
-    ...reading,
+    ...loadState,
     reload: () => setAttempt(attempt + 1),
     /** Closes the view and shows the reason. */
-    close: (problem: string) => setReading({ problem }),
+    close: (problem: string) => setLoadState({ problem }),
   }
 }

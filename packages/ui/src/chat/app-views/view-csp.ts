@@ -8,7 +8,7 @@ export const viewCsp = (csp: AppCsp): string => {
     csp.frameDomains,
     csp.baseUriDomains,
   ].map(appOrigins) as [string[], string[], string[], string[]]
-  const only = (origins: string[]) => (origins.length > 0 ? origins : ["'none'"])
+  const orNone = (origins: string[]) => (origins.length > 0 ? origins : ["'none'"])
   return [
     ['default-src', "'none'"],
     ['script-src', "'unsafe-inline'", ...resource],
@@ -16,9 +16,9 @@ export const viewCsp = (csp: AppCsp): string => {
     ['img-src', 'data:', 'blob:', ...resource],
     ['font-src', 'data:', ...resource],
     ['media-src', 'data:', 'blob:', ...resource],
-    ['connect-src', ...only(connect)],
-    ['frame-src', ...only(frame)],
-    ['base-uri', ...only(base)],
+    ['connect-src', ...orNone(connect)],
+    ['frame-src', ...orNone(frame)],
+    ['base-uri', ...orNone(base)],
     ['object-src', "'none'"],
     ['form-action', "'none'"],
   ]

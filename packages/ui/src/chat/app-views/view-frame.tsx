@@ -8,7 +8,7 @@ import { CallLimit, handleViewMessage, notification } from './view-host'
 
 const START_HEIGHT = 320
 /** The frame loads twice: first its own page, then the view that is written into it. */
-const OWN_LOADS = 2
+const EXPECTED_LOADS = 2
 
 export interface ViewFrameProps {
   host: AppHost
@@ -19,7 +19,7 @@ export interface ViewFrameProps {
   onFollowUp?: (text: string) => void
   /** Opens a link beside the conversation. Returns whether it did. */
   onOpenLink?: (address: string) => boolean
-  /** The view has navigated to another page, which is unknown here. */
+  /** Called when the frame has left the view for another page. */
   onLeft: () => void
 }
 
@@ -36,7 +36,10 @@ export const ViewFrame = ({
 }: ViewFrameProps) => {
   const frame = useRef<ForeignPageRef>(null)
   const [calls] = useState(() => new CallLimit())
-  /** Each read may bring megabytes. Hundreds at once would hold up all other calls to the engine for seconds. */
+  /**
+   * Limits how many resources the view reads. Each can have megabytes, and hundreds at once would block all other calls
+   * to the engine for seconds.
+   */
   const [reads] = useState(() => new CallLimit())
   const [height, setHeight] = useState(START_HEIGHT)
   const { server } = card
@@ -85,7 +88,7 @@ export const ViewFrame = ({
       name={APP_FRAME_COPY.label(card.title)}
       page="app-sandbox"
       sandbox="allow-scripts allow-forms"
-      loads={OWN_LOADS}
+      loads={EXPECTED_LOADS}
       onLeft={onLeft}
       onMessage={handleMessage}
       style={{ height: displayMode === 'inline' ? height : '100%' }}

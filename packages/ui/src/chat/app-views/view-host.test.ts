@@ -10,8 +10,10 @@ const view = {
   prefersBorder: true,
 }
 
-/** The messages that the host posts, and what else it does. */
-const hear = async (
+/**
+ * Sends a message from the view. Returns the messages posted to the view, and the arguments of the other host calls.
+ */
+const send = async (
   data: object,
   { calls = new CallLimit(), ...changes }: Partial<ViewHost> & { calls?: CallLimit } = {},
 ) => {
@@ -45,8 +47,8 @@ const hear = async (
   return { posted, done }
 }
 
-const ask = async (method: string, params?: object, host?: Parameters<typeof hear>[1]) => {
-  const { posted, done } = await hear({ jsonrpc: '2.0', id: 1, method, params }, host)
+const request = async (method: string, params?: object, host?: Parameters<typeof send>[1]) => {
+  const { posted, done } = await send({ jsonrpc: '2.0', id: 1, method, params }, host)
   const [{ result, error }] = posted as [{ result?: unknown; error?: { code: number; message: string } }]
   return { answer: error ? [error.code, error.message] : result, done }
 }
@@ -72,15 +74,15 @@ test.each<[string, object | undefined, unknown, unknown[]?]>([
   ['ui/request-display-mode', { mode: 'pip' }, { mode: 'inline' }, ['inline']],
   ['constructor', undefined, [-32601, 'Method not found: constructor']],
 ])('a view that asks %s %j', async (method, params, answer, done = []) => {
-  expect(await ask(method, params)).toEqual({ answer, done })
+  expect(await request(method, params)).toEqual({ answer, done })
 })
 
 test('a failure of a tool reaches the view in its own words', async () => {
   const callTool = async () => {
     throw new Error('거절했어요')
   }
-  expect((await ask('tools/call', { name: 'put' }, { callTool })).answer).toEqual([-32000, '거절했어요'])
-  expect((await ask('ui/message', { content: text('hi') }, { followUp: undefined })).answer).toEqual([
+  expect((await request('tools/call', { name: 'put' }, { callTool })).answer).toEqual([-32000, '거절했어요'])
+  expect((await request('ui/message', { content: text('hi') }, { followUp: undefined })).answer).toEqual([
     -32000,
     'Message sending denied',
   ])
@@ -92,8 +94,8 @@ test('a view calls 30 tools in a minute, those without a name included', async (
   expect([calls.tryAcquire(61_000), calls.tryAcquire(61_001)]).toEqual([false, true])
 
   const full = new CallLimit()
-  for (let n = 0; n < 30; n++) await ask('tools/call', {}, { calls: full })
-  expect((await ask('tools/call', { name: 'put' }, { calls: full })).answer).toEqual([
+  for (let n = 0; n < 30; n++) await request('tools/call', {}, { calls: full })
+  expect((await request('tools/call', { name: 'put' }, { calls: full })).answer).toEqual([
     -32000,
     APP_FRAME_COPY.tooMany,
   ])
@@ -106,8 +108,8 @@ test.each<[unknown, number[]]>([
   ['tall', []],
 ])('a view of height %j', async (height, done) => {
   const method = 'ui/notifications/size-changed'
-  // Without a proper id nothing is answered.
-  expect(await hear({ jsonrpc: '2.0', id: null, method, params: { height } })).toEqual({ posted: [], done })
+  // A notification, since its id is not valid: it gets no response.
+  expect(await send({ jsonrpc: '2.0', id: null, method, params: { height } })).toEqual({ posted: [], done })
 })
 
 test('a policy names only plain origins', () => {

@@ -8,7 +8,7 @@ import { viewCsp } from './view-csp'
 const MIN_H = 120
 const CALLS_MAX = 30
 const CALLS_MS = 60_000
-const WORDS_MAX = 4000
+const MAX_MESSAGE_LENGTH = 4000
 
 const FAILED = -32000
 const NO_METHOD = -32601
@@ -23,7 +23,7 @@ class RpcError extends Error {
   }
 }
 
-/** The surroundings of a view: what it shows, and what it can have done. */
+/** The content of a view, and the functions through which it reaches the application. */
 export interface ViewHost {
   card: AppCard
   view: AppView
@@ -40,7 +40,7 @@ export interface ViewHost {
   setHeight(height: number): void
 }
 
-/** Limits how many tools a view may call within a minute, or how many resources it may read. */
+/** Allows 30 calls within a minute. */
 export class CallLimit {
   #calls: number[] = []
 
@@ -105,9 +105,9 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
       return {}
     }
     case 'ui/message': {
-      const words = wordsOf(params.content)
-      if (!words || !host.followUp || !host.consumeAct()) throw new Error('Message sending denied')
-      host.followUp(words)
+      const text = messageText(params.content)
+      if (!text || !host.followUp || !host.consumeAct()) throw new Error('Message sending denied')
+      host.followUp(text)
       return {}
     }
     case 'ui/request-display-mode': {
@@ -130,7 +130,7 @@ const textOf = (params: Fields, name: string): string => {
 }
 
 /** The text of a message. `content` is one block or a list of blocks. */
-const wordsOf = (content: unknown): string =>
+const messageText = (content: unknown): string =>
   [content]
     .flat()
     .flatMap((block) =>
@@ -138,4 +138,4 @@ const wordsOf = (content: unknown): string =>
     )
     .join('\n')
     .trim()
-    .slice(0, WORDS_MAX)
+    .slice(0, MAX_MESSAGE_LENGTH)

@@ -9,7 +9,7 @@ import { QuestionCard } from './question-card'
 import { VAULT_REQUEST } from './tool-words'
 import { VaultRequestCard } from './vault-request-card'
 
-/** The first entry that fits the tool shows the approval. */
+/** The first entry that fits the tool provides the card. */
 const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }[] = [
   { fits: isQuestionCard, Card: QuestionCard },
   { fits: (tool) => tool === VAULT_REQUEST, Card: VaultRequestCard },

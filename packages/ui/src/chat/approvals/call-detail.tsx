@@ -5,7 +5,7 @@ import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
 
-/** On a phone the card ends above the message box. A lower box keeps the beginning of the request visible. */
+/** On a phone there is little room above the message box. A low box keeps the top of the card visible. */
 const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
 
 /** The arguments of a tool call: in plain words where they exist, else the raw input, folded. */

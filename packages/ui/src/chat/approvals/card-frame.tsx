@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-/** The surface of everything that waits for the person. */
+/** The common frame of approvals and questions. */
 export const CardFrame = ({ label, children }: { label: string; children: ReactNode }) => (
   <section
     aria-label={label}

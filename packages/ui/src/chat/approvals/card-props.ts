@@ -2,7 +2,7 @@ import type { Approval, CardDecision, EngineClient, MailDraftEdit } from '@pelmo
 
 export type CardProps = {
   approval: Approval
-  /** May return a promise that lasts until the answer has arrived or failed. */
+  /** May return a promise. Until it settles, the card accepts no other answer. */
   onDecide: (decision: CardDecision, updatedInput?: unknown) => unknown
   /** The page runs in the desktop application, on the PC that asks. */
   atPc: boolean

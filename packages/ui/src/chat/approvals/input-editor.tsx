@@ -13,8 +13,8 @@ type Props = {
   children: ReactNode
 }
 
-/** A JSON string cannot contain line breaks, but a person who edits a mail in it presses Enter. Escapes them. */
-const withLineBreaks = (json: string): string =>
+/** Escapes line breaks and tabs within JSON strings: a person who edits a text there types them as they are. */
+const escapeLineBreaks = (json: string): string =>
   json.replace(/"(?:[^"\\]|\\.)*"/g, (text) => text.replaceAll('\n', '\\n').replaceAll('\t', '\\t'))
 
 /** Lets the person change the whole input of a tool call. */
@@ -26,7 +26,7 @@ export const InputEditor = ({ text, onText, onConfirm, children }: Props) => {
   const confirm = () => {
     let edited: unknown
     try {
-      edited = JSON.parse(withLineBreaks(text))
+      edited = JSON.parse(escapeLineBreaks(text))
     } catch {
       setInvalid(true)
       return

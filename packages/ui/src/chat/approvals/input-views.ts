@@ -4,7 +4,7 @@ import { APPROVAL_COPY } from './texts'
 const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
 
-/** The one line that says what a well-known tool would do. */
+/** The command or the file path of a well-known tool's call, with its caption. */
 export const plainInput = (tool: string, input: unknown): { caption: string; text: string } | null => {
   const { command, file_path, notebook_path } = fields(input)
   if (SHELL_TOOLS.includes(tool) && typeof command === 'string')

@@ -4,7 +4,7 @@ import { SLOW_MS } from '../slow-line'
 import { CHAT_COPY } from '../texts'
 
 type Props<Answer extends unknown[]> = {
-  /** May return a promise that lasts until the answer has arrived or failed. */
+  /** May return a promise. Until it settles, the card accepts no other answer. */
   onAnswer: (...answer: Answer) => unknown
   /** Renders the card with the function that answers it. */
   children: (answer: (...answer: Answer) => Promise<void>) => ReactNode

@@ -3,8 +3,8 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { PermissionCard } from './permission-card'
 
-/** The card's words, piece by piece. */
-const draw = (approval: Partial<Approval>, atPc = true) => {
+/** The texts of the rendered card, in their order. */
+const cardTexts = (approval: Partial<Approval>, atPc = true) => {
   const whole: Approval = {
     id: 'card',
     sessionKey: 'a',
@@ -96,5 +96,5 @@ test.each<[what: string, approval: Partial<Approval>, atPc: boolean, words: stri
     ['팀 메시지', '할 일 — 할까요?', '받는 사람 · 지우', '안녕', '올리기', '고쳐서 올리기', '거절'],
   ],
 ])('%s', (_, approval, atPc, words) => {
-  expect(draw(approval, atPc)).toEqual(words)
+  expect(cardTexts(approval, atPc)).toEqual(words)
 })

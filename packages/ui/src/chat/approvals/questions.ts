@@ -38,7 +38,7 @@ export const pick = ({ multiSelect }: Question, answer: Answer, label: string): 
   return { ...answer, picked: multiSelect ? [...rest, label] : [label] }
 }
 
-const wordsOf = ({ options }: Question, { picked, typed }: Answer) =>
+const answerText = ({ options }: Question, { picked, typed }: Answer) =>
   [...options.map(({ label }) => label).filter((label) => picked.includes(label)), typed.trim()]
     .filter(Boolean)
     .join(', ')
@@ -47,7 +47,7 @@ const wordsOf = ({ options }: Question, { picked, typed }: Answer) =>
 export const answersOf = (questions: Question[], answers: Answer[]): Record<string, string> | null => {
   const entries = questions.map((question, index): [string, string] => {
     const answer = answers[index]
-    return [question.question, answer ? wordsOf(question, answer) : '']
+    return [question.question, answer ? answerText(question, answer) : '']
   })
   return entries.length > 0 && entries.every(([, words]) => words) ? Object.fromEntries(entries) : null
 }

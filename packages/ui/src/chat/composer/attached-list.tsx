@@ -7,7 +7,7 @@ import type { Attached, Attachments, Upload } from './attachments'
 
 type Props = Attached & {
   attachments: Attachments
-  /** Called after something was removed, since the focus went with it. */
+  /** Called after a removal. The pressed button had the focus and is gone, so the focus must be set again. */
   onRemoved: () => void
 }
 

@@ -13,12 +13,12 @@ const several = (count: number, make: (name: string) => File) =>
 const image = (data: string): ImageInput => ({ mediaType: 'image/png', data })
 
 /** Files whose name begins with "bad" cannot be read. */
-const reading = async ({ name }: File) => {
+const fakeRead = async ({ name }: File) => {
   if (name.startsWith('bad')) throw new Error('unreadable')
   return { ...image(name), name }
 }
 
-/** Uploads that end when the test says so. */
+/** Attachments whose uploads run until the test ends them. */
 const compose = () => {
   const ends: { end: (id: string) => void; fail: (error: unknown) => void; stopped: () => boolean }[] = []
   const dropped: string[] = []
@@ -32,10 +32,10 @@ const compose = () => {
       dropUpload: (id) => dropped.push(id),
     },
     {
-      toImageInput: reading,
-      toFileInput: reading,
+      toImageInput: fakeRead,
+      toFileInput: fakeRead,
       videoFrames: async (clip, max = 0) => {
-        await reading(clip)
+        await fakeRead(clip)
         const times = Array.from({ length: max }, (_, index) => index)
         return { images: times.map((time) => image(`${clip.name}@${time}`)), times, duration: max }
       },

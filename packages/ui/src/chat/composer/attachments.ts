@@ -195,7 +195,7 @@ export class Attachments {
     const others = batch.filter((file) => !isSendableImage(file) && !isVideo(file))
     const imageRoom = IMAGES_PER_MESSAGE - this.#state.images.length - pictures.length
     const framesEach = Math.min(FRAMES_PER_CLIP, Math.max(1, Math.floor(imageRoom / clips.length)))
-    const clipsStay = clips.filter((clip) => this.#canUpload(clip)).length > this.#fileRoom
+    const tooManyClips = clips.filter((clip) => this.#canUpload(clip)).length > this.#fileRoom
 
     const [images, frames, files] = await Promise.all([
       Promise.allSettled(pictures.map(this.read.toImageInput)),
@@ -205,16 +205,16 @@ export class Attachments {
     const now = this.#state
     const { error, ...fitting } = fit(
       {
-        images: [...now.images, ...read(images), ...read(frames).flat()],
-        files: [...now.files, ...read(files)],
+        images: [...now.images, ...fulfilledValues(images), ...fulfilledValues(frames).flat()],
+        files: [...now.files, ...fulfilledValues(files)],
       },
       now.uploads.length,
     )
     this.#set(fitting)
     const problem =
-      // The error for unreadable clips asks the person to film them again. Clips that would not fit anyway must not
-      // cause that.
-      (clipsStay && UI.fileTooMany(FILES_PER_MESSAGE)) ||
+      // Report too many clips first: the error for unreadable ones asks the person to film again, which would not help
+      // then.
+      (tooManyClips && UI.fileTooMany(FILES_PER_MESSAGE)) ||
       error ||
       (someFailed(files) && UI.fileRead) ||
       (someFailed(frames) && UI.videoRead) ||
@@ -285,7 +285,7 @@ export class Attachments {
   }
 }
 
-const read = <Value>(results: PromiseSettledResult<Value>[]): Value[] =>
+const fulfilledValues = <Value>(results: PromiseSettledResult<Value>[]): Value[] =>
   results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
 
 const someFailed = (results: PromiseSettledResult<unknown>[]) =>
@@ -298,14 +298,11 @@ export const toMessageAttachments = ({ images, files, uploads }: Attached): Mess
   ...(uploads.length > 0 && { uploads: uploads.flatMap(({ id }) => id ?? []) }),
 })
 
-const gathered = new Map<string, Attachments>()
+const attachmentsByDraft = new Map<string, Attachments>()
 
-/**
- * The attachments of a conversation's unsent message. Like its text they are kept here, but only until the page
- * reloads.
- */
+/** The attachments of a conversation's unsent message. Unlike its text, they are lost when the page reloads. */
 export const attachmentsOf = (draftKey: string, client: EngineClient): Attachments => {
-  const known = gathered.get(draftKey)
+  const known = attachmentsByDraft.get(draftKey)
   if (known) return known
   const fresh = new Attachments({
     upload: (file, progress, stopped) => uploadFile(client, file, progress, stopped),
@@ -318,11 +315,11 @@ export const attachmentsOf = (draftKey: string, client: EngineClient): Attachmen
     const files = unsent.flatMap((one) => [...one.uploads, ...one.files])
     attachedNames.keep(draftKey, files, unsent.flatMap(({ images }) => images).length)
   })
-  gathered.set(draftKey, fresh)
+  attachmentsByDraft.set(draftKey, fresh)
   return fresh
 }
 
 export const discardAttachmentsOf = (draftKey: string): void => {
-  gathered.get(draftKey)?.dropUploads()
-  gathered.delete(draftKey)
+  attachmentsByDraft.get(draftKey)?.dropUploads()
+  attachmentsByDraft.delete(draftKey)
 }

@@ -98,7 +98,7 @@ export const Composer = ({
   const text = useDraft(draftKey)
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
-  const { afterLetter, compositionProps } = useComposition()
+  const { afterComposition, compositionProps } = useComposition()
   const focusBox = useCallback(() => focusField(box.current), [box])
 
   // The rows picked from menus. When several names fit a tag, they decide which one it means.
@@ -151,7 +151,7 @@ export const Composer = ({
       attachments.confirmSent(attached)
       return
     }
-    afterLetter(() => {
+    afterComposition(() => {
       endDraft()
       drafts.restore(draftKey, [text])
     })
@@ -178,7 +178,11 @@ export const Composer = ({
       area.setSelectionRange(next.caret, next.caret)
     })
   }
-  const { dragging, dropProps, nameFolders } = useDrops({
+  const {
+    dragging,
+    dropProps,
+    mentionFolders: nameFolders,
+  } = useDrops({
     ...places,
     onFiles: (files) => {
       attachments.add(files)
@@ -190,7 +194,7 @@ export const Composer = ({
   const takeBack = async ({ takeBack }: Work) => {
     const taken = await takeBack()
     if (taken.length === 0) return
-    afterLetter(() => drafts.restore(draftKey, taken))
+    afterComposition(() => drafts.restore(draftKey, taken))
   }
 
   /** The whole frame looks like a text field, so a press beside the text and the buttons focuses the text. */

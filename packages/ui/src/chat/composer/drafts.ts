@@ -2,7 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { typeOver, useOutsideState } from '../../kit'
 import { draftKeyOf, keptState } from '../../unsaved'
 
-/** Unlike `keptState`, a message box never shows what another window writes to the same conversation. */
+/** The draft of each conversation, as this window shows it. What another window stores for it is never shown here. */
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
 /**
@@ -18,20 +18,20 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** What the next window finds in the message box. */
-const kept = (key: string) => keptState(`${key}:text`, '')
+/** The stored text, with which the next window fills the message box. */
+const storedText = (key: string) => keptState(`${key}:text`, '')
 
 /** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
 const leaving = new Set<{ key: string; text: string }>()
 
 const store = (key: string) => {
   const sent = [...leaving].filter((message) => message.key === key)
-  kept(key).set(joinWords([...sent.map(({ text }) => text), drafts.get(key)]))
+  storedText(key).set(joinParagraphs([...sent.map(({ text }) => text), drafts.get(key)]))
 }
 
 /** The unsent text of each conversation. */
 export const drafts = {
-  get: (key: string) => texts.get(key) ?? kept(key).get(),
+  get: (key: string) => texts.get(key) ?? storedText(key).get(),
 
   set(key: string, text: string) {
     texts.set(key, text)
@@ -70,14 +70,14 @@ export const drafts = {
 
   /** Puts texts that were already sent back in front of the draft. */
   restore(key: string, words: readonly string[]) {
-    drafts.set(key, joinWords([...words, drafts.get(key)]))
+    drafts.set(key, joinParagraphs([...words, drafts.get(key)]))
   },
 }
 
 /** Sets the first draft of a conversation that is about to be opened. */
-export const leaveDraft = (client: EngineClient, conversation: string, text: string) =>
+export const setFirstDraft = (client: EngineClient, conversation: string, text: string) =>
   drafts.set(draftKeyOf(client, conversation), text)
 
-const joinWords = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
+const joinParagraphs = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
 
 export const useDraft = (key: string) => useOutsideState(subscribe, () => drafts.get(key))

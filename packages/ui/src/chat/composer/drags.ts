@@ -6,7 +6,7 @@ export const SNIPPET_TYPE = 'application/x-pelmoria-snippet'
 
 type DragStart = { dataTransfer: DataTransfer | null }
 
-const start = ({ dataTransfer }: DragStart, type: string, value: string, plain: string) => {
+const startDrag = ({ dataTransfer }: DragStart, type: string, value: string, plain: string) => {
   if (!dataTransfer) return
   dataTransfer.setData(type, value)
   dataTransfer.setData('text/plain', plain)
@@ -14,7 +14,7 @@ const start = ({ dataTransfer }: DragStart, type: string, value: string, plain: 
 }
 
 export const startFileDrag = (event: DragStart, path: string, folder?: string) =>
-  start(event, FILE_REF_TYPE, path, mentionOf(path, folder) ?? path)
+  startDrag(event, FILE_REF_TYPE, path, mentionOf(path, folder) ?? path)
 
 export const startSnippetDrag = (event: DragStart, text: string) =>
-  start(event, SNIPPET_TYPE, text, fenced(text))
+  startDrag(event, SNIPPET_TYPE, text, fenced(text))

@@ -5,8 +5,10 @@ export const relativeIn = (folder: string, path: string): string | null => {
   const [root, file] = [normalisedPath(folder), normalisedPath(path)]
   if (!root || !file) return null
   // Windows ignores upper and lower case in paths.
-  const same = /^([a-z]:|\/\/)/i.test(root) ? (text: string) => text.toLowerCase() : (text: string) => text
-  if (!same(file).startsWith(`${same(root)}/`)) return null
+  const foldCase = /^([a-z]:|\/\/)/i.test(root)
+    ? (text: string) => text.toLowerCase()
+    : (text: string) => text
+  if (!foldCase(file).startsWith(`${foldCase(root)}/`)) return null
   const inside = file.slice(root.length + 1)
   return inside && !inside.split('/').includes('..') ? inside : null
 }

@@ -4,7 +4,7 @@ import { takeFirstField } from '../../first-screen'
 type Props = Omit<ComponentProps<'div'>, 'ref' | 'children'> & {
   ref: RefObject<HTMLTextAreaElement | null>
   value: string
-  /** Those that are undefined are removed. */
+  /** An undefined value removes the attribute. */
   attributes: Record<string, string | number | undefined>
 }
 
@@ -18,8 +18,8 @@ export const MessageField = ({ ref, value, attributes, ...events }: Props) => {
   useLayoutEffect(() => {
     const { current } = place
     if (!current) return
-    const made = current.querySelector('textarea') ?? takeFirstField(current)
-    ref.current = made ?? current.appendChild(document.createElement('textarea'))
+    const existing = current.querySelector('textarea') ?? takeFirstField(current)
+    ref.current = existing ?? current.appendChild(document.createElement('textarea'))
     return () => {
       ref.current = null
     }
@@ -37,7 +37,7 @@ export const MessageField = ({ ref, value, attributes, ...events }: Props) => {
     if (ref.current && ref.current.value !== value) ref.current.value = value
   }, [ref, value])
 
-  // Enter was pressed in the first screen, before there was a chat that could send the message.
+  // Send the text if Enter was pressed in the first screen, before there was a chat that could send it.
   useEffect(() => {
     if (ref.current?.dataset.toSend === undefined) return
     delete ref.current.dataset.toSend

@@ -24,11 +24,14 @@ export const slashQuery = (text: string): string | undefined => /^\/(\S*)$/.exec
 /** Skills whose name begins with the query come first. */
 const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
   const wanted = fold(query)
-  const begins = ({ name }: Skill) => fold(name).startsWith(wanted)
-  const holds = ({ name, description }: Skill) =>
+  const nameBegins = ({ name }: Skill) => fold(name).startsWith(wanted)
+  const containsQuery = ({ name, description }: Skill) =>
     [name, description].some((text) => fold(text).includes(wanted))
   const offered = skills.filter(({ userInvocable }) => userInvocable)
-  return [...offered.filter(begins), ...offered.filter((skill) => !begins(skill) && holds(skill))]
+  return [
+    ...offered.filter(nameBegins),
+    ...offered.filter((skill) => !nameBegins(skill) && containsQuery(skill)),
+  ]
 }
 
 export const skillMenuOf = (

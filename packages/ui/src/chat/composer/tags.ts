@@ -21,11 +21,11 @@ export const computerName = ({ label, machine }: NetworkComputer) => label || ma
 export const hashQuery = (text: string) => /(?:^|\s)#([^\s#]*)$/.exec(text)?.[1]
 export const atQuery = (text: string) => /(?:^|\s)@([^\s@/\\]*)$/.exec(text)?.[1]
 
-const complete = (text: string, query: string | undefined, name: string) =>
+const replaceQuery = (text: string, query: string | undefined, name: string) =>
   query === undefined ? text : `${text.slice(0, text.length - query.length)}${name} `
 
-export const withTag = (text: string, name: string) => complete(text, hashQuery(text), name)
-export const withAt = (text: string, name: string) => complete(text, atQuery(text), name)
+export const withTag = (text: string, name: string) => replaceQuery(text, hashQuery(text), name)
+export const withAt = (text: string, name: string) => replaceQuery(text, atQuery(text), name)
 
 export const matchProjects = (projects: readonly TagProject[], query: string, max = MENU_MAX) => {
   const q = fold(query)

@@ -31,7 +31,7 @@ export const useCompletion = (
 ) => {
   const [highlight, setHighlight] = useState({ text, index: 0, moved: false })
   if (highlight.text !== text) setHighlight({ text, index: 0, moved: false })
-  // Closed with Escape, the menu stays closed until the word is left.
+  // After Escape the menu stays closed until the person has finished the word.
   const [menuOff, setMenuOff] = useState(false)
   if (menuOff && !completion) setMenuOff(false)
 

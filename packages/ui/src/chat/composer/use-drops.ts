@@ -34,17 +34,17 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   const [dragging, setDragging] = useState<'words' | 'attach' | null>(null)
   useEffect(refuseStrayFiles, [])
 
-  const over = (event: DragEvent) => {
+  const handleDragOver = (event: DragEvent) => {
     const kind = kindOf(event.dataTransfer)
     if (!kind) return
     event.preventDefault()
     event.dataTransfer.dropEffect = 'copy'
     setDragging(kind)
   }
-  const leave = ({ currentTarget, relatedTarget }: DragEvent) => {
+  const handleDragLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
     if (!currentTarget.contains(relatedTarget as Node | null)) setDragging(null)
   }
-  const drop = (event: DragEvent) => {
+  const handleDrop = (event: DragEvent) => {
     const { dataTransfer } = event
     if (!kindOf(dataTransfer)) return
     event.preventDefault()
@@ -57,12 +57,12 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
   }
 
   const dropFiles = async (files: File[], folders: boolean[]) => {
-    const names = await Promise.all(files.map((file, index) => nameOf(file, folders[index])))
+    const names = await Promise.all(files.map((file, index) => mentionFor(file, folders[index])))
     const mentions = names.filter((name) => name !== null)
     if (mentions.length > 0) onWords(mentions.join(' '))
     onFiles(files.filter((_, index) => names[index] === null))
   }
-  const nameOf = async (file: File, isFolder = false): Promise<string | null> => {
+  const mentionFor = async (file: File, isFolder = false): Promise<string | null> => {
     if (!(folder || isFolder) || isVideo(file)) return null
     const path = await pathOf?.(file).catch(() => null)
     if (!path) return null
@@ -72,9 +72,9 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
 
   return {
     dragging,
-    dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop },
-    /** Mentions pasted folders in the text, as it is done for dropped ones. */
-    nameFolders: (folders: File[]) =>
+    dropProps: { onDragOver: handleDragOver, onDragLeave: handleDragLeave, onDrop: handleDrop },
+    /** Mentions pasted folders in the text, as for dropped ones. */
+    mentionFolders: (folders: File[]) =>
       dropFiles(
         folders,
         folders.map(() => true),

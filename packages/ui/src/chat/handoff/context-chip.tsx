@@ -24,9 +24,9 @@ type Props = {
 export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContinue, ...rest }: Props) => {
   const handoff = noHandoff ? undefined : rest.handoff
   const long = tokens !== undefined && tokens >= CONTEXT_SUGGEST_TOKENS
-  const handing = handoff !== undefined && ['due', 'writing', 'done'].includes(handoff.state)
+  const handoffShown = handoff !== undefined && ['due', 'writing', 'done'].includes(handoff.state)
   // After a failed handoff the button is offered even if the size is unknown.
-  const offered = (long && !handing && !noHandoff) || handoff?.state === 'failed'
+  const offered = (long && !handoffShown && !noHandoff) || handoff?.state === 'failed'
   const hint = noHandoff ? `${UI.contextChipTitle}\n${PROVIDER_UI.lacks.handoff}` : UI.contextChipTitle
   return (
     <>
@@ -36,7 +36,7 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
           className={classes('px-2.5 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
         >
           {UI.contextChip(contextSize(tokens))}
-          {long && !handing && ` · ${UI.contextLong}`}
+          {long && !handoffShown && ` · ${UI.contextLong}`}
         </Hint>
       )}
       {handoff && <Handoff {...rest} handoff={handoff} />}

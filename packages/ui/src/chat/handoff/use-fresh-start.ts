@@ -1,10 +1,10 @@
 import type { ChatMessage, EngineClient, SessionView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { UI } from '../../texts'
-import { leaveDraft } from '../composer/drafts'
+import { setFirstDraft } from '../composer/drafts'
 import type { OpenSession } from '../messages/open-session-context'
 
-const TAKEN_ALONG_MAX = 1500
+const MAX_QUOTE_LENGTH = 1500
 
 export interface FreshStartOptions {
   client: EngineClient
@@ -39,7 +39,11 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
       // Not awaited: the menu of AIs shows whether it worked, and the first message waits for it.
       if (provider && provider.id !== 'claude')
         client.call('session.setProvider', { key: session.key, provider: provider.id }).catch(() => {})
-      leaveDraft(client, session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
+      setFirstDraft(
+        client,
+        session.key,
+        UI.contextSeed(latestText(messages, 'user'), latestText(messages, 'assistant')),
+      )
       if (isHere.current) open(session.key)
     } catch {
       setFailed(true)
@@ -61,7 +65,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
 }
 
 /** The latest text of one side, cut off if it is long. */
-const latest = (messages: readonly ChatMessage[], role: ChatMessage['role']): string => {
+const latestText = (messages: readonly ChatMessage[], role: ChatMessage['role']): string => {
   const text = messages.findLast((message) => message.role === role && !message.meta?.kind)?.text ?? ''
-  return text.length > TAKEN_ALONG_MAX ? `${text.slice(0, TAKEN_ALONG_MAX)}…` : text
+  return text.length > MAX_QUOTE_LENGTH ? `${text.slice(0, MAX_QUOTE_LENGTH)}…` : text
 }

@@ -4,7 +4,7 @@ import type { ChatState } from '../chat-state'
 /** "needed": only a new login helps. "optional": a limited login will work again by itself. */
 type LoginOffer = 'needed' | 'optional'
 
-const usable = ({ status }: AccountView) => status === 'active' || status === 'standby'
+const isUsable = ({ status }: AccountView) => status === 'active' || status === 'standby'
 
 /** Offers a login when the conversation cannot continue because no login works. */
 export const loginOffer = ({ messages, accounts, phase, activity }: ChatState): LoginOffer | null => {
@@ -12,6 +12,6 @@ export const loginOffer = ({ messages, accounts, phase, activity }: ChatState): 
   const needed = kind === 'needs-check' && phase === 'idle'
   // Any activity after the wait means that the agent works again.
   const waits = kind === 'all-limited' && phase === 'running' && activity === null
-  if (accounts.some(usable)) return null
+  if (accounts.some(isUsable)) return null
   return needed ? 'needed' : waits ? 'optional' : null
 }

@@ -16,7 +16,7 @@ export interface Blocks {
   hasNotes: boolean
 }
 
-/** The size of what surrounds a code block or a table: a box that scrolls, or buttons. */
+/** The number of elements that render the scroll box and the buttons of a code block or a table. */
 const BOX_SIZE = 28
 
 const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
@@ -37,7 +37,7 @@ const NOTE = /^[\s>*+\-\d.)]*\[\^[^\]]+\]:/
 export const sizeOf = (blocks: readonly Block[]): number => blocks.reduce((sum, { size }) => sum + size, 0)
 
 /** The approximate number of elements that a text renders. */
-export const drawnSize = (text: string): number => sizeOf(blocksOf(text).blocks)
+export const renderedSize = (text: string): number => sizeOf(blocksOf(text).blocks)
 
 /** Collects the definitions of a text, which is given line by line. */
 const definitionReader = () => {
@@ -71,7 +71,7 @@ export const blocksOf = (text: string): Blocks => {
   let columns = 0
   let [offset, afterBlank, afterCode, inDoubt] = [0, false, false, false]
 
-  const begin = (lang?: string) => {
+  const startBlock = (lang?: string) => {
     block = { start: offset, size: 0, lang }
     if (offset === 0) blocks.pop()
     blocks.push(block)
@@ -93,8 +93,8 @@ export const blocksOf = (text: string): Blocks => {
     } else {
       /** The line may begin a block of its own. */
       const isFree = line !== '' && !html && !inDoubt
-      if (isFree && marks && before === '') begin(/^\S*/.exec(after.trim())?.[0])
-      else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) begin()
+      if (isFree && marks && before === '') startBlock(/^\S*/.exec(after.trim())?.[0])
+      else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) startBlock()
       if (line) afterCode = false
       if (marks) block.size += BOX_SIZE
       if (isFree && marks) fence = { indent: before.length, marks }

@@ -7,11 +7,11 @@ import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
 import { DefinitionsContext, withDefinitions } from './definitions'
 import { codeOf, FencedCode } from './fenced-code'
 import { lineBreaks } from './line-breaks'
-import { itemsAlone, type LongList } from './long-list'
+import { type LongList, unwrapItems } from './long-list'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
-import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
+import { referencesTo, removeReferenceLine, takeNotes, withNoteStubs } from './notes'
 import { ownNumbers } from './own-numbers'
 import { type Pieces, piecesOf } from './pieces'
 import { withoutPiledMarks } from './piled-marks'
@@ -35,7 +35,7 @@ type Props = {
 /** Renders the Markdown that agents write, or with `untrusted` that of other people. HTML in it is shown as text. */
 export const ChatMarkdown = (props: Props & { untrusted?: Untrusted }) => (
   <WrittenOnFailure text={props.text}>
-    <Surroundings {...props} />
+    <MarkdownContexts {...props} />
   </WrittenOnFailure>
 )
 
@@ -50,7 +50,7 @@ class WrittenOnFailure extends Component<{ text: string; children: ReactNode }> 
   }
 }
 
-const Surroundings = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
+const MarkdownContexts = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
   untrusted ? (
     <UntrustedContext value={untrusted}>
       <RunCodeContext value={null}>
@@ -93,7 +93,7 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
   )
 }
 
-/** A long text is cut into pieces without its footnotes, which are rendered apart, if that is possible. */
+/** Separates the footnotes from a long text, if that is possible, so that the rest can be cut into pieces. */
 const partsOf = (text: string): Pieces & { notes?: string } => {
   const parts = takeNotes(text)
   const cut = parts && piecesOf(parts.body)
@@ -135,7 +135,7 @@ const Table = ({ children }: { children?: ReactNode }) => (
 /** Whether the text is a document, and not a message. */
 const DocumentContext = createContext(false)
 
-/** Set when the notes are rendered apart: how references link to them. */
+/** How references link to the footnotes; null unless the footnotes are rendered separately. */
 const NotesContext = createContext<Footnotes | null>(null)
 
 interface PieceProps {
@@ -147,18 +147,18 @@ interface PieceProps {
 
 const MarkdownPiece = memo(({ text, elements = ELEMENTS, itemsFrom }: PieceProps) => {
   const footnotes = useFootnotes()
-  const apart = useContext(NotesContext)
+  const separateNotes = useContext(NotesContext)
   const definitions = useContext(DefinitionsContext)
   const piece = definitions ? withDefinitions(text, definitions) : text
   return (
     <Markdown
       remarkPlugins={useSyntax()}
-      rehypePlugins={itemsFrom === undefined ? undefined : [[itemsAlone, itemsFrom]]}
-      remarkRehypeOptions={apart ? referencesTo(apart.clobberPrefix) : footnotes}
-      urlTransform={useAddressRule(text)}
+      rehypePlugins={itemsFrom === undefined ? undefined : [[unwrapItems, itemsFrom]]}
+      remarkRehypeOptions={separateNotes ? referencesTo(separateNotes.clobberPrefix) : footnotes}
+      urlTransform={useUrlTransform(text)}
       components={elements}
     >
-      {apart ? withNoteStubs(piece) : piece}
+      {separateNotes ? withNoteStubs(piece) : piece}
     </Markdown>
   )
 })
@@ -167,8 +167,8 @@ const Notes = memo(({ text, footnotes }: { text: string; footnotes: Footnotes })
   <Markdown
     remarkPlugins={useSyntax()}
     remarkRehypeOptions={footnotes}
-    rehypePlugins={[notesAlone]}
-    urlTransform={useAddressRule(text)}
+    rehypePlugins={[removeReferenceLine]}
+    urlTransform={useUrlTransform(text)}
     components={ELEMENTS}
   >
     {text}
@@ -194,7 +194,7 @@ const ELEMENTS: Components = {
 const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }
 const TABLE_ROWS: Components = { ...TABLE_HEAD, thead: () => null }
 
-const useAddressRule = (text: string): Options['urlTransform'] => {
+const useUrlTransform = (text: string): Options['urlTransform'] => {
   const results = useContext(ImageFileContext)
   const media = useContext(ChatMediaContext)
   if (results) return keepResultLinks

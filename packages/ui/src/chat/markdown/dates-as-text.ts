@@ -1,19 +1,21 @@
 import { type Node, text } from './tree'
 
-/**
- * Keeps a line such as "2026. 12. 27. 회의" as text. The standard rules read nested lists there and count the years up.
- */
+/** Keeps a line such as "2026. 12. 27. 회의" as text. By the standard rules it would be a nested numbered list. */
 export const datesAsText =
   () =>
   (tree: Node, file: { toString(): string }): void => {
     const source = String(file)
 
     /** The blocks of an item, the first with the item's numbers in front. */
-    const unfold = (item: Node, from = item.position?.start.offset): Node[] => {
+    const flattenItem = (item: Node, from = item.position?.start.offset): Node[] => {
       const [first, ...rest] = item.children ?? []
       if (first && isNumbered(first)) {
         const [head, ...others] = first.children ?? []
-        return [...(head ? unfold(head, from) : []), ...others.flatMap((one) => unfold(one)), ...rest]
+        return [
+          ...(head ? flattenItem(head, from) : []),
+          ...others.flatMap((one) => flattenItem(one)),
+          ...rest,
+        ]
       }
       const numbers = text(source.slice(from, first?.position?.start.offset ?? item.position?.end.offset))
       if (first?.type !== 'paragraph') return [paragraph([numbers]), ...(item.children ?? [])]
@@ -21,7 +23,7 @@ export const datesAsText =
     }
     const visit = (parent: Node): void => {
       parent.children &&= parent.children.flatMap((node) =>
-        isDated(node) ? asLines((node.children ?? []).flatMap((item) => unfold(item))) : node,
+        isDated(node) ? asLines((node.children ?? []).flatMap((item) => flattenItem(item))) : node,
       )
       parent.children?.forEach(visit)
     }

@@ -1,5 +1,5 @@
 /** The maximum size of a piece that cannot be cut. A larger one would block the page. */
-export const MOST_SIZE = 1200
+export const MAX_UNCUT_SIZE = 1200
 
 /** The characters of Markdown that may begin an element. */
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g

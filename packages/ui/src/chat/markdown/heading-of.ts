@@ -1,7 +1,7 @@
 import { withoutEscapes } from '@pelmoria/contract'
 
-/** The name of a heading in links, as Markdown pages commonly build it. */
-const nameOf = ({ textContent }: Element) =>
+/** The name that a link to the heading contains, such as "next-steps". It is built as on common Markdown pages. */
+const anchorName = ({ textContent }: Element) =>
   textContent
     .trim()
     .toLowerCase()
@@ -17,7 +17,7 @@ export const headingOf = (link: Element, href: string): Element | undefined => {
   const counts = new Map<string, number>()
   return [...(link.closest('.chat-markdown')?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? [])].find(
     (heading) => {
-      const name = nameOf(heading)
+      const name = anchorName(heading)
       const count = counts.get(name) ?? 0
       counts.set(name, count + 1)
       return wanted === (count > 0 ? `${name}-${count}` : name)

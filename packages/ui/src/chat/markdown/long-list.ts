@@ -1,5 +1,5 @@
-import { drawnSize } from './blocks'
-import { MOST_SIZE } from './drawn-size'
+import { renderedSize } from './blocks'
+import { MAX_UNCUT_SIZE } from './drawn-size'
 
 /** A list whose items are parsed a few at a time. */
 export interface LongList {
@@ -10,18 +10,18 @@ export interface LongList {
 
 const ITEM = /^(?:([-*+])|(\d{1,9})([.)])) +(?=\S)/
 /** A rule, or the line below a heading or a table's header. */
-const LINE = /^[-*_=+:|\s]*$/
+const RULE_LINE = /^[-*_=+:|\s]*$/
 const DATE = /^\d+\. *\d+\./
 /** What may be above a list in its block without containing the list. */
 const ABOVE = /^(?:[\p{L}#]|\*\*|[-*_=\s]*$)/u
 
 const itemOf = (line: string) => {
-  const [, bullet, number, dot] = (!LINE.test(line) && !DATE.test(line) && ITEM.exec(line)) || []
+  const [, bullet, number, dot] = (!RULE_LINE.test(line) && !DATE.test(line) && ITEM.exec(line)) || []
   return bullet || dot ? { marker: bullet ?? dot, ordered: !bullet, number: Number(number ?? 0) } : undefined
 }
 
 /** Below a sentence only a bullet or the number 1 begins a list. Numbers from 1000 are the years of dates. */
-const mayBegin = (number: number, above = ''): boolean =>
+const mayBeginList = (number: number, above = ''): boolean =>
   number <= 1 || (number < 1000 && (above === '' || above.startsWith('#')))
 
 /** Separates the long lists of a block from the text around them. */
@@ -34,7 +34,7 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
     const line = lines[at] ?? ''
     const first = itemOf(line)
     const above = lines[at - 1]?.trim()
-    if (first ? !mayBegin(first.number, above) : !ABOVE.test(line)) break
+    if (first ? !mayBeginList(first.number, above) : !ABOVE.test(line)) break
     if (!first) {
       at++
       continue
@@ -57,17 +57,17 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
   return [...parts, lines.slice(cutTo).join('')].filter((part) => typeof part !== 'string' || part.trim())
 }
 
-/** Empty if an item alone is too large. */
+/** Groups the items by size. Returns an empty list if a single item is too large. */
 const runsOf = (items: { text: string; number: number }[], size: number): LongList['runs'] => {
-  const rises = items.every(({ number }, at) => at === 0 || number > (items[at - 1]?.number ?? 0))
+  const isAscending = items.every(({ number }, at) => at === 0 || number > (items[at - 1]?.number ?? 0))
   const runs: LongList['runs'] = []
   let runSize = 0
   for (const [at, { text, number }] of items.entries()) {
-    const drawn = drawnSize(text)
-    if (drawn > MOST_SIZE) return []
+    const drawn = renderedSize(text)
+    if (drawn > MAX_UNCUT_SIZE) return []
     let run = runs.at(-1)
     if (!run || runSize + drawn > size) {
-      run = { items: '', from: rises ? number : (items[0]?.number ?? 1) + at }
+      run = { items: '', from: isAscending ? number : (items[0]?.number ?? 1) + at }
       runs.push(run)
       runSize = 0
     }
@@ -83,8 +83,8 @@ interface Element {
   children?: Element[]
 }
 
-/** Removes the list element around the items, which are numbered from `from`. It is 0 for a list without numbers. */
-export const itemsAlone =
+/** Removes the list element around the items, and numbers them from `from`. That is 0 for a list without numbers. */
+export const unwrapItems =
   (from: number) =>
   (tree: Element): void => {
     tree.children = tree.children?.flatMap((node) =>

@@ -1,4 +1,4 @@
-import { columnsOf, lineSize, MOST_SIZE } from './drawn-size'
+import { columnsOf, lineSize, MAX_UNCUT_SIZE } from './drawn-size'
 
 /** A table whose rows are parsed a few at a time. */
 export interface LongTable {
@@ -8,9 +8,9 @@ export interface LongTable {
   rows: string[]
 }
 
-const MOST_COLUMNS = 500
+const MAX_COLUMNS = 500
 /** The maximum number of empty cells that the parser adds to short rows. */
-const MOST_FILLED = 10_000
+const MAX_FILLED_CELLS = 10_000
 /**
  * The size of a group of rows. It is larger than other pieces, since each group causes a new layout of the whole table.
  */
@@ -38,24 +38,24 @@ const cellCount = (line: string): number =>
 export const cutLongTable = (piece: string): (string | LongTable)[] => {
   const [top, intro = '', header = '', dashes = ''] = HEAD.exec(piece) ?? []
   const columns = columnsOf(dashes)
-  if (!top || cellCount(header) !== columns || columns > MOST_COLUMNS) return [piece]
+  if (!top || cellCount(header) !== columns || columns > MAX_COLUMNS) return [piece]
   // Only a blank line is certain to end a table.
   const [rows = ''] = piece.slice(top.length).split(/(?<=\n)(?=[ \t\r]*(?:\n|$))/, 1)
   const lines = rows.split(/(?<=\n)/)
   const filled = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
-  if (filled > MOST_FILLED || !lines.every((row) => IS_ROW.test(row))) return [piece]
+  if (filled > MAX_FILLED_CELLS || !lines.every((row) => IS_ROW.test(row))) return [piece]
 
   const runs: string[] = []
-  let held = Number.POSITIVE_INFINITY
+  let runSize = Number.POSITIVE_INFINITY
   for (const row of lines.reverse()) {
     const size = columns + lineSize(row)
-    if (size > 2 * MOST_SIZE) return [piece]
-    if (held + size > RUN_SIZE) {
+    if (size > 2 * MAX_UNCUT_SIZE) return [piece]
+    if (runSize + size > RUN_SIZE) {
       runs.unshift('')
-      held = 0
+      runSize = 0
     }
     runs[0] = row + runs[0]
-    held += size
+    runSize += size
   }
   const rest = piece.slice(top.length + rows.length)
   return [intro, { head: header + dashes, rows: runs }, rest].filter(

@@ -1,4 +1,4 @@
-const MOST_LINES = 5
+const MAX_LINES = 5
 
 const isCommandLine = (line: string) =>
   !/[\u3131-\ud79d]/.test(line) && /^(?:\$\s+)?[\w./~-]+(?:\s|$)/.test(line) && !/[.:!?]$/.test(line)
@@ -6,5 +6,5 @@ const isCommandLine = (line: string) =>
 /** Whether a block that names no language is meant for a shell, and not prose or output. */
 export const looksLikeCommand = (code: string): boolean => {
   const lines = code.split('\n').flatMap((line) => line.trim() || [])
-  return lines.length > 0 && lines.length <= MOST_LINES && lines.every(isCommandLine)
+  return lines.length > 0 && lines.length <= MAX_LINES && lines.every(isCommandLine)
 }

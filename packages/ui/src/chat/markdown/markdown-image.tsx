@@ -17,7 +17,7 @@ export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string })
     return <MarkdownLink href={safeUrl(src, 'href')}>{alt || src}</MarkdownLink>
   const file = resultFileOf(src)
   if (file) return <ResultPicture file={file} address={decodeURI(src)} alt={alt} load={load} />
-  // The address rules let such an address through only for a file on the PC.
+  // `keepLocalMedia` has let this address through, so it is the path of a file on this PC.
   if (!safeUrl(src, 'src')) return <LocalMedia path={src} alt={alt} />
   return <ZoomableImage src={src} alt={alt} />
 }

@@ -3,12 +3,12 @@ import { isWebLink } from './addresses'
 import { headingOf } from './heading-of'
 import { OpenLinkContext } from './open-link'
 
-/** A link of a message. One whose target was refused is plain text. */
+/** A link of a message. If its target is not allowed, only its text is shown. */
 export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) => {
   const openLink = useContext(OpenLinkContext)
   if (!href) return children
   if (href.startsWith('#')) {
-    const show = (event: MouseEvent) => {
+    const scrollToHeading = (event: MouseEvent) => {
       const heading = headingOf(event.currentTarget, href)
       // The browser itself scrolls to a footnote, by the id of its element.
       if (!heading || event.defaultPrevented) return
@@ -16,7 +16,7 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
       heading.scrollIntoView()
     }
     return (
-      <a {...rest} href={href} onClick={show}>
+      <a {...rest} href={href} onClick={scrollToHeading}>
         {children}
       </a>
     )

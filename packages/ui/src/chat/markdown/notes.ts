@@ -6,8 +6,8 @@ const REFERENCE = /\[\^([^\]\s\\&]+)\]/g
 /** Text in which a reference may be part of code, or escaped. */
 const IN_DOUBT = /`|~~~|\\\[\^|^(?: {4}|\t).*\[\^/m
 
-/** The notes are rendered at once, each with a link back to every reference. */
-const MOST_REFERENCES = 600
+/** The maximum number of references. All notes are rendered at once, each with a link back to every reference. */
+const MAX_REFERENCES = 600
 
 interface Parts {
   /** The text without its notes. A reference such as "[^2.3]" is the third one to note 2. */
@@ -23,28 +23,32 @@ interface Parts {
 export const takeNotes = (text: string): Parts | null => {
   const lines = text.split(/\r?\n/)
   const end = lines.findLastIndex((line) => line.trim() && !NOTE.test(line)) + 1
-  const words = new Map<string, string>()
+  const noteTexts = new Map<string, string>()
   for (const line of lines.slice(end)) {
     const [, label = '', said = ''] = NOTE.exec(line) ?? []
-    if (label && !words.has(label.toLowerCase())) words.set(label.toLowerCase(), said)
+    if (label && !noteTexts.has(label.toLowerCase())) noteTexts.set(label.toLowerCase(), said)
   }
   const before = lines.slice(0, end).join('\n')
-  if (words.size === 0 || IN_DOUBT.test(before) || [...words.values()].some((said) => said.includes('[^')))
+  if (
+    noteTexts.size === 0 ||
+    IN_DOUBT.test(before) ||
+    [...noteTexts.values()].some((said) => said.includes('[^'))
+  )
     return null
 
   const uses = new Map<string, { number: number; times: number }>()
   const body = before.replace(REFERENCE, (whole, name: string) => {
     const label = name.toLowerCase()
-    if (!words.has(label)) return whole
+    if (!noteTexts.has(label)) return whole
     const use = uses.get(label) ?? { number: uses.size + 1, times: 0 }
     use.times++
     uses.set(label, use)
     return `[^${use.number}.${use.times}]`
   })
   const used = [...uses]
-  if (used.reduce((sum, [, { times }]) => sum + times, 0) > MOST_REFERENCES) return null
+  if (used.reduce((sum, [, { times }]) => sum + times, 0) > MAX_REFERENCES) return null
   const references = used.map(([, { number, times }]) => `[^${number}]`.repeat(times))
-  const notes = used.map(([label, { number }]) => `[^${number}]: ${words.get(label)}`)
+  const notes = used.map(([label, { number }]) => `[^${number}]: ${noteTexts.get(label)}`)
   return { body: `${body}\n`, notes: `${references.join('')}\n\n${notes.join('\n')}\n` }
 }
 
@@ -75,7 +79,7 @@ export const referencesTo = (prefix: string): RehypeOptions => ({
   },
 })
 
-/** Removes the line with the references, which only the parser needs. */
-export const notesAlone = () => (tree: { children: { tagName?: string }[] }) => {
+/** Removes the line with the references, which only the parser needs, and leaves the notes. */
+export const removeReferenceLine = () => (tree: { children: { tagName?: string }[] }) => {
   tree.children = tree.children.filter(({ tagName }) => tagName === 'section')
 }

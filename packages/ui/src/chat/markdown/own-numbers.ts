@@ -10,7 +10,7 @@ export const ownNumbers =
         const numbers = children.map(({ position }) =>
           Number.parseInt(source.slice(position?.start.offset), 10),
         )
-        if (leaveOut(numbers)) {
+        if (hasGaps(numbers)) {
           for (const [place, item] of children.entries())
             item.data = { hProperties: { value: numbers[place] } }
         }
@@ -21,7 +21,7 @@ export const ownNumbers =
   }
 
 /** Whether the numbers rise with gaps. Items that are all numbered 1 mean 1, 2, 3. */
-const leaveOut = (numbers: number[]): boolean => {
+const hasGaps = (numbers: number[]): boolean => {
   const steps = numbers.slice(1).map((number, place) => number - (numbers[place] ?? 0))
   return steps.every((step) => step > 0) && steps.some((step) => step > 1)
 }

@@ -15,7 +15,7 @@ const transform = (parent: Node): void => {
   const mended: Node[] = []
   for (const node of parent.children ?? []) {
     transform(node)
-    if (isBareLink(node)) addCut(node, mended)
+    if (isBareLink(node)) addShortenedLink(node, mended)
     else mended.push(node)
   }
   parent.children &&= mended
@@ -29,7 +29,8 @@ const endOf = (written: string): number =>
   HOST.exec(written)?.[0].length ??
   Math.min(...[CLOSING_QUOTE, PARTICLE].map((end) => written.search(end)).filter((at) => at >= 0))
 
-const addCut = (link: Node, before: Node[]): void => {
+/** Adds the link to `before`. If text follows the address inside the link, that text is cut off and added after it. */
+const addShortenedLink = (link: Node, before: Node[]): void => {
   const { url = '', children: [{ value: written = '' } = {}] = [] } = link
   const end = endOf(written)
   if (end === Number.POSITIVE_INFINITY) return void before.push(link)
@@ -47,11 +48,11 @@ const addCut = (link: Node, before: Node[]): void => {
   const bold = {
     position,
     type: 'strong',
-    children: [text(words.slice(at + 2)), ...between, shorter].filter(isThere),
+    children: [text(words.slice(at + 2)), ...between, shorter].filter(isNotEmpty),
   }
-  before.push(...[text(words.slice(0, at)), bold, text(rest.slice(2))].filter(isThere))
+  before.push(...[text(words.slice(0, at)), bold, text(rest.slice(2))].filter(isNotEmpty))
 }
 
 const opensBold = ({ type, value = '' }: Node): boolean => type === 'text' && /\*\*(?!\s)[^*]*$/.test(value)
 
-const isThere = ({ value }: Node): boolean => value !== ''
+const isNotEmpty = ({ value }: Node): boolean => value !== ''

@@ -7,7 +7,7 @@ import { ChatMarkdown } from './chat-markdown'
 import { withDefinitions } from './definitions'
 import type { LongList } from './long-list'
 import type { LongTable } from './long-table'
-import { notesAlone, referencesTo, takeNotes, withNoteStubs } from './notes'
+import { referencesTo, removeReferenceLine, takeNotes, withNoteStubs } from './notes'
 import { type LongCode, piecesOf } from './pieces'
 import { MARKDOWN_SYNTAX } from './syntax'
 
@@ -91,7 +91,7 @@ const table = (columns: number, row: string) =>
   `${fill('|a', 2 * columns)}|\n${fill('|-', 2 * columns)}|\n${fill(row, 18_000)}`
 
 /** With more elements the page would be blocked for too long. */
-const MOST_ELEMENTS = 1300
+const MAX_ELEMENTS = 1300
 
 test.each<[name: string, text: string, isWritten: boolean]>([
   ['short rows below a wide header', table(400, '|\n'), true],
@@ -132,9 +132,9 @@ test.each<[name: string, text: string, isWritten: boolean]>([
           : 'runs' in piece
             ? piece.runs.map(({ items }) => items)
             : []
-    // The first and the last, since all of them take long.
+    // Only the first and the last, since rendering all of them takes long.
     for (const part of new Set([parts[0], parts.at(-1)]))
-      expect(draw(part ?? '').split('<').length / 2).toBeLessThan(MOST_ELEMENTS)
+      expect(draw(part ?? '').split('<').length / 2).toBeLessThan(MAX_ELEMENTS)
   }
 })
 
@@ -171,7 +171,7 @@ test('a text reads the same with its notes drawn apart', () => {
           {withNoteStubs(String(piece))}
         </Markdown>
       ))}
-      <Markdown {...plugins} remarkRehypeOptions={usual} rehypePlugins={[notesAlone]}>
+      <Markdown {...plugins} remarkRehypeOptions={usual} rehypePlugins={[removeReferenceLine]}>
         {parts?.notes}
       </Markdown>
     </>

@@ -1,5 +1,5 @@
-import { type Block, type Blocks, blocksOf, drawnSize, sizeOf } from './blocks'
-import { MOST_SIZE } from './drawn-size'
+import { type Block, type Blocks, blocksOf, renderedSize, sizeOf } from './blocks'
+import { MAX_UNCUT_SIZE } from './drawn-size'
 import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
 import { splitPlainText, type Written } from './written'
@@ -18,7 +18,7 @@ export type Piece = string | LongTable | LongList | LongCode | Written
 export interface Pieces {
   pieces: Piece[]
   definitions: Blocks['definitions']
-  /** The approximate size of the first piece, if the text renders much for its length; else 0. */
+  /** If the text renders many elements for its length, the approximate size of its first piece; otherwise 0. */
   dense: number
 }
 
@@ -30,7 +30,7 @@ export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
   const whole = sizeOf(blocks)
   const dense = whole > Math.max(60, 0.4 * text.length) ? Math.min(whole, PIECE_SIZE) : 0
   // Footnotes belong to the whole text. If it is too large to stay whole, they are shown where they are written.
-  if (whole < 2 * size || (hasNotes && whole <= MOST_SIZE)) return { pieces: [text], definitions, dense }
+  if (whole < 2 * size || (hasNotes && whole <= MAX_UNCUT_SIZE)) return { pieces: [text], definitions, dense }
   if (hasNotes) return piecesOf(text.replace(NOTES, '$1\\'), size)
 
   const pieces: Piece[] = []
@@ -60,7 +60,7 @@ const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Pie
     typeof part === 'string' ? cutLongLists(part, size) : [part],
   )
   return parts.flatMap((part): Piece[] =>
-    typeof part === 'string' && (parts.length > 1 ? drawnSize(part) : drawn) > MOST_SIZE
+    typeof part === 'string' && (parts.length > 1 ? renderedSize(part) : drawn) > MAX_UNCUT_SIZE
       ? splitPlainText(part)
       : [part],
   )

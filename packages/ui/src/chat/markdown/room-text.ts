@@ -25,7 +25,7 @@ export const roomText = (cutLinks: Untrusted['cutLinks']) => {
 
 const link = (url: string, shown = url): Node => ({ type: 'link', url, children: [text(shown)] })
 
-/** Null for a link that stays as it is. */
+/** Splits a link without Markdown syntax where `cutLinks` ends it. Null for any other link. */
 const cutBare = ({ url, children = [] }: Node, cutLinks: Untrusted['cutLinks']): Node[] | null => {
   const written = children.length === 1 && children[0]?.type === 'text' ? children[0].value : undefined
   if (written === undefined) return null

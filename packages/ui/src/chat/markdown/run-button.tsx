@@ -30,14 +30,14 @@ const hereDocuments = (line: string, next: string[]): string[] => {
 export const commandsOf = (code: string): string => {
   const lines = code.split('\n')
   const typed: string[] = []
-  let goesOn = false
+  let isContinued = false
   for (let at = 0; at < lines.length; at++) {
     const line = lines[at] ?? ''
     const document = hereDocuments(line, lines.slice(at + 1))
     at += document.length
-    const isTyped: boolean = goesOn || PROMPT.test(line)
-    if (isTyped) typed.push(line.replace(goesOn ? SECOND_PROMPT : PROMPT, ''), ...document)
-    goesOn = isTyped && line.endsWith('\\')
+    const isTyped: boolean = isContinued || PROMPT.test(line)
+    if (isTyped) typed.push(line.replace(isContinued ? SECOND_PROMPT : PROMPT, ''), ...document)
+    isContinued = isTyped && line.endsWith('\\')
   }
   return typed.length > 0 ? typed.join('\n') : code
 }

@@ -5,47 +5,47 @@ import { flushSync } from 'react-dom'
 const waiting = new Set<() => void>()
 let isScheduled = false
 
-const DRAWN_IN_A_FRAME = 2
+const TEXTS_PER_FRAME = 2
 /** A hidden window gets no animation frames, so a timer stands in. */
-const FRAME_AT_MOST_MS = 100
+const MAX_FRAME_MS = 100
 
 /** Runs a function after the next frame, in which the browser lays out what was rendered before. */
 const afterFrame = (then: () => void) => {
   const timer = setTimeout(() => {
     cancelAnimationFrame(frame)
     then()
-  }, FRAME_AT_MOST_MS)
+  }, MAX_FRAME_MS)
   const frame = requestAnimationFrame(() => {
     clearTimeout(timer)
     setTimeout(then)
   })
 }
 
-const drawSome = () => {
-  const turn = [...waiting].slice(0, DRAWN_IN_A_FRAME)
+const renderNextTexts = () => {
+  const turn = [...waiting].slice(0, TEXTS_PER_FRAME)
   for (const draw of turn) waiting.delete(draw)
   isScheduled = waiting.size > 0
-  if (isScheduled) afterFrame(drawSome)
+  if (isScheduled) afterFrame(renderNextTexts)
   flushSync(() => {
     for (const draw of turn) draw()
   })
 }
 
 /** Calls `draw` when it is its turn: only a few texts are rendered in a frame. Returns the cancel function. */
-export const inTurn = (draw: () => void): (() => void) => {
+export const renderInTurn = (draw: () => void): (() => void) => {
   waiting.add(draw)
-  if (!isScheduled) afterFrame(drawSome)
+  if (!isScheduled) afterFrame(renderNextTexts)
   isScheduled = true
   return () => waiting.delete(draw)
 }
 
-const MOST_AT_ONCE = 1200
+const MAX_SIZE_PER_FRAME = 1200
 
-let drawn = 0
+let reserved = 0
 
-/** Whether a text of this size can still be rendered before the next frame. */
-export const takeRoom = (size: number): boolean => {
-  if (drawn === 0) setTimeout(() => (drawn = 0))
-  drawn += size
-  return drawn <= MOST_AT_ONCE
+/** Adds the size to what is rendered before the next frame. Returns whether there was still room for it. */
+export const reserveInFrame = (size: number): boolean => {
+  if (reserved === 0) setTimeout(() => (reserved = 0))
+  reserved += size
+  return reserved <= MAX_SIZE_PER_FRAME
 }

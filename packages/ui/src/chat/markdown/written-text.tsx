@@ -4,8 +4,8 @@ import { withoutPiledMarks } from './piled-marks'
 import { useDrawing } from './use-drawing'
 import { splitPlainText, type Written } from './written'
 
-export const WrittenPiece = ({ written, goesOn }: Written) => (
-  <p className={classes('wrap-anywhere whitespace-pre-wrap', goesOn && 'mt-0')}>{written}</p>
+export const WrittenPiece = ({ written, continuesPrevious }: Written) => (
+  <p className={classes('wrap-anywhere whitespace-pre-wrap', continuesPrevious && 'mt-0')}>{written}</p>
 )
 
 /** Other people's text as they wrote it. A long text is rendered piece by piece from its start. */

@@ -1,8 +1,7 @@
 /** A run of lines that is not read as Markdown. */
 export interface Written {
   written: string
-  /** It continues the piece before it. */
-  goesOn: boolean
+  continuesPrevious: boolean
 }
 
 /** Splits a text into groups of whole lines. Only very long lines are cut. */
@@ -10,6 +9,6 @@ export const splitPlainText = (text: string): Written[] =>
   (text.trimEnd().match(/[\s\S]{1,2500}(?:\n|$)|[\s\S]{1,2500}(?: |$)|[\s\S]{1,2500}/g) ?? []).map(
     (written, at) => ({
       written: written.replace(/\n$/, ''),
-      goesOn: at > 0,
+      continuesPrevious: at > 0,
     }),
   )

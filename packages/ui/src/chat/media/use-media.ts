@@ -29,7 +29,7 @@ export const useMedia = (load: MediaLoader, path: string, wanted: boolean) => {
 
   useEffect(() => {
     if (!wanted || problem !== undefined) return
-    let left = false
+    let cancelled = false
     let src = ''
     const release = () => URL.revokeObjectURL(src) // Only a video has an object URL to release.
     const show = async () => {
@@ -38,12 +38,12 @@ export const useMedia = (load: MediaLoader, path: string, wanted: boolean) => {
       src = isVideo
         ? URL.createObjectURL(file)
         : dataUrl({ mediaType: file.type, data: await readBase64(file) })
-      if (left) release()
+      if (cancelled) release()
       else setShown({ src, isVideo })
     }
-    show().catch((error) => left || setProblem(failureText(error)))
+    show().catch((error) => cancelled || setProblem(failureText(error)))
     return () => {
-      left = true
+      cancelled = true
       release()
       setShown(undefined)
     }

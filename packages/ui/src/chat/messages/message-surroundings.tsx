@@ -11,7 +11,7 @@ type Props = {
   client: EngineClient
   /** Null until it is known. */
   sessionKey: string | null
-  /** The page runs at the PC itself. */
+  /** The page runs in the application on this PC, not on another device. */
   canRun?: boolean
   followUp: (text: string) => void
   openSession?: OpenSession

@@ -1,6 +1,6 @@
 import { createContext } from 'react'
 
-/** Opens another conversation, of the same project unless it says otherwise. */
+/** Opens another conversation. It is in the same project unless a `projectId` is given. */
 export type OpenSession = (key: string, projectId?: string) => void
 
 export const OpenSessionContext = createContext<OpenSession | undefined>(undefined)

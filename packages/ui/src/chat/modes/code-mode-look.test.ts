@@ -13,7 +13,7 @@ const look = (codeSetting: ModeSetting | undefined, mode: Mode, provider?: Sessi
 const FIXED = '시작한 뒤에는 바꿀 수 없어요'
 
 test.each<[ModeSetting | undefined, Mode, ReturnType<typeof look>]>([
-  // Until the conversation begins
+  // Before the conversation begins
   ['off', {}, ['setting', '코드 모드: 끔', false, '누르면 자동. 대화를 시작하기 전에만 바꿀 수 있어요']],
   [
     'auto',
@@ -27,7 +27,7 @@ test.each<[ModeSetting | undefined, Mode, ReturnType<typeof look>]>([
   ],
   [undefined, { on: true }, ['switch', '코드 모드', true, '첫 메시지를 보내면 이 대화는 계속 코드 모드예요']],
   ['auto', { blocked: '너무 오래됐어요' }, null],
-  // While and after it does
+  // After it has begun
   [
     'auto',
     { locked: true, auto: 'judging' },

@@ -7,7 +7,7 @@ import { PROVIDER_UI } from './texts'
 import { useProviderChoice } from './use-provider-choice'
 
 type Props = ControlProps & {
-  /** Keys are given only at the PC itself. */
+  /** The page runs in the application on this PC. A key can be entered only there. */
   atPc: boolean
 }
 

@@ -18,14 +18,14 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
     )
   }
 
-  const refused = (why: string) => {
+  const reportRefusal = (why: string) => {
     onProblem(why)
     check()
   }
 
   // A refusal can mean that an AI's state has changed, so the status is loaded again.
   const { busy, change: attempt } = useChange(
-    (why) => (why === null ? onProblem(null) : refused(why)),
+    (why) => (why === null ? onProblem(null) : reportRefusal(why)),
     (error) => reasonOf(error, PROVIDER_UI.failed),
   )
 
@@ -47,7 +47,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
         // After a refusal the field stays, with the key in it.
         if (answer.ok || answer.needKey) setAsksKey(!answer.ok)
         if (answer.ok) await change('gemini')
-        else if (!answer.needKey) refused(answer.message)
+        else if (!answer.needKey) reportRefusal(answer.message)
       }),
   }
 }

@@ -1,4 +1,4 @@
-/** Shows the workflows of a conversation. Returns false if it belongs to another conversation. */
+/** Shows the workflows of a conversation. Returns false if the panel belongs to another conversation. */
 type Opener = (sessionKey: string) => boolean
 
 const openers = new Set<Opener>()
@@ -11,5 +11,5 @@ export const onOpenWorkflows = (opener: Opener): (() => void) => {
   }
 }
 
-/** Returns false when nothing on the page can show them. */
+/** Shows the workflows in a panel beside the chat. Returns false if there is none for this conversation. */
 export const openWorkflows = (sessionKey: string): boolean => [...openers].some((open) => open(sessionKey))

@@ -14,14 +14,14 @@ export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
 
   const running = newestFirst.filter(isRunning)
   const ended = newestFirst.filter((workflow) => !isRunning(workflow))
-  const flip = (id: string) =>
+  const toggle = (id: string) =>
     setFlipped((now) => (now.includes(id) ? now.filter((one) => one !== id) : [...now, id]))
   const row = (workflow: WorkflowView) => (
     <Row
       key={workflow.id}
       workflow={workflow}
       open={isRunning(workflow) !== flipped.includes(workflow.id)}
-      onPress={() => flip(workflow.id)}
+      onPress={() => toggle(workflow.id)}
     />
   )
   return (

@@ -18,11 +18,11 @@ export type DesignFrameViewProps = {
   /** The page is laid out at this size; scale the box around it to show it smaller. */
   width: number
   height: number
-  /** Takes pointer input. */
+  /** The page takes pointer input. */
   live: boolean
-  /** It no longer takes input. The page reports "left" once it has reported all that the person did before. */
+  /** The page no longer takes input. It reports "left" after everything that the person did before. */
   leaving?: boolean
-  /** Of the frame element, applied last. */
+  /** Styles of the frame element, which override the others. */
   style?: CSSProperties
   mode?: DesignMode
   /** The scale at which the host shows the page. Given it, outlines and the handle keep their size on screen. */
@@ -39,9 +39,9 @@ export type DesignFrameViewProps = {
   editText?: { at: number }
   /** Moves shared elements from these boxes into their own, once for each `seq`. */
   morph?: { from: readonly MorphRect[]; ms: number; seq: number }
-  /** Absent: the frame alone. Otherwise it is in a clipping box; true lays the page's websites over it. */
+  /** If given, a box clips the frame. With true, the websites that the page embeds are laid over it. */
   embeds?: boolean
-  /** The host is a canvas, which moves also under a pointer that is over the page. */
+  /** The host is a canvas, which the person can also move with the pointer over the page. */
   onCanvas?: boolean
   onMessage?: (message: DesignMessage) => void
 }
@@ -74,7 +74,7 @@ export const DesignFrameView = ({
   const [measuredKey, setMeasuredKey] = useState<string>()
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
 
-  /** Its `window.name`, by which a page may know that it has reloaded itself. The reload gives it a new frame. */
+  /** The page's `window.name`. A reload creates a new frame, but the page may use the name to recognise the reload. */
   const lastName = useRef({ key, name: '' })
   const reportedSelection = useRef<string>(undefined)
   const typing = useRef<Extract<DesignMessage, { type: 'typing' }>['words']>(null)
@@ -132,17 +132,20 @@ export const DesignFrameView = ({
       case 'embeds': {
         // In the desktop's window the sandbox pages have an origin of their own.
         const sandboxOrigin = new URL(sandboxUrl('design-sandbox'), location.href).origin
-        setSites({ content, items: layable(layable(message.items, location.origin), sandboxOrigin) })
+        setSites({
+          content,
+          items: layable(layable(message.items, location.origin), sandboxOrigin),
+        })
       }
     }
     onMessage?.(message)
   }
 
   // The page was removed while the person typed, so it cannot report the text. Report it here.
-  const proposeLastWords = useEffectEvent(() => {
+  const reportTypedText = useEffectEvent(() => {
     if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
   })
-  useEffect(() => () => proposeLastWords(), [])
+  useEffect(() => () => reportTypedText(), [])
 
   useOnChange(JSON.stringify([mode, step, pins]), sendSettings)
   useOnChange(select?.join(), () => {
@@ -152,7 +155,7 @@ export const DesignFrameView = ({
   })
   useOnChange(scale, sendScale)
   useOnChange(leaving, () => {
-    // The browser sends presses here until it has drawn the frame without input.
+    // The browser still delivers presses to the frame until it has rendered the change.
     if (leaving) requestAnimationFrame(() => setTimeout(() => post({ type: 'pelmoria-design:leave' })))
   })
   useOnChange(nudge?.seq, () => {
@@ -180,7 +183,7 @@ export const DesignFrameView = ({
       onMessage={handleMessage}
       style={{
         width,
-        // A page is at least as high as its frame, so one that has become shorter must start low.
+        // A page is at least as high as its frame. It starts in a low frame, so that its own height can be measured.
         height: autoHeight && measuredKey !== key ? DESIGN_VIEW_HEIGHT : height,
         // The page looks as it would by itself, whatever the application's theme.
         colorScheme: 'light',
@@ -191,11 +194,11 @@ export const DesignFrameView = ({
   )
   if (embeds === undefined) return page
 
-  const laid = embeds && sites?.content === content ? sites.items : []
+  const shownSites = embeds && sites?.content === content ? sites.items : []
   return (
     <div style={{ position: 'relative', overflow: 'hidden', width, height }}>
       {page}
-      {laid.map((site, place) => (
+      {shownSites.map((site, place) => (
         <SiteFrame
           // biome-ignore lint/suspicious/noArrayIndexKey: a page may embed the same address twice
           key={`${place}:${site.url}`}

@@ -9,7 +9,10 @@ interface PageFiles {
   ownSteps: OwnSteps
   /** The page's newest version that the screen has. */
   newest(page: DesignFrame): DesignFrame | undefined
-  /** Writes to this version only, and shows the page of the answer. That has no frame if another page has the name now. */
+  /**
+   * Saves the edits if the file still has this version, and shows the returned page. The result has no frame if the
+   * name now belongs to another page.
+   */
   save(page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult>
   /** How messages about an unsaved edit name the file. */
   nameOf(page: DesignFrame): string
@@ -29,7 +32,7 @@ export class ElementWriter extends EditTurns {
     // An edit that is sent before the reply to the last one would cause a conflict.
     while (this.running) await this.running
     const { ownSteps, newest } = this.files
-    const carried = ownSteps.carry(page, edits, newest(page))
+    const carried = ownSteps.rebaseOnOwnChanges(page, edits, newest(page))
     return this.run(this.save(carried.frame, carried.edits))
   }
 
@@ -39,7 +42,7 @@ export class ElementWriter extends EditTurns {
     try {
       const { frame, conflict } = await files.save(page, edits)
       if (!conflict) return true
-      const carried = frame && files.ownSteps.carryOver(page, edits, frame)
+      const carried = frame && files.ownSteps.rebaseOnForeignChange(page, edits, frame)
       if (carried) return await this.save(frame, carried)
       files.say(files.conflict, { name })
     } catch (error) {

@@ -20,8 +20,8 @@ export class OwnSteps {
     return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
   }
 
-  /** Converts the edits to the newest version, if only such changes lie between. */
-  carry(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame | undefined) {
+  /** Converts the edits to the newest version, if only changes written here lie between. */
+  rebaseOnOwnChanges(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame | undefined) {
     const offsets =
       newest?.html && this.isStep(frame, newest) ? offsetsInOrder(frame.html, newest.html) : null
     return newest && offsets
@@ -33,14 +33,18 @@ export class OwnSteps {
    * Converts the edits to a version that somebody else has just made. Undefined if that may have changed their
    * elements.
    */
-  carryOver(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame): DesignEdit[] | undefined {
+  rebaseOnForeignChange(
+    frame: DesignFrame,
+    edits: DesignEdit[],
+    newest: DesignFrame,
+  ): DesignEdit[] | undefined {
     if (newest.html && newest.html === frame.html) {
       this.add(newest, frame.updatedAt) // Only its name or its time has changed.
       return edits
     }
-    const [words] = edits
-    if (!words || edits.length > 1 || !('text' in words.edit)) return undefined
-    const at = offsetsAround(frame.html, newest.html, words.at)?.get(words.at)
-    return at === undefined ? undefined : [{ ...words, at }]
+    const [textEdit] = edits
+    if (!textEdit || edits.length > 1 || !('text' in textEdit.edit)) return undefined
+    const at = offsetsAround(frame.html, newest.html, textEdit.at)?.get(textEdit.at)
+    return at === undefined ? undefined : [{ ...textEdit, at }]
   }
 }

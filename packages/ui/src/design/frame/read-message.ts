@@ -28,8 +28,9 @@ const TAG = /^[a-z][a-z0-9-]*$/
 const STYLE_WORD = /^[\w\s.,()%#-]{0,60}$/
 
 const cut = (value: unknown, length: number) => (typeof value === 'string' ? value.slice(0, length) : '')
-const whole = (value: number, min: number, max: number) => Math.round(clamp(value, min, max))
-const hundredths = (value: number, min: number, max: number) => Math.round(clamp(value, min, max) * 100) / 100
+const clampToInteger = (value: number, min: number, max: number) => Math.round(clamp(value, min, max))
+const clampToHundredths = (value: number, min: number, max: number) =>
+  Math.round(clamp(value, min, max) * 100) / 100
 const styleWord = (value: unknown) => (typeof value === 'string' && STYLE_WORD.test(value) ? value : '')
 
 const tagOf = (value: unknown): string | null => {
@@ -42,7 +43,10 @@ const hasNumbers = <Name extends string>(
   ...names: Name[]
 ): record is Fields & Record<Name, number> => names.every((name) => finite(record[name]) !== undefined)
 
-const boxOf = (record: Fields, { minPlace = -MAX_PX, minSize = 0, round = whole } = {}): PageBox | null =>
+const boxOf = (
+  record: Fields,
+  { minPlace = -MAX_PX, minSize = 0, round = clampToInteger } = {},
+): PageBox | null =>
   hasNumbers(record, 'x', 'y', 'w', 'h')
     ? {
         x: round(record.x, minPlace, MAX_PX),
@@ -86,7 +90,7 @@ const siteEmbedOf = (entry: Fields): SiteEmbed | null => {
 
 const selItemOf = (value: unknown): SelectionItem | null => {
   const item = fields(value)
-  const box = boxOf(item, { round: hundredths })
+  const box = boxOf(item, { round: clampToHundredths })
   const tag = tagOf(item.tag)
   const { at } = item
   if (!box || !tag || !isElementOffset(at) || !hasNumbers(item, 'tx', 'ty')) return null
@@ -99,10 +103,10 @@ const selItemOf = (value: unknown): SelectionItem | null => {
   return {
     at,
     ...box,
-    tx: hundredths(item.tx, -MAX_PX, MAX_PX),
-    ty: hundredths(item.ty, -MAX_PX, MAX_PX),
-    dw: hundredths(finite(item.dw) ?? 0, 0, 2000),
-    dh: hundredths(finite(item.dh) ?? 0, 0, 2000),
+    tx: clampToHundredths(item.tx, -MAX_PX, MAX_PX),
+    ty: clampToHundredths(item.ty, -MAX_PX, MAX_PX),
+    dw: clampToHundredths(finite(item.dw) ?? 0, 0, 2000),
+    dh: clampToHundredths(finite(item.dh) ?? 0, 0, 2000),
     tag,
     text: item.text === true,
     img: item.img === true && tag === 'img',
@@ -145,11 +149,11 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
     case 'unload':
       return { type, name: cut(record.name, LIMITS.pageName) }
     case 'height':
-      return hasNumbers(record, 'height') ? { type, height: whole(record.height, 120, 8000) } : null
+      return hasNumbers(record, 'height') ? { type, height: clampToInteger(record.height, 120, 8000) } : null
     case 'deck':
       return {
         type,
-        steps: whole(finite(record.steps) ?? 0, 0, LIMITS.steps),
+        steps: clampToInteger(finite(record.steps) ?? 0, 0, LIMITS.steps),
         notes: cut(record.notes, MAX_SLIDE_NOTES),
       }
     case 'morph': {
@@ -178,7 +182,7 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
     }
     case 'region': {
       const box = boxOf(record, { minPlace: 0, minSize: 1 })
-      const count = whole(finite(record.count) ?? 0, 0, 1000)
+      const count = clampToInteger(finite(record.count) ?? 0, 0, 1000)
       return box && { type, ...box, text: cut(record.text, LIMITS.regionText), count }
     }
     case 'selection': {
@@ -217,6 +221,6 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
   }
 }
 
-/** The sites that may be laid over a page: none of the application's own origin. */
-export const layable = (items: readonly SiteEmbed[], appOrigin: string): SiteEmbed[] =>
-  items.filter(({ url }) => new URL(url).origin !== appOrigin)
+/** Leaves out the websites of an origin. Pages of the application itself must not be laid over a design. */
+export const layable = (items: readonly SiteEmbed[], origin: string): SiteEmbed[] =>
+  items.filter(({ url }) => new URL(url).origin !== origin)

@@ -12,11 +12,17 @@ interface OpenPage {
   offsets?: ReadonlyMap<number, number>
   /** The person is dragging or typing. */
   busy: boolean
-  /** The text that they typed last. Its offset is that in the newest version. */
+  /** The text that the person typed last. Its offset is that in the newest version. */
   words?: TypedWords
-  /** The element that they type in or have pressed, or typed in before the current drag: its offset in the newest version. */
+  /**
+   * The offset in the newest version of the element that the person types in or has pressed, or typed in before the
+   * current drag.
+   */
   typing?: number
-  /** The page that covers this one until it is drawn. The person can go on in that one by pressing it. */
+  /**
+   * The previous page, which covers this one until this one is drawn. If the person presses the previous page, it is
+   * used again.
+   */
   before?: OpenPage
 }
 
@@ -38,16 +44,19 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
 }
 
-/** Draws a version. The page `before` covers it until it is drawn. */
-const draw = (newest: DesignFrame | undefined, before?: OpenPage): OpenPage => ({
+/** The state that draws a new version. Until that is done, the page `before` covers it. */
+const stateForNewest = (newest: DesignFrame | undefined, before?: OpenPage): OpenPage => ({
   drawn: newest,
   newest,
   busy: false,
   before,
 })
 
-/** Keeps an older page. `moved` maps the offsets of the version that was the newest until now. */
-const keepDrawn = (
+/**
+ * The state in which an older version stays drawn. `moved` maps the offsets of the version that was the newest until
+ * now.
+ */
+const stateForOlder = (
   { drawn, offsets, typing }: OpenPage,
   newest: DesignFrame | undefined,
   moved: ReadonlyMap<number, number>,
@@ -70,15 +79,15 @@ const nextPage = (
   const isOlder = last.offsets !== undefined
   const isInUse = edits && last.busy
   if (isSameVersion(last.newest, newest)) {
-    if (isOlder && !isInUse) return draw(newest, last) // the person has finished in the older version
+    if (isOlder && !isInUse) return stateForNewest(newest, last) // the person has finished in the older version
     return last.newest === newest ? last : { ...last, newest, drawn: isOlder ? last.drawn : newest }
   }
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
-  if (!moved) return draw(newest, isOlder ? last : last.before)
-  if (isInUse) return keepDrawn(last, newest, moved)
+  if (!moved) return stateForNewest(newest, isOlder ? last : last.before)
+  if (isInUse) return stateForOlder(last, newest, moved)
   // The page that is visible now covers the new one. If the last version was not drawn yet, that is the one before it.
   const visible = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
-  return draw(newest, keepDrawn(visible, newest, moved))
+  return stateForNewest(newest, stateForOlder(visible, newest, moved))
 }
 
 /** The message with the offsets of the newest version. */
@@ -122,7 +131,7 @@ export const useOpenPage = (
   return {
     drawn: open.drawn,
     /** An older version is drawn, in which the host's offsets are wrong. */
-    kept: open.offsets !== undefined,
+    isOutdated: open.offsets !== undefined,
     /** Whether `goBack` can draw this page again, which the newest version is replacing. */
     canGoBack: (page: DesignFrame) =>
       open.before !== undefined &&
@@ -145,22 +154,22 @@ export const useOpenPage = (
         : [page, message],
     /** Handles a message of the drawn page, and converts it to the newest version if possible. */
     handleMessage(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
-      const [version, heard] = messageWithVersion(open, page, message)
-      if (heard.type === 'busy' || heard.type === 'ready') {
-        const busy = heard.type === 'busy' && heard.busy
+      const [version, converted] = messageWithVersion(open, page, message)
+      if (converted.type === 'busy' || converted.type === 'ready') {
+        const busy = converted.type === 'busy' && converted.busy
         setOpen((last) => ({ ...last, busy, typing: busy ? last.typing : undefined }))
-      } else if (heard.type === 'selection' && heard.items.length === 1) {
-        // Pressed, and perhaps about to be typed in.
-        setOpen((last) => (last.busy ? { ...last, typing: heard.items[0]?.at } : last))
-      } else if (heard.type === 'typing') setOpen((last) => ({ ...last, typing: heard.words?.at }))
-      else if (heard.type === 'edit' && 'text' in heard.edit) {
-        const words = { at: heard.at, text: heard.edit.text }
-        // The person may only have gone to another window, and go on typing.
-        setOpen((last) => ({ ...last, words, typing: heard.at }))
-      } else if (heard.type === 'edit' || heard.type === 'edits')
+      } else if (converted.type === 'selection' && converted.items.length === 1) {
+        // The person may be about to type in the element that they have pressed.
+        setOpen((last) => (last.busy ? { ...last, typing: converted.items[0]?.at } : last))
+      } else if (converted.type === 'typing') setOpen((last) => ({ ...last, typing: converted.words?.at }))
+      else if (converted.type === 'edit' && 'text' in converted.edit) {
+        const words = { at: converted.at, text: converted.edit.text }
+        // The edit may only mean that the person went to another window. They can still go on typing here.
+        setOpen((last) => ({ ...last, words, typing: converted.at }))
+      } else if (converted.type === 'edit' || converted.type === 'edits')
         // A drag has ended. Draw its result at once, since the arrow keys wait for it.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
-      return [version, heard]
+      return [version, converted]
     },
   }
 }

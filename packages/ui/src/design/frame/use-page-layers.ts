@@ -46,11 +46,11 @@ interface Options {
  */
 export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessage }: Options) => {
   const open = useOpenPage(page, edits, isOwnStep, isOther)
-  const { drawn: current, kept } = open
+  const { drawn: current, isOutdated } = open
   // While the person works in the previous version, a refused edit need not be reloaded: the newest version replaces it
   // anyway.
   const [drawnReload, setDrawnReload] = useState(reload)
-  if (!kept && drawnReload !== reload) setDrawnReload(reload)
+  if (!isOutdated && drawnReload !== reload) setDrawnReload(reload)
   const shown = current && {
     page: current,
     key: `${current.name}:${current.updatedAt}:${current.html.length}:${drawnReload}`,
@@ -133,5 +133,5 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
         onMessage(...open.handleMessage(shown.page, message))
       },
     })
-  return { layers, kept }
+  return { layers, isOutdated }
 }

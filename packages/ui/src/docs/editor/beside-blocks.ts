@@ -34,10 +34,10 @@ const moveToLine = (tr: Transaction, at: number): Transaction => {
 export const typeBesideSelection = () => {
   let selectedBy = ''
   /** The selected block when a key without a name (code 229) was pressed. On a phone that key may be Backspace. */
-  let left: Selection | undefined
+  let selectedBlock: Selection | undefined
   const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
     const { selection, doc, tr } = view.state
-    left = undefined
+    selectedBlock = undefined
     const { key, keyCode, repeat, ctrlKey, metaKey } = event
     if (!(selection instanceof NodeSelection)) {
       selectedBy = key
@@ -48,17 +48,17 @@ export const typeBesideSelection = () => {
       if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
       return false
     }
-    if (keyCode === 229) left = selection
+    if (keyCode === 229) selectedBlock = selection
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
     else if (isText) view.dispatch(moveToLine(tr, selection.to))
     return repeat && (key === 'Backspace' || key === 'Delete')
   }
   const beforeinput = (view: EditorView, event: InputEvent): boolean => {
-    if (!left || !event.inputType.startsWith('delete')) return false
+    if (!selectedBlock || !event.inputType.startsWith('delete')) return false
     event.preventDefault()
-    view.dispatch(view.state.tr.delete(left.from, left.to).scrollIntoView())
-    left = undefined
+    view.dispatch(view.state.tr.delete(selectedBlock.from, selectedBlock.to).scrollIntoView())
+    selectedBlock = undefined
     return true
   }
   return { handleKeyDown, beforeinput }
@@ -121,7 +121,7 @@ export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
   return true
 }
 
-/** Whether the document ends with such a block. False while the rest of the document is still loading. */
+/** Whether the last block is closed. False while the rest of the document is still loading. */
 const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
 
 /** Moves the caret from a closed last block to a new line below it. */

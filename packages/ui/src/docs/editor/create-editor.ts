@@ -36,7 +36,7 @@ import { tidyTree } from './tidy-tree'
 import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
-const LEFT_OUT: unknown[] = [
+const EXCLUDED_PLUGINS: unknown[] = [
   // Stores an empty paragraph as "<br />", which the reading view shows as text.
   ...remarkPreserveEmptyLinePlugin,
   // Goes through all headings at each key press, for ids that nothing uses.
@@ -83,7 +83,10 @@ const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   return { dom }
 }
 
-/** Reuses its element: a new one would make the browser restyle all blocks after it. */
+/**
+ * Stands for the part of the document that has not loaded yet. Its element is reused: a new one would make the browser
+ * restyle all blocks after it.
+ */
 const unreadMark: NodeViewConstructor = ({ type }) => ({
   dom: Object.assign(document.createElement('div'), { className: 'doc-unread' }),
   update: (node) => node.type === type,
@@ -147,7 +150,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
         transformPastedHTML: storableHtml,
       })
     })
-    .use([...commonmark, ...gfm].filter((plugin) => !LEFT_OUT.includes(plugin)))
+    .use([...commonmark, ...gfm].filter((plugin) => !EXCLUDED_PLUGINS.includes(plugin)))
     .use(typingRules)
     .use(pastedBlocks)
     .use(history)

@@ -17,11 +17,14 @@ interface Props {
   /** The caret's position; the start by default. */
   caret?: number
   label: string
-  /** Passes the reader of the text to store. Blocks that nobody edited keep their text from `markdown`. */
+  /** Called with the reader of the text to store. Blocks that nobody edited keep their text from `markdown`. */
   onReady(reader: DocReader): void
 }
 
-/** Imports the code that merges edits with the source, so it stays here, where it loads only with the editor. */
+/**
+ * Creates the reader of the text to store. It is in this file so that the code for merging edits loads only with the
+ * editor.
+ */
 const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocReader => {
   const [view, write] = [ctx.get(editorViewCtx), ctx.get(serializerCtx)]
   return {

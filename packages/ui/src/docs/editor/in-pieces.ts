@@ -8,9 +8,9 @@ import { inTimeSlices } from '../time-slices'
 type Target = Definition | FootnoteDefinition
 
 /** All link and footnote definitions in a node. References need only a footnote's label, so its content is left out. */
-const targetsIn = (node: Nodes): Target[] => {
+const definitionsIn = (node: Nodes): Target[] => {
   if (node.type === 'definition') return [node]
-  const inner = 'children' in node ? node.children.flatMap(targetsIn) : []
+  const inner = 'children' in node ? node.children.flatMap(definitionsIn) : []
   return node.type === 'footnoteDefinition' ? [{ ...node, children: [] }, ...inner] : inner
 }
 
@@ -24,10 +24,10 @@ const labelsIn = (text: string): string[] => [
   ),
 ]
 
-const targetLines = async (text: string): Promise<{ word: string; line: string }[]> => {
+const definitionLines = async (text: string): Promise<{ word: string; line: string }[]> => {
   const lines: { word: string; line: string }[] = []
   for await (const { nodes } of inTimeSlices(parsedPieces(text))) {
-    for (const target of nodes.flatMap(targetsIn)) {
+    for (const target of nodes.flatMap(definitionsIn)) {
       const line = markdown.stringify({ type: 'root', children: [target] })
       lines.push({ word: fold(target.identifier.replace(/ .*/, '')), line })
     }
@@ -74,13 +74,13 @@ export async function* readInPieces(
   const whole = text.replace(/^\uFEFF/, '')
   const labels = labelsIn(whole)
   let empty = true
-  let targets: Awaited<ReturnType<typeof targetLines>> | undefined
+  let targets: Awaited<ReturnType<typeof definitionLines>> | undefined
   let read = text.length - whole.length
   try {
     for await (const piece of inTimeSlices(parsedPieces(whole))) {
       const folded = fold(piece.text)
       const refers = labels.some((word) => folded.includes(word))
-      if (refers) targets ??= await targetLines(whole)
+      if (refers) targets ??= await definitionLines(whole)
       const lines = refers
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []

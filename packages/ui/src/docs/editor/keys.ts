@@ -39,7 +39,7 @@ const leaveFirstBlock: Command = (state, dispatch) => {
   return $from.parent.content.size === 0 && setBlockType(paragraph)(state, dispatch)
 }
 
-/** The editor's own command would copy the check mark of a completed task to the new one. */
+/** Enter at the end of a completed task begins an open one. The editor's own command would copy the check mark. */
 const beginTask: Command = (state, dispatch) => {
   const item = itemOf(state)
   if (!item?.attrs.checked || !isAtEnd(state)) return false

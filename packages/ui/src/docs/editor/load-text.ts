@@ -7,9 +7,10 @@ import { readInPieces, Unreadable } from './in-pieces'
 import { asLoading, findUnread, guardUnread } from './unread-blocks'
 
 /**
- * Small enough to render between two key presses. A lower value means more frames, which are slow in a long document.
+ * The size of the blocks that are inserted at once. It is small enough to render them between two key presses. A lower
+ * value means more frames, which are slow in a long document.
  */
-const PLACED_AT_ONCE = 8000
+const INSERTED_AT_ONCE = 8000
 
 export interface LoadedText {
   /** Settles once the whole text has been parsed and inserted. */
@@ -38,7 +39,7 @@ export const loadText = async (
   const cuts = [{ blocks: 0, offset: 0 }]
   let ended = false
   let unreadable = ''
-  let placing: Promise<void> | undefined
+  let inserting: Promise<void> | undefined
 
   const readPiece = async () => {
     const { value, done } = await pieces.next().catch((error) => {
@@ -56,36 +57,36 @@ export const loadText = async (
   }
 
   /** Inserts some of the blocks that were read, once there are enough. After the last one, removes the placeholder. */
-  const placeSome = () => {
+  const insertSome = () => {
     // Otherwise a caret that has just moved would jump back to the editor's last known position.
     flushChanges(view)
-    const place = findUnread(view.state.doc)
-    if (!place) return
-    let [to, size] = [place.from, 0]
-    while (to < blocks.length && size < PLACED_AT_ONCE) size += blocks[to++]?.nodeSize ?? 0
-    if (!ended && size < PLACED_AT_ONCE) return
-    const tr = view.state.tr.insert(view.state.doc.content.size, blocks.slice(place.from, to))
-    if (ended && to === blocks.length) tr.delete(place.at, place.at + 1)
-    else tr.setNodeAttribute(place.at, 'from', to)
+    const placeholder = findUnread(view.state.doc)
+    if (!placeholder) return
+    let [to, size] = [placeholder.from, 0]
+    while (to < blocks.length && size < INSERTED_AT_ONCE) size += blocks[to++]?.nodeSize ?? 0
+    if (!ended && size < INSERTED_AT_ONCE) return
+    const tr = view.state.tr.insert(view.state.doc.content.size, blocks.slice(placeholder.from, to))
+    if (ended && to === blocks.length) tr.delete(placeholder.at, placeholder.at + 1)
+    else tr.setNodeAttribute(placeholder.at, 'from', to)
     view.dispatch(asLoading(tr))
   }
-  function* untilPlaced() {
-    while (findUnread(view.state.doc)) yield placeSome()
+  function* untilInserted() {
+    while (findUnread(view.state.doc)) yield insertSome()
   }
-  const placeAll = async () => {
-    for await (const _ of inTimeSlices(untilPlaced())) signal.throwIfAborted()
-    placing = undefined
+  const insertAll = async () => {
+    for await (const _ of inTimeSlices(untilInserted())) signal.throwIfAborted()
+    inserting = undefined
   }
   /** Inserts the remaining blocks. Runs again when an undo brings the placeholder of unread blocks back. */
   const finish = async () => {
     if (!ended || !findUnread(view.state.doc)) return
-    placing ??= placeAll()
-    await placing
+    inserting ??= insertAll()
+    await inserting
   }
   const readRest = async () => {
     while (!ended) {
       await readPiece()
-      placeSome()
+      insertSome()
     }
     await finish()
   }

@@ -4,7 +4,7 @@ import { type DocReader, plainReader } from '../use-doc-edit'
 
 interface Props {
   source: string
-  /** Passes the reader of the text to store. */
+  /** Called with the reader of the text to store, after each change. */
   onReady(reader: DocReader): void
 }
 
@@ -16,14 +16,15 @@ const takeFocus = (box: HTMLTextAreaElement | null) => {
 /** The Markdown as plain text. */
 export const RawEditor = ({ source, onReady }: Props) => {
   // A text box changes all line ends to "\n".
-  const asStored = (text: string) => (source.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text)
+  const withStoredLineEnds = (text: string) =>
+    source.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text
   return (
     <textarea
       ref={takeFocus}
       aria-label={DOC_COPY.docEditBox}
       defaultValue={source}
       spellCheck={false}
-      onChange={({ target }) => onReady(plainReader(asStored(target.value)))}
+      onChange={({ target }) => onReady(plainReader(withStoredLineEnds(target.value)))}
       className="min-h-0 flex-1 resize-none border-t border-accent-text p-5 font-mono text-sm leading-relaxed outline-none"
     />
   )

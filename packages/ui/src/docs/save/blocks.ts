@@ -16,7 +16,7 @@ export interface DocBlock {
   unseen: boolean
 }
 
-const MOST_KEYS = 2000
+const MAX_CACHED_KEYS = 2000
 
 /** Small enough to be parsed between two key presses. */
 export const PIECE_LENGTH = 2000
@@ -38,7 +38,7 @@ export const normal = (raw: string): string => {
   let key = keys.get(raw)
   if (key === undefined) {
     key = String(markdown.processSync(raw)).trim()
-    if (keys.size > MOST_KEYS) keys.clear()
+    if (keys.size > MAX_CACHED_KEYS) keys.clear()
     keys.set(raw, key)
   }
   return key
@@ -57,7 +57,7 @@ const withIndentation = (text: string, offset: number): number => {
 interface ParsedPiece {
   text: string
   offset: number
-  /** Their positions are relative to the piece. */
+  /** The positions in the nodes are relative to the piece. */
   nodes: RootContent[]
   /** Set if the piece is nothing but a long table. Its cells are not parsed, so the only node is empty. */
   table?: LongTable
@@ -125,8 +125,8 @@ const isUnseen = (node: Nodes): boolean =>
 const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
   nodes.map((node, k) => {
     // For an underlined heading right below a definition, the parser reports the definition's start.
-    const [said, previousEnd] = [startOf(text, node), endOf(nodes[k - 1])]
-    const start = said < previousEnd ? text.indexOf('\n', previousEnd) + 1 : said
+    const [reportedStart, previousEnd] = [startOf(text, node), endOf(nodes[k - 1])]
+    const start = reportedStart < previousEnd ? text.indexOf('\n', previousEnd) + 1 : reportedStart
     const end = endOf(node)
     return {
       raw: text.slice(start, end),

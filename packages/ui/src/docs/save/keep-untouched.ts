@@ -66,7 +66,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
     const slot = origin ?? slotOf(toBefore.get(j))
     const written = raw.replace(/\r?\n/g, eol)
     const place = slot && { first: slot.block, last: slot.block }
-    const keepsMarkers = !origin && slot && type === 'list' && besideList(slot.block, sourceBlocks)
+    const keepsMarkers = !origin && slot && type === 'list' && isBesideList(slot.block, sourceBlocks)
     if (origin)
       pieces.push({
         text: origin.block.raw,
@@ -92,7 +92,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
   const lead = first && first === sourceBlocks[0] ? source.slice(0, first.start) : ''
   const tail = last && last === sourceBlocks.at(-1) && after.length > 0 ? source.slice(last.end) : eol
   const onlyOrphans = pieces.length === 1 && orphans.length > 0
-  return (onlyOrphans ? eol + eol : lead) + (await join(pieces, source, sourceBlocks, eol + eol)) + tail
+  return (onlyOrphans ? eol + eol : lead) + (await joinPieces(pieces, source, sourceBlocks, eol + eol)) + tail
 }
 
 const rawsOf = (list: DocBlock[]): string[] => list.map(({ raw }) => raw)
@@ -111,7 +111,7 @@ const slotsOf = (
 }
 
 /** Whether another list is next to this one. Two neighbouring lists are separate only because their markers differ. */
-const besideList = (block: DocBlock, sourceBlocks: DocBlock[]): boolean => {
+const isBesideList = (block: DocBlock, sourceBlocks: DocBlock[]): boolean => {
   const at = sourceBlocks.indexOf(block)
   return block.type === 'list' && [at - 1, at + 1].some((k) => sourceBlocks[k]?.type === 'list')
 }
@@ -131,7 +131,7 @@ const stayApart = async (first: Piece, gap: string, second: Piece): Promise<bool
  * Joins the pieces. Neighbours in the source keep their spacing, others get a blank line. No piece may merge with the
  * one before it.
  */
-const join = async (
+const joinPieces = async (
   pieces: Piece[],
   source: string,
   sourceBlocks: DocBlock[],

@@ -25,7 +25,7 @@ type Ends = Pick<EdgeProps, 'sourceX' | 'sourceY' | 'targetX' | 'targetY'>
  * The path of a line that passes other columns. It runs in the gap between two rows: behind the cards in between, it
  * would seem to end at one of them.
  */
-const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
+const pathBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
   const lane = sourceY + (targetY < sourceY ? -TO_LANE : TO_LANE)
   const [from, to] = [sourceX + GAP, targetX - GAP]
   const path = `M${sourceX},${sourceY} C${from},${sourceY} ${sourceX},${lane} ${from},${lane} H${to} C${targetX},${lane} ${to},${targetY} ${targetX},${targetY}`
@@ -34,7 +34,7 @@ const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
 
 /** The line between two nodes, labelled with the port that it enters. */
 export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => {
-  const [path, x, y] = ends.targetX - ends.sourceX > COL ? wayBetweenRows(ends) : getBezierPath(ends)
+  const [path, x, y] = ends.targetX - ends.sourceX > COL ? pathBetweenRows(ends) : getBezierPath(ends)
   return (
     <>
       <path

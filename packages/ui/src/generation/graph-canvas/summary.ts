@@ -2,8 +2,8 @@ import { cut, type FlowNode } from '@pelmoria/contract'
 
 const SHOWN_TEXT = 60
 
-const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
-const joined = (parts: unknown[]): string => parts.map(words).filter(Boolean).join(' · ')
+const asText = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+const joined = (parts: unknown[]): string => parts.map(asText).filter(Boolean).join(' · ')
 
 /** What a node does, in one line. */
 export const summaryOf = ({ kind, params, model }: FlowNode): string => {
@@ -11,15 +11,15 @@ export const summaryOf = ({ kind, params, model }: FlowNode): string => {
   switch (kind) {
     case 'prompt':
     case 'text':
-      return cut(words(text), SHOWN_TEXT)
+      return cut(asText(text), SHOWN_TEXT)
     case 'generate':
       return joined([model?.split('/')[1], quality, size || aspect_ratio])
     case 'input':
-      return words(path)
+      return asText(path)
     case 'output':
-      return words(name)
+      return asText(name)
     case 'mask':
-      return source === 'shapes' && Array.isArray(shapes) ? `shapes ${shapes.length}` : words(source)
+      return source === 'shapes' && Array.isArray(shapes) ? `shapes ${shapes.length}` : asText(source)
     default:
       return Object.entries(params)
         .map(([key, value]) => `${key} ${typeof value === 'object' && value !== null ? '…' : value}`)

@@ -38,7 +38,7 @@ test('what is learnt while a list is on its way outlasts that older list', async
   await loaded
   expect([runs(), list.state.graphs]).toEqual(['a done', [graph('ad', 2)]])
 
-  // The end of the run asked once more.
+  // The end of the run has loaded the list once more.
   await answer(3, { graphs: [graph('ad', 3)], runs: [], results: [] })
   expect([list.state.graphs[0]?.updatedAt, calls.length]).toEqual([3, 4])
 })

@@ -17,20 +17,20 @@ export interface ImageState {
   spend?: SpendView
   /** False while the last listing failed. */
   available: boolean
-  /** Why it failed. */
+  /** Why the last listing failed. */
   error?: unknown
   loaded: boolean
 }
 
 /** Replaces the old version, or adds the item at the front. */
-const put = <Item>(list: readonly Item[], item: Item, isOld: (other: Item) => boolean): Item[] => {
+const upsert = <Item>(list: readonly Item[], item: Item, isOld: (other: Item) => boolean): Item[] => {
   const at = list.findIndex(isOld)
   return at < 0 ? [item, ...list] : list.with(at, item)
 }
 
 const withRun = (now: ImageState, run: FlowRun): ImageState => ({
   ...now,
-  runs: put(now.runs, run, ({ id }) => id === run.id),
+  runs: upsert(now.runs, run, ({ id }) => id === run.id),
 })
 
 const EMPTY: ImageState = {
@@ -89,7 +89,7 @@ export class ImageList extends PageStore<ImageState> {
   putGraph(entry: GraphEntry): void {
     const edit = (now: ImageState) => ({
       ...now,
-      graphs: put(now.graphs, entry, ({ name }) => name === entry.name),
+      graphs: upsert(now.graphs, entry, ({ name }) => name === entry.name),
     })
     if (this.following) this.following.change(edit)
     else this.set(edit(this.state))

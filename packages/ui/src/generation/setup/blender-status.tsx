@@ -7,7 +7,7 @@ import { BLENDER_UI } from './texts'
 
 const PLATFORMS = { Mac: 'darwin', Win: 'win32', Lin: 'linux' } as const
 
-/** How to install it on the PC at which this page runs. */
+/** How to install Blender on the PC on which this page runs. */
 const guide = () => {
   const platform = Object.entries(PLATFORMS).find(([start]) => navigator.platform.startsWith(start))
   return platform && BLENDER_UI.how[platform[1]]

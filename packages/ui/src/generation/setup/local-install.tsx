@@ -24,7 +24,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
     await reload()
     setChecking(false)
   }
-  const agreed = (method: 'image.local.install' | 'image.local.uninstall') => () => {
+  const closeAndRun = (method: 'image.local.install' | 'image.local.uninstall') => () => {
     setQuestion(undefined)
     act(() => client.call(method, {}))
   }
@@ -59,7 +59,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
         <InlineConfirm
           label={LOCAL_COPY.consentTitle}
           answer={LOCAL_COPY.agree}
-          onAgree={agreed('image.local.install')}
+          onAgree={closeAndRun('image.local.install')}
           onCancel={close}
         >
           {LOCAL_COPY.consent(bytes(status.envBytes), status.root)}
@@ -70,7 +70,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
           label={LOCAL_COPY.uninstallTitle}
           answer={LOCAL_COPY.uninstallAgree}
           variant="danger"
-          onAgree={agreed('image.local.uninstall')}
+          onAgree={closeAndRun('image.local.uninstall')}
           onCancel={close}
         >
           {LOCAL_COPY.uninstallConsent}

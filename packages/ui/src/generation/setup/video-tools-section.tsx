@@ -6,7 +6,7 @@ import { FFMPEG_UI } from './texts'
 import { useAct } from './use-act'
 import { useStatus } from './use-status'
 
-/** The outside programs that work on videos. */
+/** The external programs that process videos: ffmpeg and Blender. */
 export const VideoToolsSection = ({ client }: { client: EngineClient }) => {
   const { status } = useStatus(client, 'video.ffmpeg.status', (event) =>
     event.type === 'video.ffmpeg' ? event.status : undefined,

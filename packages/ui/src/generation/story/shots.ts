@@ -6,12 +6,12 @@ export const hasShots = ({ nodes }: FlowGraph): boolean => nodes.some(({ kind })
 /** The ids of the nodes that join a film's clips or a storyboard's pictures. */
 const ENDS = ['cut', 'board']
 /** The maximum number of nodes between a clip and the film, such as trims and retouches. */
-const MOST_STEPS = 4
+const MAX_STEPS = 4
 
 /** The shot that a node was made from. */
 const shotBehind = ({ nodes, edges }: FlowGraph, from: string): FlowNode | undefined => {
   let id = from
-  for (let step = 0; step <= MOST_STEPS; step++) {
+  for (let step = 0; step <= MAX_STEPS; step++) {
     const node = nodes.find((one) => one.id === id)
     if (!node || node.kind === 'shot') return node
     const into = edges.filter(({ to }) => to === id)

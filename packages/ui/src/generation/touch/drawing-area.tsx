@@ -8,10 +8,10 @@ export interface Drag {
   move: (to: Point) => void
   end?: () => void
   /** Cancels the drag. Without it, the drag is moved back to its start. */
-  drop?: () => void
+  cancel?: () => void
 }
 
-/** Starts a drag; `start` gets the pressed point. All points are shares of the area. */
+/** Starts a drag; `start` gets the pressed point. All points are fractions of the area. */
 export type Grab = (event: PointerEvent, start: (at: Point) => Drag) => void
 
 interface Props {
@@ -22,7 +22,7 @@ interface Props {
   children: (grab: Grab) => ReactNode
 }
 
-const MOST_HEIGHT = 420
+const MAX_HEIGHT = 420
 
 /** The picture on which the person edits a node. It captures the pointer, so a drag goes on outside it. */
 export const DrawingArea = ({ size: { width, height }, onPress, children }: Props) => {
@@ -36,15 +36,15 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
   /**
    * Cancels the drag when a second finger touches: the person then wants neither to draw nor to move with the first.
    */
-  const drop = () => {
+  const cancelDrag = () => {
     const { current: dropped } = drag
     drag.current = undefined
-    if (dropped?.drop) dropped.drop()
+    if (dropped?.cancel) dropped.cancel()
     else dropped?.move(dropped.from)
   }
   const grab: Grab = (event, start) => {
     event.stopPropagation()
-    if (!event.isPrimary) return drop()
+    if (!event.isPrimary) return cancelDrag()
     if (event.button !== 0) return
     const from = pointOf(event)
     drag.current = { from, ...start(from) }
@@ -64,8 +64,8 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       ref={area}
       role="group"
       aria-label={TOUCH.canvas}
-      style={{ width: `min(100%, ${(MOST_HEIGHT * width) / height}px)`, aspectRatio: `${width} / ${height}` }}
-      onPointerDown={(event) => (onPress ? grab(event, onPress) : event.isPrimary || drop())}
+      style={{ width: `min(100%, ${(MAX_HEIGHT * width) / height}px)`, aspectRatio: `${width} / ${height}` }}
+      onPointerDown={(event) => (onPress ? grab(event, onPress) : event.isPrimary || cancelDrag())}
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
       onPointerUp={end}
       onPointerCancel={end}

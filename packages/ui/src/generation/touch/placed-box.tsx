@@ -34,7 +34,7 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
     Math.hypot((x - centre.x) * canvas.width, (y - centre.y) * canvas.height)
 
   /** How far the corner is outside the canvas, as a fraction of the box. The handle is moved back by that much. */
-  const beyond = (start: number, length: number, edge: number) =>
+  const overhang = (start: number, length: number, edge: number) =>
     (start + length - clamp(start + length, 0, edge)) / Math.max(1, length)
 
   const onArrow = (act: (dx: number, dy: number) => void) => (event: KeyboardEvent) => {
@@ -76,8 +76,8 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
         }
         onKeyDown={onArrow((dx, dy) => onResize(size * KEY_RESIZE ** (dx - dy)))}
         style={{
-          right: percent(beyond(box.x, box.width, canvas.width)),
-          bottom: percent(beyond(box.y, box.height, canvas.height)),
+          right: percent(overhang(box.x, box.width, canvas.width)),
+          bottom: percent(overhang(box.y, box.height, canvas.height)),
         }}
         className="touch-handle absolute -mr-1.75 -mb-1.75 size-3.5 cursor-nwse-resize"
       />

@@ -44,15 +44,15 @@ const MAX_SHAPES = 300
 export const round = (value: number): number => Math.round(value * 10_000) / 10_000
 
 /** Layers, texts and shapes may extend beyond the picture, but the engine refuses positions outside this range. */
-const inReach = (share: number) => clamp(share, -1, 2)
-const place = (share: number) => round(inReach(share))
+const clampPosition = (share: number) => clamp(share, -1, 2)
+const storedPosition = (share: number) => round(clampPosition(share))
 
 export const layerPlace = (params: Params, port: LayerPort): LayerPlacement => fields(params[port])
 
 export const setLayer = (params: Params, port: LayerPort, patch: LayerPlacement): Params => {
   const placed = { ...layerPlace(params, port) }
-  if (patch.x !== undefined) placed.x = place(patch.x)
-  if (patch.y !== undefined) placed.y = place(patch.y)
+  if (patch.x !== undefined) placed.x = storedPosition(patch.x)
+  if (patch.y !== undefined) placed.y = storedPosition(patch.y)
   if (patch.scale !== undefined) placed.scale = round(clamp(patch.scale, 0.01, 4))
   if (patch.opacity !== undefined) placed.opacity = round(clamp(patch.opacity, 0, 1))
   return { ...params, [port]: placed }
@@ -60,8 +60,8 @@ export const setLayer = (params: Params, port: LayerPort, patch: LayerPlacement)
 
 export const setTextPlace = (params: Params, patch: { x?: number; y?: number; size?: number }): Params => {
   const placed = { ...params }
-  if (patch.x !== undefined) placed.x = place(patch.x)
-  if (patch.y !== undefined) placed.y = place(patch.y)
+  if (patch.x !== undefined) placed.x = storedPosition(patch.x)
+  if (patch.y !== undefined) placed.y = storedPosition(patch.y)
   if (patch.size !== undefined) placed.size = round(clamp(patch.size, 0.005, 1))
   return placed
 }
@@ -74,16 +74,16 @@ export const shapesOf = ({ shapes }: Params): readonly MaskShape[] =>
 
 /** The box between two points. The pointer may be far outside the picture. */
 export const boxOf = ([ax, ay]: Point, pointer: Point) => {
-  const [bx, by] = [inReach(pointer[0]), inReach(pointer[1])]
+  const [bx, by] = [clampPosition(pointer[0]), clampPosition(pointer[1])]
   return { x: Math.min(ax, bx), y: Math.min(ay, by), w: Math.abs(ax - bx), h: Math.abs(ay - by) }
 }
 
-const stored = (shape: MaskShape): MaskShape => {
+const storedShape = (shape: MaskShape): MaskShape => {
   if (shape.type === 'polygon') return shape
   if (shape.type === 'stroke')
     return {
       type: 'stroke',
-      points: shape.points.slice(0, MAX_POINTS).map(([x, y]) => [place(x), place(y)]),
+      points: shape.points.slice(0, MAX_POINTS).map(([x, y]) => [storedPosition(x), storedPosition(y)]),
       width: round(clamp(shape.width, 0.001, 1)),
       ...(shape.erase === true && { erase: true }),
     }
@@ -93,7 +93,7 @@ const stored = (shape: MaskShape): MaskShape => {
 /** Adds a shape. Ignores the tiny box of a press without a drag. */
 export const addShape = (params: Params, shape: MaskShape): Params => {
   if ('w' in shape && Math.min(shape.w, shape.h) < SMALLEST_BOX) return params
-  return { ...params, shapes: [...shapesOf(params), stored(shape)].slice(-MAX_SHAPES) }
+  return { ...params, shapes: [...shapesOf(params), storedShape(shape)].slice(-MAX_SHAPES) }
 }
 
 export const clearShapes = ({ shapes: _, ...params }: Params): Params => params

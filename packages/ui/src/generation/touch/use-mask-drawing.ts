@@ -42,7 +42,7 @@ export const useMaskDrawing = (
         setPending(undefined)
         onParams(addShape(latest.current, shape))
       },
-      drop: () => setPending(undefined),
+      cancel: () => setPending(undefined),
     }
   }
   return { tools: { tool, onTool: setTool, brush, onBrush: setBrush }, pending, press }

@@ -4,8 +4,8 @@ import { loadPicture } from '../results/load-media'
 
 export type Picture = Size & { src: string }
 
-/** Loads a picture and its size. Rejects if it is none. */
-const measured = (src: string): Promise<Picture> =>
+/** Loads a picture and its size. Rejects if the file is not a picture. */
+const loadMeasured = (src: string): Promise<Picture> =>
   new Promise((resolve, reject) => {
     const image = new Image()
     image.onload = () => resolve({ src, width: image.naturalWidth, height: image.naturalHeight })
@@ -15,7 +15,7 @@ const measured = (src: string): Promise<Picture> =>
 
 interface Read {
   version: number
-  /** Undefined when it cannot be read. */
+  /** Undefined if the file cannot be shown. */
   picture?: Picture
 }
 
@@ -46,7 +46,7 @@ export const usePictures = (
       const version = file.startsWith('input/') ? graphVersion : 0
       if (known.current.get(file)?.version === version) continue
       loadPicture(client, sessionKey, file)
-        .then(measured)
+        .then(loadMeasured)
         .then(
           (picture) => store(file, { version, picture }),
           () => store(file, { version }),

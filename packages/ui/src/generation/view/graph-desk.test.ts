@@ -82,7 +82,7 @@ test('a click runs the version and the price that its button showed, and asks fo
   expect(sent[1]).toEqual({ sessionKey: 's1', name: 'ad', version: 1, usd: 0.013 })
   expect(desk.state).toMatchObject({ refusals: 1, note: { text: '비용이 바뀌었어요' } })
 
-  type('mine') // The button says no price now.
+  type('mine') // With unsaved changes the button shows no price.
   const savingAndRunning = desk.run(undefined, { quote })
   await answer(3, { graph: entry(3, 'mine') })
   await answer(4, { runId: 'r' })
@@ -117,7 +117,7 @@ test('screens of one place share the unsaved copy, also with a save that its scr
   await savingAgain
   expect([next.desk.state.draft?.base, next.shownText()]).toEqual([2, 'more'])
 
-  // Its window crashes.
+  // The window of this screen crashes, so it never closes its desk.
   const last = await setUp()
   onTestFinished(last.desk.open('here'))
   expect(last.shownText()).toBe('more')

@@ -16,7 +16,7 @@ interface Note {
   runId?: string
 }
 
-/** Results to pass on. */
+/** Results that the person views, shares or puts into a document. */
 export interface Chosen {
   files: readonly string[]
   /** The title of the graph that made them. */
@@ -40,7 +40,7 @@ interface DeskState {
   refusals: number
 }
 
-interface RunWish {
+interface RunOptions {
   /** Nodes that are made again. */
   force?: string[]
   /** The price that the pressed button showed. */
@@ -56,7 +56,7 @@ export class GraphDesk extends PageStore<DeskState> {
   private readonly call: EngineClient['call']
   private readonly sessionKey: string
   private readonly list: ImageList
-  private gone = false
+  private screenClosed = false
   private running: Promise<void> | undefined
 
   constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
@@ -85,9 +85,9 @@ export class GraphDesk extends PageStore<DeskState> {
     }
     share()
     const stops = [this.subscribe(share), keptWork.subscribe(share), keptWork.subscribeOthers(share)]
-    this.gone = false
+    this.screenClosed = false
     return () => {
-      this.gone = true
+      this.screenClosed = true
       // A save that is still running may change the copy.
       const ended = Promise.resolve(this.running)
       lastWork.add(ended.then(() => stops.map((stop) => stop())))
@@ -130,7 +130,7 @@ export class GraphDesk extends PageStore<DeskState> {
    * Saves unsaved changes first. `on` names another PC. Refuses to run a version that the person has not seen, or that
    * costs more than `quote`.
    */
-  run = (on: string | undefined, { force = [], quote }: RunWish = {}): Promise<void> =>
+  run = (on: string | undefined, { force = [], quote }: RunOptions = {}): Promise<void> =>
     this.act(async () => {
       const { name } = this.shown
       const isSaved = !this.state.draft
@@ -160,7 +160,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (isOver) this.set({ note: undefined })
   }
 
-  /** The end of the run arrives as an event. */
+  /** Stops a run. Its end arrives as an event. */
   cancel = async ({ id: runId }: FlowRun): Promise<void> => {
     this.set({ note: undefined })
     try {
@@ -172,10 +172,10 @@ export class GraphDesk extends PageStore<DeskState> {
   }
 
   /** Adds the title of the graph on screen to its results. */
-  choose = (...files: string[]): Chosen => ({ files, title: titleOf(this.shown, IMG.tab) })
+  withTitle = (...files: string[]): Chosen => ({ files, title: titleOf(this.shown, IMG.tab) })
 
   view = (file: string | undefined): void =>
-    this.set({ viewed: file === undefined ? file : this.choose(file) })
+    this.set({ viewed: file === undefined ? file : this.withTitle(file) })
 
   toDoc = async ({ files, title }: Chosen): Promise<void> => {
     this.set({ viewed: undefined })
@@ -194,7 +194,7 @@ export class GraphDesk extends PageStore<DeskState> {
   /** Opens the question for a team room. Without pictures, closes it. */
   pickRoom = (sharing: Chosen | undefined): void => this.set({ viewed: undefined, sharing })
 
-  toRoom = async (roomId: string, roomName: string): Promise<void> => {
+  shareInRoom = async (roomId: string, roomName: string): Promise<void> => {
     const { sharing } = this.state
     if (!sharing) return
     const { files, title } = sharing
@@ -207,7 +207,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (this.state.sharing === sharing) this.pickRoom(undefined)
   }
 
-  /** One action at a time. */
+  /** Runs an action, unless another one is still running. */
   async act(task: () => Promise<void>): Promise<void> {
     if (this.state.busy) return
     this.set({ busy: true, note: undefined })
@@ -243,6 +243,6 @@ export class GraphDesk extends PageStore<DeskState> {
   /** If the screen was closed during the save, the window reports that it failed. */
   private reportUnsaved(): void {
     const { draft, note } = this.state
-    if (this.gone && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })
+    if (this.screenClosed && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })
   }
 }

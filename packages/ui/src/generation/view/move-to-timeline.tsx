@@ -25,7 +25,7 @@ interface Props {
   onView: (id: 'make' | 'edit') => void
 }
 
-/** Creates a timeline from the film that a graph joins. Renders nothing if the graph joins none. */
+/** A button that turns a graph's film into a timeline. Renders nothing if the graph has no film. */
 export const MoveToTimeline = ({
   client,
   sessionKey,

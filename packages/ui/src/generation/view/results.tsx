@@ -9,7 +9,7 @@ import type { ShownWork } from './shown-work'
 
 interface Props {
   desk: GraphDesk
-  /** Whether results can be shared in team rooms, which works only at the PC itself. */
+  /** Whether results can be shared in team rooms. That works only in the application on this PC. */
   canShare: boolean
 }
 
@@ -22,14 +22,14 @@ export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
       onOpen={({ file }) => host.desk.view(file)}
       actions={
         latestPictures.length > 0 && (
-          <PassOn {...host} chosen={host.desk.choose(...latestPictures)} toDoc={IMG.toDocAll} />
+          <ShareButtons {...host} chosen={host.desk.withTitle(...latestPictures)} toDoc={IMG.toDocAll} />
         )
       }
     />
   )
 }
 
-const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
+const ShareButtons = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
   <>
     <Button size="sm" onClick={() => desk.toDoc(chosen)}>
       {toDoc}
@@ -58,7 +58,7 @@ export const ResultDialogs = ({
           client={client}
           sessionKey={sessionKey}
           file={file}
-          actions={<PassOn {...host} chosen={viewed} toDoc={IMG.toDoc} />}
+          actions={<ShareButtons {...host} chosen={viewed} toDoc={IMG.toDoc} />}
           onFailed={(error) => desk.fail(error, VID.oldPc)}
           onClose={() => desk.view(undefined)}
         />
@@ -66,7 +66,7 @@ export const ResultDialogs = ({
       {sharing && (
         <RoomPicker
           client={client}
-          onPick={desk.toRoom}
+          onPick={desk.shareInRoom}
           onFailed={(error) => {
             desk.pickRoom(undefined)
             desk.fail(error)

@@ -28,8 +28,8 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
-      {/* Separate elements: React would reuse a shared one, which would keep the focus, and the next typed space would
-          cancel the paid run. */}
+      {/* The keys make React replace the pressed button. If it were reused it would keep the focus, and the next typed
+          space would cancel the paid run. */}
       {liveRun ? (
         <Button key="cancel" onClick={() => desk.cancel(liveRun)}>
           {IMG.cancel}

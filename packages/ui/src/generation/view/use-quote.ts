@@ -25,11 +25,11 @@ export const useQuote = (
   const change = `${version} ${newest?.id} ${newest?.status} ${refusals}`
 
   // The person may add a missing key in another window.
-  const [returns, setReturns] = useState(0)
+  const [focusCount, setFocusCount] = useState(0)
   const lacksKeys = known !== undefined && known.quote.missingKeys.length > 0
   useEffect(() => {
     if (!lacksKeys) return
-    const returned = () => setReturns((n) => n + 1)
+    const returned = () => setFocusCount((n) => n + 1)
     window.addEventListener('focus', returned)
     return () => window.removeEventListener('focus', returned)
   }, [lacksKeys])
@@ -51,7 +51,7 @@ export const useQuote = (
     return () => {
       outdated = true
     }
-  }, [client, sessionKey, name, change, on, returns])
+  }, [client, sessionKey, name, change, on, focusCount])
 
   return known?.name === name ? known?.quote : undefined
 }

@@ -15,7 +15,7 @@ const TOUR: readonly TourStep[] = [
   { id: 'settings', target: 'settings', only: 'desktop' },
 ]
 
-/** Time in which the tour finds the next step's element. */
+/** The tour finds the element of the next step within this time. */
 const NEXT_MS = 50
 
 interface Props {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type GuideApp, logGuide } from '../guide-log'
 import { guideResets, markGuideSeen, shouldShowGuide, useGuideState } from '../guide-state'
 import type { TourStepId } from '../texts'
-import { boxOf, findGuideTarget, guideTargets, same } from './guide-target'
+import { boxOf, findGuideTarget, guideTargets, sameRect } from './guide-target'
 import type { Rect } from './place-bubble'
 
 export interface TourStep {
@@ -13,6 +13,7 @@ export interface TourStep {
   only?: GuideApp
 }
 
+/** How often the tour looks for an element to point at, and for changes of the current one. */
 const IDLE_MS = 1500
 const FOLLOW_MS = 150
 const APPROVAL = 'approval-card'
@@ -24,12 +25,12 @@ interface Found {
   avoid: Rect[]
 }
 
-const sameFind = (a: Found | undefined, b: Found | undefined): boolean =>
+const isSameFound = (a: Found | undefined, b: Found | undefined): boolean =>
   a === b ||
   (a?.id === b?.id &&
-    same(a?.box, b?.box) &&
+    sameRect(a?.box, b?.box) &&
     a?.avoid.length === b?.avoid.length &&
-    (a?.avoid.every((box, i) => same(box, b?.avoid[i])) ?? true))
+    (a?.avoid.every((box, i) => sameRect(box, b?.avoid[i])) ?? true))
 
 const seenId = (step: TourStep): string => `tour:${step.id}`
 
@@ -54,9 +55,10 @@ export const useTour = (given: readonly TourStep[], app: GuideApp) => {
   const [found, setFound] = useState<Found>()
   const logged = useRef({ resets: guideResets(), ids: new Set<string>() })
 
+  /** Updates the step on screen. Returns the time until the next search. */
   const search = useEffectEvent((): number => {
     const next = findStep(pending)
-    setFound((last) => (sameFind(last, next) ? last : next))
+    setFound((last) => (isSameFound(last, next) ? last : next))
     if (!next) return IDLE_MS
     if (logged.current.resets !== guideResets()) logged.current = { resets: guideResets(), ids: new Set() }
     if (!logged.current.ids.has(next.id)) {
@@ -70,24 +72,24 @@ export const useTour = (given: readonly TourStep[], app: GuideApp) => {
   const log = (id: TourStepId, action: 'shown' | 'next' | 'done' | 'skipped'): void =>
     logGuide({ guide: 'tour', id, step: positionOf(id), action })
 
-  const open = pending.map(({ id }) => id).join()
+  const pendingIds = pending.map(({ id }) => id).join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the open steps starts the search over
   useEffect(() => {
-    if (!on || open === '') return setFound(undefined)
+    if (!on || pendingIds === '') return setFound(undefined)
     let timer: ReturnType<typeof setTimeout>
     const poll = () => {
       timer = setTimeout(poll, search())
     }
     poll()
     return () => clearTimeout(timer)
-  }, [on, open, app])
+  }, [on, pendingIds, app])
 
   const total = steps.length
   useEffect(() => {
-    if (!on || total === 0 || open !== '') return
+    if (!on || total === 0 || pendingIds !== '') return
     markGuideSeen('tour')
     logGuide({ guide: 'tour', id: 'end', step: total, action: 'done' })
-  }, [on, open, total])
+  }, [on, pendingIds, total])
 
   const step = on ? pending.find(({ id }) => id === found?.id) : undefined
   const last = pending.length === 1

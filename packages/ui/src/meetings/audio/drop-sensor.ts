@@ -1,5 +1,5 @@
 const DROP_WINDOW_MS = 30_000
-const ENOUGH = 0.97
+const MIN_RECEIVED_SHARE = 0.97
 
 /** Detects lost audio: fewer samples arrive than the elapsed time implies. Reports at most once per window. */
 export const createDropSensor = (sampleRate: number) => {
@@ -12,7 +12,7 @@ export const createDropSensor = (sampleRate: number) => {
       const index = marks.findLastIndex(({ at }) => nowMs - at >= DROP_WINDOW_MS)
       const from = marks[index]
       if (!from) return false
-      const dropped = total - from.total <= ((nowMs - from.at) / 1000) * sampleRate * ENOUGH
+      const dropped = total - from.total <= ((nowMs - from.at) / 1000) * sampleRate * MIN_RECEIVED_SHARE
       marks = marks.slice(dropped ? -1 : index)
       return dropped
     },

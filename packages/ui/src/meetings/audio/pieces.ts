@@ -20,7 +20,7 @@ export const pcm16Base64 = (samples: Float32Array): string => {
   return btoa(text)
 }
 
-/** From the PC's own page: raw floats, without a retry. */
+/** Sends sound from the application on the PC itself: raw floats, without a retry. */
 export const appendAudio = async (
   id: string,
   samples: Float32Array,
@@ -34,8 +34,8 @@ export const appendAudio = async (
 type DevicePiece = { id: string; samples: Float32Array; rate: number; seq: number }
 
 /**
- * From a paired device, over the relay: retried while the connection is down. The engine drops a `seq` that it already
- * has.
+ * Sends sound from a paired device over the relay, and retries while the connection is down. The engine ignores a `seq`
+ * that it already has.
  */
 export const sendDevicePiece = async (client: EngineClient, { id, samples, rate, seq }: DevicePiece) => {
   const params = { id, pcm16: pcm16Base64(samples), sampleRate: rate, seq }

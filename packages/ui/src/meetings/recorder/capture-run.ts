@@ -158,7 +158,7 @@ export class CaptureRun {
     this.#pendingSamples += block.length
     if (!this.#id) return
     // Compares with the time of day, since the browser's own clock can stand still while the PC sleeps.
-    if (this.#dropSensor?.feed(block.length, at)) this.#noteGap()
+    if (this.#dropSensor?.feed(block.length, at)) this.#reportGap()
     const now = performance.now()
     if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
       this.#levelAt = now
@@ -212,11 +212,11 @@ export class CaptureRun {
     if (store.state().phase !== 'recording') return
     this.#closeCapture()
     store.patch({ phase: 'lost', level: 0 })
-    this.#noteGap()
+    this.#reportGap()
     if (this.#capturedSec - this.#openedAtSec >= STEADY_SEC) void this.reconnect()
   }
 
-  #noteGap() {
+  #reportGap() {
     this.#client.call('meeting.noteCaptureGap', { id: this.#id }).catch(() => {}) // only adds a remark to the minutes
   }
 

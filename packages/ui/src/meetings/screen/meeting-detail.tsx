@@ -18,7 +18,7 @@ type Props = Pick<ScreenProps, 'client' | 'shell' | 'rooms' | 'projects'> & {
   onChange: (meeting: MeetingView) => void
 }
 
-/** One meeting. Mounted anew for each. */
+/** One meeting. A different meeting remounts it. */
 export const MeetingDetail = (props: Props) => {
   const { client, shell, rooms, projects, meeting, onChange } = props
   const { id, minutesPath } = meeting

@@ -74,7 +74,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
   const [{ text }, setDraft] = useKeptState(`${draftKeyOf(client, id)}:question`, NO_QUESTION)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, askFailure)
-  const { afterLetter, compositionProps } = useComposition()
+  const { afterComposition, compositionProps } = useComposition()
   const question = text.trim()
   const blocked = !question || answering || busy
   const field = useRef<HTMLTextAreaElement>(null)
@@ -85,7 +85,7 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
     change(async () => {
       await client.call('meeting.ask', { id, question })
       // Text that was typed during the call stays as the next question.
-      afterLetter(() =>
+      afterComposition(() =>
         setDraft((now) => (now.text.startsWith(text) ? { text: now.text.slice(text.length) } : now)),
       )
     })

@@ -17,7 +17,7 @@ type Props = {
  * React listens to `animationiteration`, so the end of every cycle wakes the page. With a common start time, all
  * characters wake it in the same frames.
  */
-const fallInStep = ({ target }: AnimationEvent) => {
+const syncAnimations = ({ target }: AnimationEvent) => {
   for (const animation of (target as Element).getAnimations()) animation.startTime = 0
 }
 
@@ -25,7 +25,7 @@ const fallInStep = ({ target }: AnimationEvent) => {
 export const Character = memo(({ seed, state, tag }: Props) => {
   const frames = personFrames(lookOf(seed), state, tag === undefined, tag)
   return (
-    <div className="character" onAnimationStart={fallInStep}>
+    <div className="character" onAnimationStart={syncAnimations}>
       <span className="absolute -bottom-0.5 left-0.5 h-1.5 w-5 rounded-full bg-black/15" />
       {FRAMES.map((frame) => (
         <Pixel key={frame} sprite={frames[frame]} scale={SCALE} className={frame} />

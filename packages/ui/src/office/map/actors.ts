@@ -34,14 +34,14 @@ interface StepOptions {
 }
 
 const DOOR: Point = { x: 24, y: 128 }
-const MOST_OUT = 2
+const MAX_AWAY = 2
 const GO_OUT_CHANCE = 0.45
 /** In pixels a second. */
 const STROLL = 42
 const HURRY = 90
 
-const between = (least: number, most: number, rng: () => number) => least + rng() * (most - least)
-const towards = (from: Point, to: Point) => (to.x >= from.x ? 'right' : 'left')
+const randomBetween = (least: number, most: number, rng: () => number) => least + rng() * (most - least)
+const directionTo = (from: Point, to: Point) => (to.x >= from.x ? 'right' : 'left')
 const isAway = ({ mode }: Actor) => mode === 'out' || mode === 'linger'
 
 export const sitting = ({ id, room, home }: ActorSeat, now: number, rng: () => number): Actor => ({
@@ -51,7 +51,7 @@ export const sitting = ({ id, room, home }: ActorSeat, now: number, rng: () => n
   at: home,
   mode: 'sit',
   target: home,
-  until: now + between(3000, 15_000, rng),
+  until: now + randomBetween(3000, 15_000, rng),
   facing: 'right',
 })
 
@@ -63,7 +63,7 @@ export const entering = ({ id, room, home }: ActorSeat): Actor => ({
   mode: 'enter',
   target: home,
   until: 0,
-  facing: towards(DOOR, home),
+  facing: directionTo(DOOR, home),
 })
 
 /** Moves the actor's seat. Returns the same record when the seat has not moved. */
@@ -86,15 +86,15 @@ export const step = (actor: Actor, options: StepOptions): Actor => {
   switch (actor.mode) {
     case 'sit': {
       if (state !== 'idle' || now < actor.until) return actor
-      if (spots.length === 0 || out >= MOST_OUT || rng() > GO_OUT_CHANCE) {
-        return { ...actor, until: now + between(6000, 18_000, rng) }
+      if (spots.length === 0 || out >= MAX_AWAY || rng() > GO_OUT_CHANCE) {
+        return { ...actor, until: now + randomBetween(6000, 18_000, rng) }
       }
       const target = spots[Math.floor(rng() * spots.length)] as Point
-      return { ...actor, mode: 'out', target, facing: towards(actor.at, target) }
+      return { ...actor, mode: 'out', target, facing: directionTo(actor.at, target) }
     }
     case 'linger':
       if (now < actor.until) return actor
-      return { ...actor, mode: 'home', target: actor.home, facing: towards(actor.at, actor.home) }
+      return { ...actor, mode: 'home', target: actor.home, facing: directionTo(actor.at, actor.home) }
     default:
       return walk(actor, options)
   }
@@ -107,13 +107,13 @@ const walk = (actor: Actor, { now, dt, rng }: StepOptions): Actor => {
   const distance = Math.hypot(dx, dy)
   if (distance <= move || distance < 0.5) {
     return mode === 'out'
-      ? { ...actor, at: target, mode: 'linger', until: now + between(2500, 6000, rng) }
-      : { ...actor, at: target, mode: 'sit', until: now + between(8000, 20_000, rng), facing: 'right' }
+      ? { ...actor, at: target, mode: 'linger', until: now + randomBetween(2500, 6000, rng) }
+      : { ...actor, at: target, mode: 'sit', until: now + randomBetween(8000, 20_000, rng), facing: 'right' }
   }
   return {
     ...actor,
     at: { x: at.x + (dx / distance) * move, y: at.y + (dy / distance) * move },
-    facing: Math.abs(dx) > 0.5 ? towards(at, target) : actor.facing,
+    facing: Math.abs(dx) > 0.5 ? directionTo(at, target) : actor.facing,
   }
 }
 

@@ -34,7 +34,7 @@ export class Cast {
     return () => void this.elements.delete(id)
   }
 
-  /** With `still`, everybody sits at once. */
+  /** Creates a character for each seat, and keeps those that are known. With `still`, everybody sits at once. */
   seat(seats: readonly ActorSeat[], spots: Spots, now: number, still: boolean): void {
     this.openedAt ??= now
     const opening = now - this.openedAt < OPENING_MS
@@ -44,8 +44,8 @@ export class Cast {
     this.actors = new Map()
     for (const seat of seats) {
       const known = before.get(seat.id)
-      if (still || (opening && !known)) this.put(sitting(seat, now, this.rng))
-      else this.put(known ? reseated(known, seat) : entering(seat))
+      if (still || (opening && !known)) this.updateActor(sitting(seat, now, this.rng))
+      else this.updateActor(known ? reseated(known, seat) : entering(seat))
     }
   }
 
@@ -91,11 +91,11 @@ export class Cast {
       })
       if (next === actor) continue
       out.set(room, others + away(next))
-      this.put(next)
+      this.updateActor(next)
     }
   }
 
-  private put(actor: Actor): void {
+  private updateActor(actor: Actor): void {
     this.actors.set(actor.id, actor)
     this.paint(actor)
   }

@@ -47,7 +47,7 @@ interface RoomToPack {
 
 const COLUMN = 240
 const GUTTER = 40
-const LEAST_HEIGHT = 200
+const MIN_HEIGHT = 200
 
 export const tableSize = (seats: number, { factor, min } = FULL): number => {
   const diameter = seats <= 2 ? 68 : seats <= 4 ? 88 : seats <= 6 ? 108 : 128
@@ -89,7 +89,7 @@ export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
     const w = span * (COLUMN + GUTTER) - GUTTER
     const { tables, height } = packTables(off ? [] : seatCounts, w)
     // The person's own room has extra space for the desk.
-    const h = Math.max(LEAST_HEIGHT, height + (mine ? 72 : 32))
+    const h = Math.max(MIN_HEIGHT, height + (mine ? 72 : 32))
     rows.at(-1)?.push({ id, x: column * (COLUMN + GUTTER), w, h, tables })
     column += span
   }
@@ -111,7 +111,7 @@ export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
 export const packCompact = (counts: readonly number[], width: number) => {
   const w = Math.min(480, Math.max(200, width))
   const { tables, height } = packTables(counts, w, COMPACT, 16)
-  return { w, h: Math.max(LEAST_HEIGHT, height + 44), tables }
+  return { w, h: Math.max(MIN_HEIGHT, height + 44), tables }
 }
 
 export interface Decor {

@@ -24,7 +24,7 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
   const detail = useSeatDetail(client, key)
   const [problem, setProblem] = useState<string | null>(null)
   /** Shows why a call failed. Nothing else on the panel would: the seat and its cards stay as they are. */
-  const watch = (call: Promise<unknown>) => {
+  const reportFailure = (call: Promise<unknown>) => {
     setProblem(null)
     return call.catch(({ message }: Error) => setProblem(message))
   }
@@ -46,7 +46,7 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
         atPc={atPc}
         {...detail}
         onDecide={(...decided) =>
-          watch(
+          reportFailure(
             client.call('approval.decide', decideParams(...decided)).then(({ message }) => {
               if (message) throw new Error(message)
             }),
@@ -74,7 +74,9 @@ export const SeatPanel = ({ client, atPc, pick, onOpen, onMessage }: Props) => {
           </Button>
         )}
         {key !== null && seat.state !== 'idle' && (
-          <Button onClick={() => watch(client.call('session.interrupt', { key }))}>{OFFICE.stop}</Button>
+          <Button onClick={() => reportFailure(client.call('session.interrupt', { key }))}>
+            {OFFICE.stop}
+          </Button>
         )}
         {teammate && <Button onClick={() => onMessage(person)}>{OFFICE.messageTo(person)}</Button>}
       </div>

@@ -33,8 +33,9 @@ export const usePopOut = (
 
   return {
     isOut,
-    canLeave: (tab: TabLook) => Boolean(panels && key && tab.panel && isPanelTool(tab.id)) && !isOut(tab),
-    async leave(tab: TabLook) {
+    canMoveToWindow: (tab: TabLook) =>
+      Boolean(panels && key && tab.panel && isPanelTool(tab.id)) && !isOut(tab),
+    async moveToWindow(tab: TabLook) {
       if (!key || !isPanelTool(tab.id)) return
       const title = project?.name ?? CHAT_COPY.assistant
       const opened = await panels?.open(tab.id, key, title).catch(() => null) // on failure the tab stays

@@ -29,7 +29,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const { items, ready, oldPc, error } = state
   const draftKey = draftKeyOf(client, `side:${sessionKey}`)
   const text = useDraft(draftKey)
-  const { afterLetter, compositionProps } = useComposition()
+  const { afterComposition, compositionProps } = useComposition()
   const list = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   // A person who opens the tab wants to ask something.
@@ -37,7 +37,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
     caretToEnd(box.current)
     if (mayTakeKeys()) box.current?.focus()
   }, [])
-  const closed = oldPc || ready === false
+  const isUnavailable = oldPc || ready === false
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight })
@@ -47,7 +47,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
     // On another PC's screen the answer takes time, and the person types on. Only the sent text is removed.
     if (!mayAsk(state, text) || !(await ask(text.trim()))) return
-    afterLetter(() => {
+    afterComposition(() => {
       const now = drafts.get(draftKey)
       if (now.startsWith(text)) drafts.set(draftKey, now.slice(text.length))
     })
@@ -76,7 +76,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           aria-label={SIDE_TAB_COPY.placeholder}
           placeholder={SIDE_TAB_COPY.placeholder}
           value={text}
-          disabled={closed}
+          disabled={isUnavailable}
           onChange={(event) => drafts.set(draftKey, event.target.value)}
           onKeyDown={keyDown}
           className={fieldClass('resize-none')}

@@ -15,7 +15,7 @@ export const useOpenTabForWorkflows = ({ state: { key }, view }: ChatContext, op
     [key],
   )
 
-  /** Undefined until the first view is loaded. Its workflows do not open the tab. */
+  /** Undefined until the first view is loaded: workflows that already exist then do not open the tab. */
   const known = useRef<string[]>(undefined)
   const workflows = view?.workflows
   useEffect(() => {

@@ -39,12 +39,12 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   const watches = new Map<string, (event: WatchEvent) => void>()
   const waiters = new Map<string, ((error: string | null) => void)[]>()
   let status: RoomLiveStatus = { on: null, directText: false }
-  let known = true
-  let heard = false
+  let canReadStatus = true
+  let gotStatusEvent = false
   let generation = 0
   let seq = 0
 
-  const failed = () => !known || status.on === false
+  const failed = () => !canReadStatus || status.on === false
   const directText = () => status.directText === true && !failed()
 
   const resolveWaiters = (id: string, error: string | null) => {
@@ -69,16 +69,16 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     if (heardEvent.type !== 'rooms.live') return
     const { event } = heardEvent
     if (event.kind === 'status') {
-      heard = true
+      gotStatusEvent = true
       setStatus(event)
     } else if (event.kind === 'acked') resolveWaiters(event.id, event.error)
     else watches.get(event.watch)?.(event)
   })
   client.call('rooms.live.status', {}).then(
-    (answer) => heard || setStatus(answer),
+    (answer) => gotStatusEvent || setStatus(answer),
     () =>
       changeStatus(() => {
-        known = false
+        canReadStatus = false
       }),
   )
 

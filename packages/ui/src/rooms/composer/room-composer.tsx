@@ -33,7 +33,7 @@ type Props = {
   draft: RoomDraft
   onSend: RoomSend
   compact?: boolean
-  /** Takes the focus when it appears. The floating chat does not take it from an element outside. */
+  /** Focuses the text box when it appears. In the floating chat, an element outside the chat keeps the focus. */
   focused?: boolean
   onTyping?: (on: boolean) => void
   /** The names of those who are typing. */
@@ -60,7 +60,7 @@ export const RoomComposer = ({
   const state = useOutsideState(draft.subscribe, draft.snapshot)
   const { text, error, pictures, reading, files } = state
   const size = compact ? 'md' : 'lg'
-  const { afterLetter, compositionProps } = useComposition()
+  const { afterComposition, compositionProps } = useComposition()
   useEffect(refuseStrayFiles, [])
   useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
@@ -80,7 +80,7 @@ export const RoomComposer = ({
   }
   const send = () => {
     box.current?.focus() // A tap on the button has closed a phone's keyboard. The focus opens it again.
-    draft.send(onSend, afterLetter)
+    draft.send(onSend, afterComposition)
   }
   const remove = useCallback(
     (key: number) => {

@@ -71,9 +71,9 @@ test('while files for the AI go up, the next message can be sent', async () => {
   const sent: string[] = []
   const send = (text: string) => {
     draft.setText(text)
-    return draft.send((said, _images, _files, onTheirWay) => {
+    return draft.send((said, _images, _files, clearAttachments) => {
       sent.push(said)
-      onTheirWay()
+      clearAttachments()
       return new Promise(() => {})
     })
   }

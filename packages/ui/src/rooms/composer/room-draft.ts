@@ -2,14 +2,14 @@ import { ROOM_FILE_BYTES, ROOM_FILE_MAX, ROOM_IMAGE_MAX, type RoomImage } from '
 import { ROOM } from '../texts'
 
 /**
- * Call `onTheirWay` once the pictures and files are being uploaded: it removes them from the composer before the text
- * is sent.
+ * Call `clearAttachments` once the pictures and files are being uploaded: it removes them from the composer, and the
+ * next message can be sent.
  */
 export type RoomSend = (
   text: string,
   images: RoomImage[],
   files: File[],
-  onTheirWay: () => void,
+  clearAttachments: () => void,
 ) => Promise<void>
 
 export interface DraftState {
@@ -49,7 +49,7 @@ export class RoomDraft {
 
   warn = (error: string | null): void => this.set({ error })
 
-  /** Puts texts that were not sent back in front of the current text. */
+  /** Puts unsent texts back, in front of the current text. */
   restore = (...texts: string[]): void =>
     this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })
 
@@ -87,7 +87,7 @@ export class RoomDraft {
     })
   }
 
-  /** `dropped` leaves out the folders that were among the dropped items. */
+  /** `dropped` contains only the files. `hadFolders` tells that folders were dropped too. */
   drop(
     dropped: File[],
     hadFolders: boolean,
@@ -108,16 +108,16 @@ export class RoomDraft {
 
   /**
    * Sends the draft. The next message can be sent as soon as the pictures and files are being uploaded, which may take
-   * minutes. What the person types or adds meanwhile stays. After a failure the text returns to the box; `afterLetter`
+   * minutes. What the person types or adds meanwhile stays. After a failure the text returns to the box; `afterComposition`
    * delays that until no syllable is being composed.
    */
-  async send(onSend: RoomSend, afterLetter = (change: () => void) => change()): Promise<void> {
+  async send(onSend: RoomSend, afterComposition = (change: () => void) => change()): Promise<void> {
     if (this.sending || !canSend(this.state)) return
     const { text, pictures, files } = this.state
-    let haveLeft = false
-    const onTheirWay = () => {
-      if (haveLeft) return
-      haveLeft = true
+    let attachmentsCleared = false
+    const clearAttachments = () => {
+      if (attachmentsCleared) return
+      attachmentsCleared = true
       this.sending = false
       this.remove(...[...pictures, ...files].map(({ key }) => key))
     }
@@ -130,15 +130,15 @@ export class RoomDraft {
         text.trim(),
         pictures.map(({ image }) => image),
         files.map(({ file }) => file),
-        onTheirWay,
+        clearAttachments,
       )
-      onTheirWay()
+      clearAttachments()
       this.waiting.delete(message)
       this.set({ error: null })
     } catch (error) {
-      if (!haveLeft) this.sending = false
+      if (!attachmentsCleared) this.sending = false
       this.set({ error: (error as Error).message })
-      afterLetter(() => {
+      afterComposition(() => {
         this.waiting.delete(message)
         this.restore(text)
       })

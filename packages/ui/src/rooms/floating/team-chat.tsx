@@ -64,7 +64,7 @@ export const TeamChat = ({
         title={name}
         sub={github && ROOM.githubLogin(github)}
         time={whenText(dm?.lastMessageAt)}
-        fresh={dm && unread.has(dm.id)}
+        isUnread={dm && unread.has(dm.id)}
         onOpen={() => (dm ? show(dm) : openDm(userId))}
       />
     )
@@ -86,7 +86,7 @@ export const TeamChat = ({
             <div className="ml-1.5 min-w-0 flex-1">
               <h2 className="truncate font-semibold">{roomTitle(room)}</h2>
               <p className="text-xs text-muted-foreground">
-                {lineOf(list.value.find(({ id }) => id === room.id) ?? room)}
+                {subtitleOf(list.value.find(({ id }) => id === room.id) ?? room)}
               </p>
             </div>
             <IconButton
@@ -147,7 +147,7 @@ export const TeamChat = ({
   )
 }
 
-const lineOf = ({ repo, dm, members }: Room) => {
+const subtitleOf = ({ repo, dm, members }: Room) => {
   if (repo) return ROOM.aiInProject
   return dm ? ROOM.dmHint : ROOM.people(members)
 }

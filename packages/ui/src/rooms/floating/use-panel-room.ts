@@ -49,10 +49,10 @@ export const usePanelRoom = (
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  /** The room that was still open in the panel when it was opened again. The project's own room may replace it. */
-  const left = useRef<Room>(null)
+  /** The room that the panel still showed when it was opened again. The room of the current project may replace it. */
+  const roomBeforeOpening = useRef<Room>(null)
   const rememberOpenRoom = useEffectEvent(() => {
-    left.current = repo ? room : null
+    roomBeforeOpening.current = repo ? room : null
   })
   useEffect(() => {
     if (open) rememberOpenRoom()
@@ -61,13 +61,13 @@ export const usePanelRoom = (
   useEffect(() => {
     if (!open || !repo) return
     let stopped = false
-    const before = left.current
-    left.current = null // only once: the person may go back to it
+    const before = roomBeforeOpening.current
+    roomBeforeOpening.current = null // only once: the person may go back to it
     setNote(null)
-    const written = () => before && messageDraft(rooms, me, before.id).snapshot()
-    const writtenBefore = written()
+    const currentDraft = () => before && messageDraft(rooms, me, before.id).snapshot()
+    const draftBefore = currentDraft()
     rooms.projectRoom(repo).then(
-      (answer) => stopped || showAnswer(answer, written() === writtenBefore ? before : null),
+      (answer) => stopped || showAnswer(answer, currentDraft() === draftBefore ? before : null),
       ({ message }: Error) =>
         stopped ||
         setNote(message.includes('not_in_org') ? ROOM.notInOrg(repo.split('/')[0] ?? '') : message),

@@ -15,7 +15,7 @@ export const useUnread = (rooms: RoomsApi, list: readonly Room[], onScreen: read
 
   // A room without a read mark never counts as unread, so set the first mark.
   useEffect(() => {
-    for (const id of liveRooms ? unreadLive(liveRooms).first : []) {
+    for (const id of liveRooms ? unreadLive(liveRooms).neverRead : []) {
       if (marked.current.has(id)) continue
       marked.current.add(id)
       live?.markRead(id, null).catch(() => {}) // opening the room sets the mark too

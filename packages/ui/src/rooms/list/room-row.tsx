@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { classes } from '../../kit'
 import { ROOM } from '../texts'
 
-type TextProps = { title: string; sub?: string | null; time?: string | null; fresh?: boolean }
+type TextProps = { title: string; sub?: string | null; time?: string | null; isUnread?: boolean }
 
-const RowText = ({ title, sub, time, fresh }: TextProps) => (
+const RowText = ({ title, sub, time, isUnread: fresh }: TextProps) => (
   <span className="flex min-w-0 flex-1 flex-col text-left">
     <span className="flex items-baseline gap-2">
       <span className={classes('flex-1 truncate text-sm', fresh ? 'font-semibold' : 'font-medium')}>

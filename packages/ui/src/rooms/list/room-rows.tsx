@@ -46,7 +46,7 @@ export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdde
           title={roomTitle(room)}
           sub={roomLine(room)}
           time={whenText(room.lastMessageAt)}
-          fresh={unread?.has(room.id) && room.id !== current}
+          isUnread={unread?.has(room.id) && room.id !== current}
           current={room.id === current}
           onOpen={() => onOpen(room)}
         />

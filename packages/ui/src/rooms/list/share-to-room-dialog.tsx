@@ -11,7 +11,7 @@ import { RoomRow } from './room-row'
 type Props = {
   rooms: RoomsApi
   share: (roomId: string) => Promise<unknown>
-  /** Called with the title of the chosen room, or null if there is none. */
+  /** Called with the title of the chosen room, or with null if the person cancels. */
   onClose: (title: string | null) => void
 }
 

@@ -5,13 +5,20 @@ import { splitLinks } from './split-links'
 
 const UNTRUSTED = { cutLinks: splitLinks }
 
-/** In characters. A longer text is rendered when it comes near the view, since a room may open with dozens of them. */
-const LONG = 500
+/**
+ * A text with more characters is rendered only when it comes near the visible area: a room may open with dozens of
+ * them.
+ */
+const LONG_TEXT_LENGTH = 500
 const LONG_TEXT_PX = 300
 
-/** What someone wrote in a room. */
+/** The text of a room's message, which may contain Markdown and links. */
 export const LinkedText = memo(({ text }: { text: string }) =>
-  text.length > LONG ? <LongText text={text} /> : <ChatMarkdown text={text} untrusted={UNTRUSTED} />,
+  text.length > LONG_TEXT_LENGTH ? (
+    <LongText text={text} />
+  ) : (
+    <ChatMarkdown text={text} untrusted={UNTRUSTED} />
+  ),
 )
 
 const LongText = ({ text }: { text: string }) => {

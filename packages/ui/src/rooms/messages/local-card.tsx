@@ -25,10 +25,7 @@ export const LocalCard = ({ approval, onLocal, onRefused }: Props) => {
   )
 }
 
-/**
- * An approval that has no copy in the room. The room gets none for requests that follow the AI's answer, such as from a
- * command in the background.
- */
+/** An approval without a copy in the room, such as one that a background command requests after the AI has answered. */
 export const UncopiedCard = (props: Props) => {
   const [shown, setShown] = useState(false)
   useEffect(() => {

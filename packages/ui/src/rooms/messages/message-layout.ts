@@ -16,26 +16,26 @@ export interface Placed {
 }
 
 const isAiFiles = ({ kind, body, files = [] }: RoomMessageView): boolean => {
-  const read = kind === 'text' ? roomAiFilesNote(body) : null
-  if (!read) return false
-  return files.length > 0 ? files.every(({ name }) => roomAiFileOk(name)) : read.note !== null
+  const parsed = kind === 'text' ? roomAiFilesNote(body) : null
+  if (!parsed) return false
+  return files.length > 0 ? files.every(({ name }) => roomAiFileOk(name)) : parsed.note !== null
 }
 
 /** Maps the id of an AI answer to the message with its files, which the PC of the AI's caller posted. */
 const aiFilesUnder = (messages: readonly RoomMessageView[]) => {
-  const under = new Map<string, RoomMessageView>()
+  const byAnswer = new Map<string, RoomMessageView>()
   for (const message of messages) {
     const { replyTo, author } = message
-    if (!replyTo || !author || under.has(replyTo) || !isAiFiles(message)) continue
+    if (!replyTo || !author || byAnswer.has(replyTo) || !isAiFiles(message)) continue
     const answer = messages.find(({ id }) => id === replyTo)
-    if (answer?.kind === 'ai' && answer.meta.callerUserId === author.userId) under.set(replyTo, message)
+    if (answer?.kind === 'ai' && answer.meta.callerUserId === author.userId) byAnswer.set(replyTo, message)
   }
-  return under
+  return byAnswer
 }
 
 export const layOut = (messages: readonly RoomMessageView[]): Placed[] => {
-  const under = aiFilesUnder(messages)
-  const hidden = new Set(under.values())
+  const aiFilesOf = aiFilesUnder(messages)
+  const hidden = new Set(aiFilesOf.values())
   const days = messages.map(({ createdAt }) => dayOf(createdAt))
   const follows = messages.map((message, index) => {
     const before = messages[index - 1]
@@ -54,7 +54,7 @@ export const layOut = (messages: readonly RoomMessageView[]): Placed[] => {
       newDay: days[index] !== days[index - 1],
       follows: follows[index] === true,
       lastOfGroup: !follows[index + 1],
-      aiFiles: under.get(message.id),
+      aiFiles: aiFilesOf.get(message.id),
     }))
     .filter(({ message }) => !hidden.has(message))
 }

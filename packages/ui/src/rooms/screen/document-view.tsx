@@ -31,7 +31,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError, (error) => (isConflict(error) ? ROOM.conflict : error.message))
   /** The content of the last failed save. The room may have stored it, if only the response was lost. */
-  const failed = useRef<DocumentEdit>(undefined)
+  const failedSave = useRef<DocumentEdit>(undefined)
 
   const load = useCallback(() => {
     rooms.document(id).then(
@@ -59,18 +59,18 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     documentEdit(me, id).set(undefined)
     setEdit(undefined)
   }
-  const [dropped, setDropped] = useTemporary<DocumentEdit>(UNDO_MS)
+  const [discarded, setDiscarded] = useTemporary<DocumentEdit>(UNDO_MS)
   const cancelEdit = () => {
-    setDropped(documentEdit(me, id).get())
+    setDiscarded(documentEdit(me, id).get())
     discardEdit()
   }
-  const store = async (next: DocumentEdit) => {
+  const saveToRoom = async (next: DocumentEdit) => {
     const { title, body, version } = next
     try {
       return await rooms.saveDocument(id, title, body, version)
     } catch (error) {
-      const before = failed.current
-      failed.current = next
+      const before = failedSave.current
+      failedSave.current = next
       if (!before || !isConflict(error as Error)) throw error
       const now = await rooms.document(id)
       if (now.title !== before.title || now.body !== before.body) throw error
@@ -80,7 +80,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
   const save = (next: DocumentEdit) =>
     change(async () => {
       const { title, body } = next
-      const saved = await store(next)
+      const saved = await saveToRoom(next)
       setDocument(saved)
       // If the person typed during the call, keep the edit open, now based on the new version.
       const now = documentEdit(me, id).get()
@@ -128,11 +128,11 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
           {edit ? <Editor edit={edit} onChange={storeEdit} /> : document && <Reader document={document} />}
         </div>
       </ScrollArea>
-      {dropped && !edit && (
+      {discarded && !edit && (
         <UndoBar
           onUndo={() => {
-            storeEdit(dropped)
-            setDropped(undefined)
+            storeEdit(discarded)
+            setDiscarded(undefined)
           }}
         >
           {ROOM.dropped}

@@ -13,14 +13,14 @@ type Props = {
   /** Undefined if nobody can be invited to the room. */
   onInvite?: MouseEventHandler
   onLeave: () => void
-  /** The side column of a narrow window. */
+  /** Opens and closes the side column, which is hidden at first in a narrow window. */
   info: { open: boolean; toggle: () => void }
 }
 
 export const RoomHeader = ({ room, me, members, online, onInvite, onLeave, info }: Props) => {
   const present = members.filter(({ userId }) => online?.has(userId)).length
   const line = roomLine({ ...room, members: members.length || room.members })
-  const byOrganisation = room.repo && members.some(({ userId, auto }) => auto && userId === me)
+  const isOrganisationMember = room.repo && members.some(({ userId, auto }) => auto && userId === me)
   return (
     <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-4 py-2">
       <RoomMark room={room} online={room.dm ? online?.has(room.dm.userId) : false} />
@@ -33,7 +33,7 @@ export const RoomHeader = ({ room, me, members, online, onInvite, onLeave, info 
       </div>
       <div className="flex items-center gap-1">
         {onInvite && <Button onClick={onInvite}>{ROOM.invite}</Button>}
-        {byOrganisation ? (
+        {isOrganisationMember ? (
           <p className="text-xs text-muted-foreground">{ROOM.orgStays}</p>
         ) : (
           <Button variant="ghost" onClick={onLeave}>

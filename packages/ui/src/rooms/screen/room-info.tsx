@@ -13,14 +13,14 @@ const TABS = [
 
 type Props = ComponentProps<typeof PeopleList> & {
   documents: readonly RoomDocument[]
-  /** Whether the person has opened it. It matters only in a narrow window, where it covers the messages. */
-  asked: boolean
+  /** Whether the person has opened the column. This matters only in a narrow window, where it covers the messages. */
+  opened: boolean
   openDocument: string | null
   onOpenDocument: (id: string) => void
 }
 
 /** The column beside a room: its people and its documents. */
-export const RoomInfo = ({ documents, asked, openDocument, onOpenDocument, ...people }: Props) => {
+export const RoomInfo = ({ documents, opened: asked, openDocument, onOpenDocument, ...people }: Props) => {
   const [tab, setTab] = useState<'people' | 'docs'>('people')
   return (
     <aside

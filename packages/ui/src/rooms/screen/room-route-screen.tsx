@@ -17,13 +17,13 @@ export const RoomRouteScreen = ({
   // If another person signs in, leave the room: they may be no member, and would still see its name.
   const [opener, setOpener] = useState(me)
   if (!opener && me) setOpener(me)
-  const isOther = Boolean(opener && me && opener !== me)
+  const isOtherPerson = Boolean(opener && me && opener !== me)
   const leave = useEffectEvent(onLeave)
   useEffect(() => {
-    if (isOther) leave()
-  }, [isOther])
+    if (isOtherPerson) leave()
+  }, [isOtherPerson])
 
-  if (!rooms || me === undefined || isOther) return null
+  if (!rooms || me === undefined || isOtherPerson) return null
   if (me === null) return <EmptyState className={surfaceClass('flex-1')}>{ROOM.signedOut}</EmptyState>
   return (
     <RoomScreen

@@ -78,7 +78,7 @@ export const RoomScreen = ({
 
   const box = useRef<HTMLTextAreaElement>(null)
   const { reload } = messages
-  const report = useCallback(
+  const showProblem = useCallback(
     ({ message }: { message: string }) => setNote({ text: message, failed: true }),
     [],
   )
@@ -87,7 +87,7 @@ export const RoomScreen = ({
       setQuestion({
         text: ROOM.deleteConfirm,
         answer: ROOM.deleteMessage,
-        run: () => remove(id).catch(report),
+        run: () => remove(id).catch(showProblem),
       })
     return {
       compact,
@@ -105,13 +105,13 @@ export const RoomScreen = ({
       },
       onRefused: (message) => setNote(message === null ? undefined : { text: message, failed: true }),
       onOpenDocument: setDocumentId,
-      onRetry: (id) => retry(id).catch(report),
+      onRetry: (id) => retry(id).catch(showProblem),
       onDelete: live ? askToDelete : undefined,
     }
-  }, [rooms, engine, live, compact, me, local, reload, report, retry, remove])
+  }, [rooms, engine, live, compact, me, local, reload, showProblem, retry, remove])
 
   const invite = async () => {
-    const invitation = await rooms.invite(room.id).catch(report)
+    const invitation = await rooms.invite(room.id).catch(showProblem)
     if (!invitation) return
     const link = rooms.inviteUrl(invitation.token)
     setNote({ text: (await copy(link)) ? ROOM.inviteCopied : link })
@@ -124,7 +124,7 @@ export const RoomScreen = ({
       text: ROOM.leaveConfirm(roomTitle(room)),
       answer: ROOM.leave,
       // If the person has left this screen meanwhile, do not navigate.
-      run: () => rooms.leave(room.id).then(() => screen.current && onLeft(), report),
+      run: () => rooms.leave(room.id).then(() => screen.current && onLeft(), showProblem),
     })
   const download = useCallback(
     (messageId: string, index: number) =>
@@ -218,7 +218,7 @@ export const RoomScreen = ({
         project={Boolean(room.repo)}
         online={online}
         documents={state.documents.value}
-        asked={infoOpen}
+        opened={infoOpen}
         openDocument={documentId}
         onOpenDocument={(id) => {
           setDocumentId(id)

@@ -18,7 +18,7 @@ export const sendToRoom =
     roomId: string,
     { live, session, messages, sendDirect, sendFiles }: Room,
   ): RoomSend =>
-  async (text, images, files, onTheirWay) => {
+  async (text, images, files, clearAttachments) => {
     const direct = live?.directText() === true
     if (images.length > 0 && !direct) throw new Error(ROOM.imagesOff)
     if (files.length > 0 && !live?.files()) throw new Error(ROOM.filesOff)
@@ -28,13 +28,13 @@ export const sendToRoom =
       if (images.length === 0) return sendFiles(text, files)
       // A message has either pictures or files, never both.
       await sendDirect(text, images)
-      onTheirWay()
+      clearAttachments()
       return sendFiles('', files)
     }
 
     if (images.length > 0) await sendDirect('', images)
     const delivered = files.length > 0 && sendFiles('', files, { wait: true })
-    onTheirWay()
+    clearAttachments()
     await delivered
     if (!text) return
     const count = (list: readonly RoomMessageView[]) => list.filter(({ body }) => body === text).length

@@ -39,8 +39,10 @@ export class Outbox {
 
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
-  /** Messages of an earlier page whose text was put back into the message box. `undo` removes it from there. */
-  givenBack?: { ids: string[]; undo: () => void }
+  /**
+   * Messages of an earlier page whose text was put back into the message box. `undo` removes that text from the box.
+   */
+  restored?: { ids: string[]; undo: () => void }
 
   constructor(
     private readonly offline: () => boolean = () => !navigator.onLine,
@@ -51,7 +53,9 @@ export class Outbox {
 
   snapshot = () => this.entries
 
-  /** Only the texts: pictures and files would fill the page's storage. */
+  /**
+   * The messages to store for the next start. Only their texts, since pictures and files would fill the page's storage.
+   */
   unsent = (): Unsent[] =>
     [...this.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {
       const attached = namesOf(files?.picked ?? [], images?.length ?? 0)
@@ -99,7 +103,7 @@ export class Outbox {
     for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
   }
 
-  /** Never earlier than the room's newest message, so that a message being sent stands below it. */
+  /** Never earlier than the room's newest message, so that a message being sent is shown below it. */
   private now(): string {
     return new Date(Math.max(Date.now(), this.newest)).toISOString()
   }
@@ -131,11 +135,11 @@ export class Outbox {
         picked.map((file, index) => {
           const slot = slots.uploads[index]
           if (!slot) throw new Error(ROOM.filesOff)
-          const moved = (share: number) => {
+          const onProgress = (share: number) => {
             done[index] = share * file.size
             report(total > 0 ? sum(done) / total : 1)
           }
-          return put(slot, file, moved, uploads.signal)
+          return put(slot, file, onProgress, uploads.signal)
         }),
       )
       report(1)
@@ -154,16 +158,16 @@ export class Outbox {
   private watch({ id, acked }: Sent, draft: Draft, attempt: number): Promise<boolean> {
     this.put({ ...draft, id, state: 'pending', try: attempt })
     return new Promise((resolve) => {
-      const end = (delivered: boolean) => {
+      const finish = (delivered: boolean) => {
         clearTimeout(timer)
         if (delivered) this.remove(id, attempt)
         else this.fail(id, attempt)
         resolve(delivered)
       }
-      const timer = setTimeout(() => end(false), this.offline() ? 0 : ACK_TIMEOUT_MS)
+      const timer = setTimeout(() => finish(false), this.offline() ? 0 : ACK_TIMEOUT_MS)
       acked.then(
-        () => end(true),
-        () => end(false),
+        () => finish(true),
+        () => finish(false),
       )
     })
   }

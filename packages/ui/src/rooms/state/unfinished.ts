@@ -32,17 +32,17 @@ export const documentEdit = (me: string | null, id: string) =>
 
 /** A person's draft of a message for a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
-  ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
+  getOrCreate(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
-    const message = `0:room ${key}`
-    const kept = keptState(`${message}:text`, '')
+    const storageKey = `0:room ${key}`
+    const kept = keptState(`${storageKey}:text`, '')
     draft.setText(kept.get())
-    draft.warn(attachedNames.missing(message))
+    draft.warn(attachedNames.missing(storageKey))
     draft.subscribe(() => {
       kept.set(draft.unsent())
       const { files, pictures } = draft.snapshot()
       attachedNames.keep(
-        message,
+        storageKey,
         files.map(({ file }) => file),
         pictures.length,
       )
@@ -52,22 +52,22 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
 
 /** A person's messages that a room has not confirmed. */
 export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
-  ofRoom(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
+  getOrCreate(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
     const kept = keptState<Unsent[]>(`0:room ${key}:unsent`, [])
-    const left = kept.get()
+    const storedMessages = kept.get()
     const outbox = new Outbox(
       undefined,
-      left.filter(({ attached }) => !attached),
+      storedMessages.filter(({ attached }) => !attached),
     )
     const save = () => kept.set(outbox.unsent())
     outbox.subscribe(save)
     // After a restart the files are gone, and a retry would send only the text. Put the text back into the message box.
-    const missing = left.flatMap(({ attached = [] }) => attached)
+    const missing = storedMessages.flatMap(({ attached = [] }) => attached)
     if (missing.length > 0) {
       const draft = messageDraft(rooms, me, roomId)
       const before = draft.snapshot()
-      const lost = left.filter(({ attached }) => attached)
-      draft.restore(...lost.map(({ body }) => body))
+      const withoutFiles = storedMessages.filter(({ attached }) => attached)
+      draft.restore(...withoutFiles.map(({ body }) => body))
       draft.warn(UNSAVED_COPY.missing(missing))
       const after = draft.snapshot()
       const undo = () => {
@@ -75,13 +75,13 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
         draft.setText(before.text)
         draft.warn(before.error)
       }
-      outbox.givenBack = { ids: lost.map(({ id }) => id), undo }
+      outbox.restored = { ids: withoutFiles.map(({ id }) => id), undo }
       save()
     }
     return outbox
   })
 
-const ofRoom = <Item>(
+const getOrCreate = <Item>(
   items: Map<string, Item>,
   me: string | null,
   roomId: string,

@@ -11,7 +11,7 @@ test('by the read marks, a room that was never read is not unread', () => {
   ]
   expect(unreadLive(new Map(entries.map((entry) => [entry.id, entry])))).toEqual({
     unread: new Set(['untimed', 'behind']),
-    first: ['new'],
+    neverRead: ['new'],
   })
 })
 

@@ -10,15 +10,15 @@ type Seen = Record<string, string>
 export const hasNews = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
   lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)
 
-/** `first` lists the rooms that the person has never marked as read. */
+/** `neverRead` lists the rooms that the person has never marked as read. */
 export const unreadLive = (rooms: LiveRooms) => {
   const unread = new Set<string>()
-  const first: string[] = []
+  const neverRead: string[] = []
   for (const room of rooms.values()) {
-    if (!room.hasRead) first.push(room.id)
+    if (!room.hasRead) neverRead.push(room.id)
     else if (hasNews(room)) unread.add(room.id)
   }
-  return { unread, first }
+  return { unread, neverRead }
 }
 
 /** A room that appears for the first time counts as read. */

@@ -48,14 +48,14 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
     if (!rooms || !on) return
     let stopped = false
     let running = false
-    let again = false
+    let reloadNeeded = false
     /** One load at a time: each requests every room, and a busy team has a message every few seconds. */
     const load = async () => {
-      again = true
+      reloadNeeded = true
       if (running) return
       running = true
-      while (again && !stopped) {
-        again = false
+      while (reloadNeeded && !stopped) {
+        reloadNeeded = false
         const loaded = await loadLounge(rooms).catch(() => null)
         if (!stopped) setLounge(loaded)
       }

@@ -12,7 +12,7 @@ interface Reloading<Value> {
 }
 
 /** All rooms may report changes at once, for example in the morning. After this delay one load covers them all. */
-const TOGETHER_MS = 100
+const COALESCE_MS = 100
 
 /**
  * A value from the room server. It is loaded again after each change of the given kinds in the room (null: in any
@@ -28,41 +28,41 @@ export const useReloading = <Value>(
 ): Reloading<Value> => {
   const [state, setState] = useState({ value: initial, error: null as string | null, loaded: false })
   const latestLoad = useEffectEvent(load)
-  const watches = useEffectEvent((kind: RoomChangeKind) => kinds.includes(kind))
-  const running = useRef<() => void>(undefined)
+  const isWatched = useEffectEvent((kind: RoomChangeKind) => kinds.includes(kind))
+  const runRef = useRef<() => void>(undefined)
 
   useEffect(() => {
     if (!enabled) return
-    let asked = 0
-    let shown = 0
+    let lastStarted = 0
+    let lastShown = 0
     let timer: ReturnType<typeof setTimeout> | undefined
     const run = async () => {
       clearTimeout(timer)
       timer = undefined
-      const number = ++asked
+      const number = ++lastStarted
       const result = await latestLoad().then(
         (value) => ({ value, error: null }),
         (error: Error) => ({ error: error.message }),
       )
-      if (number < shown) return
-      shown = number
+      if (number < lastShown) return
+      lastShown = number
       setState((last) => ({ ...last, ...result, loaded: true }))
     }
-    running.current = run
+    runRef.current = run
     run()
     const stop = rooms.onChange((change) => {
-      if (watches(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId))
-        timer ??= setTimeout(run, TOGETHER_MS)
+      if (isWatched(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId))
+        timer ??= setTimeout(run, COALESCE_MS)
     })
     return () => {
-      shown = Number.POSITIVE_INFINITY
+      lastShown = Number.POSITIVE_INFINITY
       clearTimeout(timer)
-      running.current = undefined
+      runRef.current = undefined
       stop()
     }
   }, [rooms, roomId, enabled])
 
-  const reload = useCallback(() => running.current?.(), [])
+  const reload = useCallback(() => runRef.current?.(), [])
   const set = useCallback((value: Value) => setState((last) => ({ ...last, value })), [])
   return { ...state, set, reload }
 }

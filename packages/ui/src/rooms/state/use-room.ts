@@ -27,7 +27,7 @@ export type RoomState = ReturnType<typeof useRoom>
 export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const session = useLive(rooms)
   const { live, batch, left } = useBatch(rooms, session, roomId)
-  const cloud = useReloading<RoomMessageView[]>(
+  const serverMessages = useReloading<RoomMessageView[]>(
     rooms,
     roomId,
     ['messages', 'approvals', 'documents'],
@@ -61,12 +61,13 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     return messageViews(batch ?? [], [...unsent.values()], { me, names, cards })
   }, [batch, unsent, me, members.value, cards])
 
-  // If the live connection ends before the confirmation, the message in the batch shows that it arrived.
+  // A message that was not confirmed before the live connection ended counts as failed. Once it is among the room's
+  // messages, it has arrived after all.
   useEffect(() => {
     outbox.newest = Date.parse(batch?.at(-1)?.createdAt ?? '') || 0
     const arrived = new Set(batch?.flatMap(({ id, pending }) => (pending ? [] : id)))
     for (const id of arrived) if (unsent.get(id)?.state === 'failed') outbox.drop(id)
-    if (outbox.givenBack?.ids.every((id) => arrived.has(id))) outbox.givenBack.undo()
+    if (outbox.restored?.ids.every((id) => arrived.has(id))) outbox.restored.undo()
   }, [batch, unsent, outbox])
 
   const imageOf = useCallback(
@@ -103,8 +104,15 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
 
   return {
     messages: live
-      ? { ...cloud, value: views, error: null, reload: reloadCards, loaded: batch !== undefined, live: true }
-      : { ...cloud, live: false },
+      ? {
+          ...serverMessages,
+          value: views,
+          error: null,
+          reload: reloadCards,
+          loaded: batch !== undefined,
+          live: true,
+        }
+      : { ...serverMessages, live: false },
     members,
     documents,
     /** The live client; null if the subscription to this room has failed. */
@@ -133,12 +141,12 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
  * members change.
  */
 const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) => {
-  type Mark = { session: LiveClient; roomId: string }
+  type Subscription = { session: LiveClient; roomId: string }
   const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
-  const [broken, setBroken] = useState<Mark>()
-  const [left, setLeft] = useState<Mark>()
-  const isCurrent = (mark?: Mark) => mark?.session === session && mark.roomId === roomId
-  const live = isCurrent(broken) ? null : session
+  const [failedSubscription, setFailedSubscription] = useState<Subscription>()
+  const [left, setLeft] = useState<Subscription>()
+  const isCurrent = (mark?: Subscription) => mark?.session === session && mark.roomId === roomId
+  const live = isCurrent(failedSubscription) ? null : session
 
   useEffect(
     () =>
@@ -147,7 +155,7 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
           setBatch({ roomId, messages })
           setLeft(undefined)
         },
-        error: () => setBroken({ session: live, roomId }),
+        error: () => setFailedSubscription({ session: live, roomId }),
         left: () => setLeft({ session: live, roomId }),
       }),
     [live, roomId],
@@ -156,7 +164,8 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
   useEffect(
     () =>
       rooms.onChange((change) => {
-        if (change.what === 'members' && (change.roomId ?? roomId) === roomId) setBroken(undefined)
+        if (change.what === 'members' && (change.roomId ?? roomId) === roomId)
+          setFailedSubscription(undefined)
       }),
     [rooms, roomId],
   )
@@ -167,15 +176,15 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
 const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRoomMessage[]) => {
   const [loaded, setLoaded] = useState({ roomId, cards: NO_CARDS })
   const cards = loaded.roomId === roomId ? loaded.cards : NO_CARDS
-  const loads = useRef({ asked: 0, shown: 0, ids: new Set<string>() })
+  const loads = useRef({ lastStarted: 0, lastShown: 0, requestedIds: new Set<string>() })
   const [failures, setFailures] = useState(0)
 
   const reloadCards = useCallback(() => {
-    const number = ++loads.current.asked
+    const number = ++loads.current.lastStarted
     rooms.messages(roomId).then(
       (messages) => {
-        if (number < loads.current.shown) return
-        loads.current.shown = number
+        if (number < loads.current.lastShown) return
+        loads.current.lastShown = number
         const found = messages.flatMap(({ approval }) => (approval ? [[approval.id, approval] as const] : []))
         setLoaded({ roomId, cards: new Map(found) })
       },
@@ -198,11 +207,11 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
   }, [rooms, roomId, live, reloadCards])
 
   useEffect(() => {
-    const asked = loads.current.ids
+    const requestedIds = loads.current.requestedIds
     const missing = (batch ?? [])
       .flatMap((message) => approvalIdOf(message) ?? [])
-      .filter((id) => !cards.has(id) && !asked.has(id))
-    for (const id of missing) asked.add(id)
+      .filter((id) => !cards.has(id) && !requestedIds.has(id))
+    for (const id of missing) requestedIds.add(id)
     if (missing.length > 0) reloadCards()
   }, [batch, cards, reloadCards])
 

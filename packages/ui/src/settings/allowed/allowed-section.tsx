@@ -42,8 +42,8 @@ const AllowedSection = ({ client }: SectionProps) => {
 }
 
 /**
- * Lets the person allow the managers everything. "All" is the default mode, so it is already selected and cannot be
- * chosen for this.
+ * Lets the person allow the project managers everything too. Choosing the mode "all" would do the same, but as the
+ * default it is usually selected already.
  */
 const Managers = ({ ask, onAllow }: { ask: boolean; onAllow: () => void }) => (
   <Rows>

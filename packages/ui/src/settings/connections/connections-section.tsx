@@ -1,7 +1,7 @@
 import { CLAUDE_AI, type EngineEvent, type GoogleAccountView, type MethodResult } from '@pelmoria/contract'
 import { useAnswer } from '../../client/use-answer'
 import { Button, PlugIcon, ReloadIcon } from '../../kit'
-import { remote } from '../mcp-servers/added-server'
+import { isRemote } from '../mcp-servers/added-server'
 import { Footnote, Group, NoRows, Row, Rows, Section } from '../parts'
 import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
 import { Connectors } from './connectors'
@@ -25,7 +25,7 @@ const ZunConnectionsSection = ({ client }: SectionProps) => {
   }
 
   const addedServers = added.problem === undefined ? (added.answer?.servers ?? []) : []
-  const ownNames = addedServers.filter((one) => one.scope === 'user' && remote(one)).map(({ name }) => name)
+  const ownNames = addedServers.filter((one) => one.scope === 'user' && isRemote(one)).map(({ name }) => name)
   return (
     <Section
       id={zunConnectionsSection.id}
@@ -119,6 +119,6 @@ const OtherServers = ({ servers, ownNames, onLogin }: OtherServersProps) => {
 export const zunConnectionsSection: SettingsSection = {
   id: 'zun-connections',
   link: { label: CONNECTIONS_UI.title, icon: PlugIcon },
-  shown: atPc,
+  isShown: atPc,
   body: ZunConnectionsSection,
 }

@@ -5,14 +5,14 @@ import { abilities, type ServerStatus } from './abilities'
 import { ServerRow } from './server-row'
 import { CONNECTIONS_UI } from './texts'
 
-const working = ({ status }: ServerStatus) => status === 'connected' || status === 'pending'
+const isWorking = ({ status }: ServerStatus) => status === 'connected' || status === 'pending'
 const labelOf = ({ name }: ServerStatus) => name.slice(CLAUDE_AI.length)
 const sendsMail = (server: ServerStatus) => /mail/i.test(labelOf(server)) && abilities(server).sends
 
 /** The connectors of the assistant's Claude account. Those that do not work are collapsed. */
 export const Connectors = ({ servers, settled }: { servers: ServerStatus[]; settled: boolean }) => {
-  const up = servers.filter(working)
-  const idle = servers.filter((server) => !working(server))
+  const up = servers.filter(isWorking)
+  const idle = servers.filter((server) => !isWorking(server))
   return (
     <Group title={CONNECTIONS_UI.connectors}>
       {!settled && <NoRows>{CONNECTIONS_UI.settling}</NoRows>}

@@ -123,6 +123,6 @@ const GoogleSection = ({ client }: SectionProps) => {
 export const googleSection: SettingsSection = {
   id: 'google',
   link: { label: GOOGLE_UI.title, icon: MailIcon },
-  shown: atPc,
+  isShown: atPc,
   body: GoogleSection,
 }

@@ -86,7 +86,7 @@ const Codex = ({ status, harness: { provider, busy, loginCodex }, atPc }: Props)
   return <Row name="Codex" note={codexLine(status, codex)} actions={atPc && signedOut && button} />
 }
 
-const GeminiChat = ({ harness: { provider, busy, chatKeyAsked, geminiChatKey }, atPc }: Props) => {
+const GeminiChat = ({ harness: { provider, busy, needsChatKey, geminiChatKey }, atPc }: Props) => {
   const gemini = provider('gemini')
   if (!gemini) return null
   const on = gemini.apiKey === 'on'
@@ -102,7 +102,7 @@ const GeminiChat = ({ harness: { provider, busy, chatKeyAsked, geminiChatKey }, 
       note={geminiChatLine(gemini)}
       actions={atPc && (on || (available && gemini.state === 'login')) && button}
     >
-      {atPc && available && chatKeyAsked && (
+      {atPc && available && needsChatKey && (
         <KeyForm
           label={COPY.geminiChatField}
           placeholder={COPY.geminiChatPlaceholder}

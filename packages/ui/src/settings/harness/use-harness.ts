@@ -24,7 +24,7 @@ export const useHarness = (client: EngineClient) => {
   const providers = useAnswer(client, 'providers.status', status ? {} : null, harnessChanges)
   const { busy, note, setNote, run } = useAction(() => Promise.all([reload(), providers.reload()]))
   const [consent, setConsent] = useState<Consent>()
-  const [chatKeyAsked, setChatKeyAsked] = useState(false)
+  const [needsChatKey, setNeedsChatKey] = useState(false)
 
   /** Runs a sign-in or a sign-out, then makes the engine check the programs again. */
   const runLogin = async (key: string, action: () => Promise<Note>, fallback: string) => {
@@ -39,7 +39,7 @@ export const useHarness = (client: EngineClient) => {
     busy,
     note,
     consent,
-    chatKeyAsked,
+    needsChatKey,
     setConsent,
 
     // These three need no error message: after a failure the value visibly stays as it was.
@@ -78,7 +78,7 @@ export const useHarness = (client: EngineClient) => {
           const answer = await (on
             ? client.call('providers.login', { provider: 'gemini', key })
             : client.call('providers.logout', { provider: 'gemini' }))
-          setChatKeyAsked('needKey' in answer && answer.needKey === true)
+          setNeedsChatKey('needKey' in answer && answer.needKey === true)
           return noteOf(answer)
         },
         HARNESS_COPY.geminiKeyFailed,

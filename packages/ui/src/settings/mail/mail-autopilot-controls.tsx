@@ -28,11 +28,11 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
   const cap = Number(typed.cap)
   const canSave = !busy && isDailyCap(cap) && (cap !== dailyCap || typed.tone !== tone)
 
-  const type = (words: Partial<typeof typed>) => {
+  const changeForm = (words: Partial<typeof typed>) => {
     setTyped({ ...typed, ...words })
     setSaved(false)
   }
-  const set = (wanted: boolean, settings?: { dailyCap: number; tone: string }) =>
+  const setAutopilot = (wanted: boolean, settings?: { dailyCap: number; tone: string }) =>
     change(async () => {
       setSaved(false)
       onStatus(await client.call('mail.setAutopilot', { accountId, on: wanted, ...settings }))
@@ -40,7 +40,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
     })
   const save = (event: FormEvent) => {
     event.preventDefault()
-    if (canSave) set(true, { dailyCap: cap, tone: typed.tone })
+    if (canSave) setAutopilot(true, { dailyCap: cap, tone: typed.tone })
   }
 
   return (
@@ -49,7 +49,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
         aria-label={MAIL_UI.switchLabel(label)}
         checked={on}
         aria-disabled={busy}
-        onChange={({ target }) => set(target.checked)}
+        onChange={({ target }) => setAutopilot(target.checked)}
       >
         <span className="flex flex-wrap items-baseline gap-x-2">
           <span className="font-medium">{MAIL_UI.title}</span>
@@ -68,7 +68,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
               max={MAIL_CAP_MAX}
               value={typed.cap}
               aria-invalid={!isDailyCap(cap)}
-              onChange={({ target }) => type({ cap: target.value })}
+              onChange={({ target }) => changeForm({ cap: target.value })}
               className={fieldClass('w-20')}
             />
             {MAIL_UI.capUnit}
@@ -79,7 +79,7 @@ export const MailAutopilotControls = ({ client, account, onStatus }: Props) => {
               maxLength={MAIL_TONE_MAX}
               value={typed.tone}
               placeholder={MAIL_UI.tonePlaceholder}
-              onChange={({ target }) => type({ tone: target.value })}
+              onChange={({ target }) => changeForm({ tone: target.value })}
               className={fieldClass()}
             />
           </Labelled>

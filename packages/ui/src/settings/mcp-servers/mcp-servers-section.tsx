@@ -6,7 +6,7 @@ import { Footnote, NoRows, Row, Rows, Section } from '../parts'
 import { atPc, projectName, type SectionProps, type SettingsSection } from '../settings-section'
 import { useAction } from '../use-action'
 import { AddServerForm } from './add-server-form'
-import { type ListedServer, remote, serverKey } from './added-server'
+import { isRemote, type ListedServer, serverKey } from './added-server'
 import { MCP_UI } from './texts'
 
 const identify = ({ name, projectId }: ListedServer) => (projectId === null ? { name } : { name, projectId })
@@ -54,10 +54,10 @@ const McpServersSection = ({ client, projects }: SectionProps) => {
           </span>
         </span>
       }
-      note={remote(server) ? `${server.transport.toUpperCase()} · ${server.url}` : MCP_UI.command}
+      note={isRemote(server) ? `${server.transport.toUpperCase()} · ${server.url}` : MCP_UI.command}
       actions={
         <>
-          {remote(server) && (
+          {isRemote(server) && (
             <Button
               size="sm"
               disabled={busy !== undefined}
@@ -102,4 +102,8 @@ const McpServersSection = ({ client, projects }: SectionProps) => {
   )
 }
 
-export const mcpServersSection: SettingsSection = { id: 'mcp-servers', shown: atPc, body: McpServersSection }
+export const mcpServersSection: SettingsSection = {
+  id: 'mcp-servers',
+  isShown: atPc,
+  body: McpServersSection,
+}

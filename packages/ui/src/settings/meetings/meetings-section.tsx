@@ -18,6 +18,6 @@ const MeetingSettings = ({ client, shell }: SectionProps) => (
 export const meetingsSection: SettingsSection = {
   id: 'meeting-settings',
   link: { label: MEETING_SETTINGS_COPY.title, icon: MicIcon },
-  shown: ({ apps }) => appShown(apps, 'meeting'),
+  isShown: ({ apps }) => appShown(apps, 'meeting'),
   body: MeetingSettings,
 }

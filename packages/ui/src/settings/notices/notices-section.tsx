@@ -41,6 +41,6 @@ const NoticesSection = ({ shell }: SectionProps) => {
 export const noticesSection: SettingsSection = {
   id: 'notices',
   link: { label: NOTICES_COPY.title, icon: BellIcon },
-  shown: atPc,
+  isShown: atPc,
   body: NoticesSection,
 }

@@ -41,6 +41,6 @@ const ProjectToolsSection = ({ client }: SectionProps) => {
 
 export const projectToolsSection: SettingsSection = {
   id: 'project-tools',
-  shown: atPc,
+  isShown: atPc,
   body: ProjectToolsSection,
 }

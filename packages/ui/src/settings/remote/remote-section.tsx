@@ -54,10 +54,11 @@ const SignIn = ({ client, auth, busy, run }: Props) =>
 
 const PcName = ({ client, me, busy, run }: Props) => {
   const stored = me?.name ?? ''
-  // The typed name. It is dropped when the stored name changes, unless that change is its own save.
-  const [typed, setTyped] = useState<{ text: string; over: readonly string[] }>()
+  // The typed name. It is shown as long as the stored name is one of `basedOn`: the name when the person typed, or one
+  // that they saved since.
+  const [typed, setTyped] = useState<{ text: string; basedOn: readonly string[] }>()
   const [saved, setSaved] = useState(false)
-  const draft = typed?.over.includes(stored) ? typed.text : stored
+  const draft = typed?.basedOn.includes(stored) ? typed.text : stored
   const name = draft.trim()
   const canSave = !busy && name !== '' && name !== stored
 
@@ -67,7 +68,7 @@ const PcName = ({ client, me, busy, run }: Props) => {
     setSaved(false)
     void run('rename', async () => {
       await client.call('pcs.rename', { name })
-      setTyped((now) => now && { ...now, over: [...now.over, name] })
+      setTyped((now) => now && { ...now, basedOn: [...now.basedOn, name] })
       setSaved(true)
     })
   }
@@ -79,7 +80,7 @@ const PcName = ({ client, me, busy, run }: Props) => {
           value={draft}
           maxLength={64}
           onChange={({ target }) => {
-            setTyped({ text: target.value, over: [stored] })
+            setTyped({ text: target.value, basedOn: [stored] })
             setSaved(false)
           }}
           className={fieldClass('max-w-72 flex-1 basis-40')}

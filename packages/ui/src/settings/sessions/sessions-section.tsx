@@ -41,6 +41,6 @@ const SessionsSection = ({ client }: SectionProps) => {
 export const sessionsSection: SettingsSection = {
   id: 'sessions',
   link: { label: SESSIONS_UI.title, icon: MessageIcon },
-  shown: atPc,
+  isShown: atPc,
   body: SessionsSection,
 }

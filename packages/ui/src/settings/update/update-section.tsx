@@ -49,6 +49,6 @@ const UpdateSection = ({ shell }: SectionProps) => {
 export const updateSection: SettingsSection = {
   id: 'update',
   link: { label: UPDATE_COPY.title, icon: DownloadIcon },
-  shown: ({ shell }) => shell?.updates !== undefined,
+  isShown: ({ shell }) => shell?.updates !== undefined,
   body: UpdateSection,
 }

@@ -27,7 +27,7 @@ export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
 const field = (value: CellValue): string => {
   if (isError(value)) return value.error
   if (typeof value !== 'string') return String(value ?? '')
-  // The apostrophe keeps a spreadsheet program from running the text as a formula, which -5 is not.
+  // The apostrophe keeps a spreadsheet program from running the text as a formula. A number such as -5 needs none.
   const guard = /^[=+\-@\t]/.test(value) && plainNumber(value) === undefined ? "'" : ''
   return guard || /[",\n\r]/.test(value) ? `"${guard}${value.replaceAll('"', '""')}"` : value
 }

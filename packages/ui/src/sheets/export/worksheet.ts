@@ -32,14 +32,16 @@ export const worksheet = (
   isRead: (tab: TabRecord, cell: Cell) => boolean,
 ): string[] => {
   const rows = new Map<number, string>()
-  const cells = [...tab.cells.values(), ...tab.cut.values()].filter(({ col }) => col < MAX_WORKBOOK_COLS)
+  const cells = [...tab.cells.values(), ...tab.outsideGrid.values()].filter(
+    ({ col }) => col < MAX_WORKBOOK_COLS,
+  )
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
     const style = styles.numberOf(formatAt(tab, cell))
     // A code such as "0101" stays a text, since lookups in other programs distinguish texts from numbers. It becomes a
     // number only if one of our formulas computes with it.
     const code = codeIn(tab, cell)
-    const counts = isRead(tab, cell) && String(storedValue(cell)) === code
-    const stored = code !== undefined && !counts ? code : storedValue(cell)
+    const isUsedAsNumber = isRead(tab, cell) && String(storedValue(cell)) === code
+    const stored = code !== undefined && !isUsedAsNumber ? code : storedValue(cell)
     const value = stored ?? valueAt?.(cell.col, cell.row)
     const xml = cellXml(cell, value, style, names)
     if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)

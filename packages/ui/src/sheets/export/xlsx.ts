@@ -1,6 +1,6 @@
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile } from '../file/sheet-file'
-import { isCut } from '../file/tab-queries'
+import { exceedsLimits } from '../file/tab-queries'
 import { cellsRead } from './cells-read'
 import { sheetNames } from './sheet-names'
 import { Styles } from './styles'
@@ -20,7 +20,7 @@ export const XLSX_TYPE = `${SPREADSHEET}.sheet`
  * compute with those, such a workbook has no values.
  */
 export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
-  const values = isCut(sheet) ? undefined : computeSheet(sheet)
+  const values = exceedsLimits(sheet) ? undefined : computeSheet(sheet)
   const names = sheetNames(sheet.tabs.map(({ name }) => name))
   const renamed = new Map(sheet.tabs.map(({ name }, at) => [name.toLowerCase(), names[at] ?? name]))
   const paths = sheet.tabs.map((_, at) => `worksheets/sheet${at + 1}.xml`)

@@ -41,7 +41,7 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
 }
 
 /** Adds missing closing brackets at the end of a formula, as other programs do. */
-const closed = (formula: string): string => {
+const withClosedBrackets = (formula: string): string => {
   if (takesCell(formula)) return formula
   const kinds = tokenize(formula.slice(1))?.map(({ kind }) => kind) ?? []
   const open = kinds.filter((kind) => kind === '(').length - kinds.filter((kind) => kind === ')').length
@@ -52,7 +52,7 @@ const closed = (formula: string): string => {
 export const typed = (input: string, num?: NumFormat): StoredValue => {
   const text = input.trim()
   if (text === '') return null
-  if (text.startsWith('=')) return closed(text)
+  if (text.startsWith('=')) return withClosedBrackets(text)
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true'
   if (num === 'text') return input
   return numberShownAs(text, num) ?? (/^-?\d/.test(text) ? plainNumber(text) : undefined) ?? input

@@ -13,10 +13,10 @@ import { usedGrid } from './tab-queries'
 export type TabValues = (col: number, row: number) => CellValue
 
 interface TabCells extends Cells {
-  cut: TabRecord['cut']
+  outsideGrid: TabRecord['outsideGrid']
 }
 
-const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, cut: new Map() }
+const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, outsideGrid: new Map() }
 const CYCLE: CellValue = { error: '#CYCLE!' }
 const OUTSIDE: CellValue = { error: '#REF!' }
 
@@ -62,7 +62,7 @@ export const codeIn = (tab: TabRecord, cell: StoredCell): string | undefined =>
  * Whether a formula refers to cells of the file that are outside the grid. They are not loaded, so its result would be
  * wrong.
  */
-const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {
+const readsOutsideGrid = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {
   const trees = [formula]
   for (let tree = trees.pop(); tree; tree = trees.pop()) {
     if (tree.kind === 'unary') trees.push(tree.operand)
@@ -70,8 +70,9 @@ const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean
     else if (tree.kind === 'call') for (const arg of tree.args) trees.push(arg)
     else if (tree.kind === 'ref') {
       const { area, tab } = tree
-      const isBeyond = area && (area.bottom >= MAX_ROWS || area.right >= MAX_COLS)
-      if (isBeyond && [...tabNamed(tab).cut.values()].some((cell) => inRange(area, cell))) return true
+      const exceedsGrid = area && (area.bottom >= MAX_ROWS || area.right >= MAX_COLS)
+      if (exceedsGrid && [...tabNamed(tab).outsideGrid.values()].some((cell) => inRange(area, cell)))
+        return true
     }
   }
   return false
@@ -80,7 +81,7 @@ const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean
 /** Computes each cell of a tab when it is first asked for. */
 class TabMemo implements TabCells {
   readonly rows: number
-  readonly cut: TabRecord['cut']
+  readonly outsideGrid: TabRecord['outsideGrid']
   private readonly cols: number
   /** Row by row; undefined for a formula that has not been computed yet. */
   private readonly values: (CellValue | undefined)[]
@@ -91,7 +92,7 @@ class TabMemo implements TabCells {
     const { cols, rows } = usedGrid(tab)
     this.cols = cols
     this.rows = rows
-    this.cut = tab.cut
+    this.outsideGrid = tab.outsideGrid
     this.lookup = (name) => (name === undefined ? this : otherTab(name))
     this.values = new Array(cols * rows).fill(null)
     for (const cell of tab.cells.values()) {
@@ -115,7 +116,9 @@ class TabMemo implements TabCells {
   private *compute(index: number): Task<Operand> {
     this.values[index] = CYCLE // the value for a circular reference, which reads this cell while it is being computed
     const formula = this.formulas.get(index) as Tree
-    const value = needsCut(formula, this.lookup) ? OUTSIDE : first(yield evaluate(formula, this.lookup))
+    const value = readsOutsideGrid(formula, this.lookup)
+      ? OUTSIDE
+      : first(yield evaluate(formula, this.lookup))
     this.values[index] = value
     return value
   }

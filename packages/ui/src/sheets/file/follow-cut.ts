@@ -5,8 +5,8 @@ import type { TabRecord } from './sheet-file'
 import type { CellChange, TabChange } from './sheet-op'
 
 /**
- * Updates the formulas of all tabs after cells have moved. `before` is the tab when they were cut: a formula that was
- * typed there later refers to the present cells, and stays.
+ * Updates the formulas of all tabs after cells were cut and pasted. `before` is the tab at the time of the cut: a
+ * formula that was typed there since then refers to the cells as they are now, and stays.
  */
 export const followCut = (
   tabs: TabRecord[],

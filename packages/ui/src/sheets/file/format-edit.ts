@@ -6,11 +6,11 @@ import { entriesOf, type TabRecord } from './sheet-file'
 
 /**
  * A tab's "format" object after a change to one range. Where entries overlap, the last one wins, so the range's entry
- * moves to the end. That must not bring back its fields that a later entry has replaced: those replaced in all cells
- * are dropped, and those replaced in some stay in their old place, under another spelling of the range such as $A1:B2.
+ * moves to the end. A field that a later entry overrides must not win by that: if it is overridden in all cells, it is
+ * dropped; if only in some, it stays at the old position, under another spelling of the range such as $A1:B2.
  */
 export const withFormat = (tab: TabRecord, key: string, area: Area, change: CellFormat): Fields => {
-  // Of two keys that differ only in case, the reader takes the place of the first and the value of the second.
+  // Keys that differ only in case count as one entry, with the position of the first and the value of the last.
   const entries = new Map(entriesOf(tab.json.format).map(([range, entry]) => [spelling(range), entry]))
   const later = [...tab.format.values()].slice([...tab.format.keys()].indexOf(key) + 1)
   const spareKey = otherSpellings(area).find((spare) => !entries.has(spare))
@@ -44,8 +44,8 @@ export const withFormat = (tab: TabRecord, key: string, area: Area, change: Cell
 }
 
 /**
- * A tab's "format" object after cells were cut and pasted. Entries for cut cells alone move along with their bold,
- * colours and alignment, and replace those at the new place. Number formats are moved by `formatsPasted`.
+ * A tab's "format" object after cells were cut and pasted. Bold, colours and alignment move if their entry covers only
+ * cut cells, and replace those at the new place. Number formats are moved by `formatsPasted`.
  */
 export const formatAfterCut = (format: unknown, { cut, right, down }: Move): unknown => {
   const pasted = movedArea(cut, right, down)

@@ -1,8 +1,9 @@
 // Finds a line (a row or column) again after somebody else has changed its tab. The first rule that gives a place wins:
 // 1. Names: texts that occur only once in the tab, such as headings. The line is where most of its names are now.
-// 2. Crossing lines: if any row reads as before, all columns up to its end are where they were, whatever else they hold
-//    now. The same goes for rows and a column.
-// 3. Equal lines: the line reads as before. Lines that read alike keep their order, if there are as many as before.
+// 2. Crossing lines: if any row has the same values as before, all columns up to its end have stayed where they were.
+//    The same applies to the rows if a column has the same values.
+// 3. Equal lines: the line has the same values as before. Lines with equal values keep their order, if there are as many
+//    as before.
 // 4. Neighbours: the lines on both sides have moved equally far.
 import { type Cell, refName } from '../formula/refs'
 import { isFormula } from './cell-text'
@@ -19,7 +20,7 @@ interface Lines {
   /** The values of each filled line, without formulas, which change when their line moves. */
   texts: ReadonlyMap<number, string>
   /** The lines that hold each text. */
-  places: ReadonlyMap<string, number[]>
+  linesByText: ReadonlyMap<string, number[]>
   /** The number of cells up to each line's last value. */
   ends: ReadonlyMap<number, number>
 }
@@ -46,17 +47,17 @@ const readLines =
       values.set(cell[axis], line)
     }
     const texts = new Map<number, string>()
-    const places = new Map<string, number[]>()
+    const linesByText = new Map<string, number[]>()
     const ends = new Map<number, number>()
     for (const [at, line] of [...values].sort(([a], [b]) => a - b)) {
       const text = line.length > 0 ? JSON.stringify(line) : ''
       texts.set(at, text)
       ends.set(at, line.length)
-      const lines = places.get(text)
+      const lines = linesByText.get(text)
       if (lines) lines.push(at)
-      else if (text) places.set(text, [at])
+      else if (text) linesByText.set(text, [at])
     }
-    return { texts, places, ends }
+    return { texts, linesByText, ends }
   }
 
 const linesOf = { row: cached(readLines('row')), col: cached(readLines('col')) }
@@ -95,10 +96,10 @@ const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, n
   const byName = linesByName(before, now, axis)
   let crossed = 0
   for (const [at, text] of across(before).texts)
-    if (across(now).places.has(text)) crossed = Math.max(crossed, across(before).ends.get(at) ?? 0)
+    if (across(now).linesByText.has(text)) crossed = Math.max(crossed, across(before).ends.get(at) ?? 0)
   const found = new Map<number, number>()
   for (const [at, text] of old.texts) {
-    const [from = [], to = []] = [old.places.get(text), current.places.get(text)]
+    const [from = [], to = []] = [old.linesByText.get(text), current.linesByText.get(text)]
     const equal = from.length === to.length ? to[from.indexOf(at)] : undefined
     const place = byName.get(at) ?? (at < crossed ? at : equal)
     if (place !== undefined) found.set(at, place)
@@ -126,14 +127,14 @@ export const movedLine = (
   const found = foundLines[axis](before.cells)(now.cells)
   const place = found.get(line)
   if (place !== undefined) return place
-  // Rule 4. The lines above may have been sorted, so the end of them counts and not the last one.
+  // Rule 4. The lines above may have been sorted, so compare how far their lower end has moved, not the last line.
   const above = [...found].filter(([at]) => at < line)
   const movedAbove = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
   const [next, nextNow] = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
   return movedAbove === nextNow - next || !isFilled(before, axis, line) ? line + movedAbove : undefined
 }
 
-/** Where the selected cell is now. It stays where no rule tells. */
+/** Where the selected cell is now. If no rule applies, it keeps its column or row. */
 export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
   col: movedLine(before, now, 'col', col) ?? col,
   row: movedLine(before, now, 'row', row) ?? row,

@@ -6,7 +6,7 @@ import { display, type NumFormat } from './cell-format'
 import { typed } from './cell-text'
 import { formatAt } from './format-at'
 import { parseSheet, type SheetFile, serializeSheet } from './sheet-file'
-import { gridSize, isCut, optionsAt, sheetChanges, storedText } from './tab-queries'
+import { exceedsLimits, gridSize, optionsAt, sheetChanges, storedText } from './tab-queries'
 
 test('only what is no JSON object is unreadable', () => {
   expect(parseSheet('{')).toEqual({ error: 'JSON으로 읽지 못했어요' })
@@ -77,9 +77,9 @@ test('a formula over cells that the limits cut off has no wrong result', () => {
     B3: '=IFERROR(SUMIF(매출!A1:A2001,">0"),0)',
   }
   const sheet = sheetOf({ name: '매출', cells })
-  expect(isCut(sheet)).toBe(true)
+  expect(exceedsLimits(sheet)).toBe(true)
   expect(valuesOf(sheet, 'B1', 'B2', 'B3')).toEqual(['#REF!', 1, '#REF!'])
-  expect(isCut(sheetOf({ cells: { A1: '=SUM(A1:A9000)', A2001: null } }))).toBe(false)
+  expect(exceedsLimits(sheetOf({ cells: { A1: '=SUM(A1:A9000)', A2001: null } }))).toBe(false)
 })
 
 test.each<[string, unknown, unknown]>([

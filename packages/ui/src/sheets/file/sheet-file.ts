@@ -26,8 +26,8 @@ export interface TabRecord {
   name: string
   /** The cells in the grid, by name such as "B2", in the order of the file. */
   cells: Map<string, StoredCell>
-  /** The cells outside the grid, which are not shown or computed. */
-  cut: Map<string, StoredCell>
+  /** The cells beyond the maximum size of the grid. They are neither shown nor computed. */
+  outsideGrid: Map<string, StoredCell>
   format: ByRange<CellFormat>
   options: ByRange<string[]>
   /** Pixels by column letters. */
@@ -97,11 +97,11 @@ const cutText = (value: unknown, limit: number) =>
   typeof value === 'string' ? value.trim().slice(0, limit) : ''
 
 const readTab = (json: Fields, name: string): TabRecord => {
-  const cut: TabRecord['cut'] = new Map()
+  const outsideGrid: TabRecord['outsideGrid'] = new Map()
   return {
     name,
-    cells: readCells(json.cells, cut),
-    cut,
+    cells: readCells(json.cells, outsideGrid),
+    outsideGrid,
     format: readRanges(json.format, formatOf),
     options: readRanges(json.options, readChoices),
     widths: readWidths(json.widths),
@@ -109,15 +109,18 @@ const readTab = (json: Fields, name: string): TabRecord => {
   }
 }
 
-/** Cells outside the grid go to `cut`. */
-export const readCells = (json: unknown, cut: TabRecord['cut'] = new Map()): TabRecord['cells'] => {
+/** Cells beyond the maximum size of the grid go to `outsideGrid`. */
+export const readCells = (
+  json: unknown,
+  outsideGrid: TabRecord['outsideGrid'] = new Map(),
+): TabRecord['cells'] => {
   const cells: TabRecord['cells'] = new Map()
   for (const [key, entry] of entriesOf(json)) {
     const cell = parseRef(key)
     const value = readValue(isRecord(entry) ? (entry.v ?? entry.value ?? null) : entry)
     if (!cell || value === undefined) continue
     if (cell.col < MAX_COLS && cell.row < MAX_ROWS) cells.set(refName(cell), { ...cell, value })
-    else if (value !== null && value !== '') cut.set(refName(cell), { ...cell, value })
+    else if (value !== null && value !== '') outsideGrid.set(refName(cell), { ...cell, value })
   }
   return cells
 }

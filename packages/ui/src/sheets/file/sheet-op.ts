@@ -69,7 +69,9 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
     return readSheet({ ...json, tabs: [...json.tabs, emptyTab(freeTabName(op.name, tabs))] })
   }
   if (op.op === 'removeTab') {
-    const empty = tabs.find(({ name, cells, cut }) => name === op.name && cells.size + cut.size === 0)
+    const empty = tabs.find(
+      ({ name, cells, outsideGrid }) => name === op.name && cells.size + outsideGrid.size === 0,
+    )
     if (!empty || tabs.length === 1) return sheet
     return readSheet({ ...json, tabs: json.tabs.filter((one) => one !== empty.json) })
   }
@@ -89,8 +91,8 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
     return applySheetOp(formatted, { op: 'set', tab: op.tab, ref, value })
   }
   if (op.op === 'put') {
-    const isDue = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
-    const edited = withCells(sheet, tab, op.cells.filter(isDue))
+    const isUnchanged = ([ref, , from]: CellChange) => from === undefined || from === valueIn(tab, ref)
+    const edited = withCells(sheet, tab, op.cells.filter(isUnchanged))
     return op.formats ? applySheetOp(edited, { op: 'formats', tab: op.tab, ...op.formats }) : edited
   }
   const changed = changedFields(sheet, tab, op)
@@ -143,8 +145,8 @@ const withCell = (sheet: SheetFile, tab: TabRecord, ref: string, value: StoredVa
   return { ...sheet, tabs, json: withTab(sheet.json, tab, json) }
 }
 
-const valueIn = ({ cells, cut }: TabRecord, ref: string): StoredValue =>
-  (cells.get(ref) ?? cut.get(ref))?.value ?? null
+const valueIn = ({ cells, outsideGrid }: TabRecord, ref: string): StoredValue =>
+  (cells.get(ref) ?? outsideGrid.get(ref))?.value ?? null
 
 const withCells = (sheet: SheetFile, tab: TabRecord, changes: CellChange[]): SheetFile => {
   const [first] = changes

@@ -24,7 +24,7 @@ export const storedText = (tab: TabRecord, cell: Cell): string => {
   return date && dayNumber(date) === value ? date : String(value)
 }
 
-/** The area that an export covers. */
+/** The smallest area that contains all stored cells. */
 export const usedGrid = (tab: TabRecord): GridSize => {
   const size = { cols: 0, rows: 0 }
   for (const { col, row } of tab.cells.values()) {
@@ -41,8 +41,8 @@ export const gridSize = (tab: TabRecord): GridSize => {
 }
 
 /** Whether the file exceeds the limits, so that a part of it is neither shown nor computed. */
-export const isCut = ({ tabs, json }: SheetFile): boolean =>
-  tabs.some(({ cut }) => cut.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
+export const exceedsLimits = ({ tabs, json }: SheetFile): boolean =>
+  tabs.some(({ outsideGrid }) => outsideGrid.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
 /** Finds a tab again that somebody else has renamed: the tab in its place, if that has a new name. */
 export const renamedTab = (before: TabRecord[], now: TabRecord[], tab: TabRecord): TabRecord | undefined => {

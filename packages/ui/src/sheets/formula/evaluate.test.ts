@@ -1,7 +1,7 @@
 // Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
 import { expect, test } from 'vitest'
 import { sheetOf, valuesOf } from '../../../testing/sheet-files'
-import { countsWithin, formulaAfterCut, formulaAt } from './formula-at'
+import { canBeCopiedWith, formulaAfterCut, formulaForCopy } from './formula-at'
 import { refName } from './refs'
 
 const cells = {
@@ -109,7 +109,7 @@ test.each([
   ['B2+A1', -1, 0, 'A2+A0'],
   ['1+', 1, 1, '1+'],
 ])('=%s, copied %s to the right and %s down, is =%s', (formula, right, down, moved) => {
-  expect(formulaAt(formula, right, down)).toBe(moved)
+  expect(formulaForCopy(formula, right, down)).toBe(moved)
 })
 
 test.each([
@@ -143,7 +143,7 @@ test('a formula can be copied to another tab with its cells', () => {
   const copied = { left: 0, top: 0, right: 1, bottom: 2 }
   const formulas = ['SUM(A1:B3)*1.1', 'A1*Q1!C9', 'A1*$C$1']
   const kept = (isSameFile: boolean) =>
-    formulas.filter((formula) => countsWithin(formula, copied, isSameFile))
+    formulas.filter((formula) => canBeCopiedWith(formula, copied, isSameFile))
   expect([kept(true), kept(false)]).toEqual([formulas.slice(0, 2), formulas.slice(0, 1)])
 })
 

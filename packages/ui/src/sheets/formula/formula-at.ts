@@ -16,7 +16,7 @@ interface Places {
 const stay: Place = (at) => at
 
 /** A formula as it reads in a copied cell. Its references move along, except for columns and rows with a "$". */
-export const formulaAt = (formula: string, right: number, down: number): string => {
+export const formulaForCopy = (formula: string, right: number, down: number): string => {
   const by =
     (shift: number): Place =>
     (at, isFixed) =>
@@ -30,7 +30,7 @@ export interface Move {
   cut: Area
   right: number
   down: number
-  /** The cells in between are blank. */
+  /** The cells between the old and the new place are blank. */
   hasRoom?: boolean
   /** The names of both tabs, when the cells were pasted into another one. */
   tabs?: { from: string; to: string }
@@ -88,8 +88,11 @@ const edgeAfter = (
   return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
 }
 
-/** Whether a formula means the same beside a copy of these cells: in another tab of the same file, or in any file. */
-export const countsWithin = (formula: string, copied: Area, isSameFile: boolean): boolean =>
+/**
+ * Whether a formula gives the same result when it is copied together with these cells: to another tab of the same file,
+ * or to any file.
+ */
+export const canBeCopiedWith = (formula: string, copied: Area, isSameFile: boolean): boolean =>
   (tokenize(formula) ?? []).every(
     (token) =>
       token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && containsArea(copied, token.area)),

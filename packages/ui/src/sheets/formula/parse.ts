@@ -10,7 +10,7 @@ export type Tree =
   | { kind: 'binary'; op: string; left: Tree; right: Tree }
   | { kind: 'call'; name: string; args: Tree[] }
 
-/** None where the tokens do not fit the grammar. */
+/** Undefined if the tokens do not fit the grammar. */
 type Parsed = Tree | undefined
 
 interface Cursor {
@@ -25,7 +25,7 @@ export const parse = (tokens: Token[]): Parsed => {
   return cursor.at === tokens.length ? tree : undefined
 }
 
-/** Above every binary operator: a sign takes only the term behind it. */
+/** Higher than the precedence of any binary operator: a sign applies only to the term after it. */
 const SIGN_LEVEL = 6
 
 const accept = (cursor: Cursor, kind: Token['kind']): boolean => {

@@ -2,9 +2,9 @@ import { type Area, areaBetween, parseRef } from './refs'
 
 export interface Reference {
   kind: 'ref'
-  /** None for the formula's own tab. */
+  /** Undefined for the formula's own tab. */
   tab: string | undefined
-  /** None when a corner is no cell, such as A0. */
+  /** Undefined if a corner is no cell, such as A0. */
   area: Area | undefined
   /** Written with two corners. */
   isRange: boolean
@@ -25,7 +25,7 @@ const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/iy
 const NAME = /[A-Za-z_][\w.]*/y
 const OPERATOR = /<>|<=|>=|./y
 
-/** None when the text holds something that is no token. */
+/** Undefined if the text contains something that is no token. */
 export const tokenize = (text: string): Token[] | undefined => {
   const tokens: Token[] = []
   let at = 0

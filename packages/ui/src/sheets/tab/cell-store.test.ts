@@ -15,10 +15,10 @@ const openSheet = (...tabs: object[]) => {
         sheet = applySheetOp(sheet, op)
         show()
       },
-      chosen: file,
+      fileToShow: file,
       read: () => sheet,
-      shown: () => sheet,
-      has: () => true,
+      withPendingEdits: () => sheet,
+      hasFile: () => true,
       isInGrid: () => true,
     })
   const write = (...tabs: object[]) => {

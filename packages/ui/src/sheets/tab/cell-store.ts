@@ -63,14 +63,14 @@ const ARROWS = new Map<string, [right: number, down: number]>([
   ['ArrowLeft', [-1, 0]],
 ])
 
-/** Whether an arrow key moves to the next cell. In an unfinished formula it moves the caret. */
-const isDone = ({ isEntry, text }: CellEdit): boolean => {
-  const value = String(typed(text)) // `typed` adds missing closing brackets
+/** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
+const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
+  const value = String(typed(text)) // `parseTyped` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
 
-const nothing = () => {
+const emptyView = () => {
   const sheet = emptySheet('')
   const [tab] = sheet.tabs
   return { file: { name: '', text: '', updatedAt: 0 }, sheet, tab, size: gridSize(tab) }
@@ -87,7 +87,7 @@ export class CellStore {
   /** The cell that is being edited. Its tab stays on screen, even if somebody else removes it. */
   edit: CellEdit | undefined
   /** The tab on screen, or the last one that was. */
-  private shown: ReturnType<typeof nothing> & { listed?: Parsed } = nothing()
+  private shown: ReturnType<typeof emptyView> & { listed?: Parsed } = emptyView()
   /** The tab that the person has opened. */
   private tabName: string | undefined
   /** The tab that the person has just removed by an undo. Unlike other removed tabs, it does not stay on screen. */
@@ -97,14 +97,14 @@ export class CellStore {
   constructor(private readonly onChange: () => void) {}
 
   /**
-   * Returns the file and the tab to show, and moves the selection along. Called during the render, since an effect would
-   * come after a frame with the new rows and the old selection. A repeated call changes nothing.
+   * Returns the file and the tab to show, and moves the selection with its cell. Called during the render, since an
+   * effect would come after a frame with the new rows and the old selection. A repeated call changes nothing.
    */
-  sync(sheets: Pick<Sheets, 'apply' | 'chosen' | 'read' | 'shown' | 'has' | 'isInGrid'>) {
+  sync(sheets: Pick<Sheets, 'apply' | 'fileToShow' | 'read' | 'withPendingEdits' | 'hasFile' | 'isInGrid'>) {
     this.sheets = sheets
     const last = this.shown
-    const chosen = sheets.chosen(this.edit && last.file.name)
-    const edited = chosen && sheets.shown(chosen)
+    const chosen = sheets.fileToShow(this.edit && last.file.name)
+    const edited = chosen && sheets.withPendingEdits(chosen)
     const sheet = edited && !unreadableSheet(edited) ? edited : undefined
     const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
     const isSameFile = chosen?.name === last.file.name
@@ -114,7 +114,7 @@ export class CellStore {
 
     // If somebody else removes the tab in which the person types, keep showing it. Otherwise the next letters would go
     // into another tab.
-    const isGone = isSameFile ? !wanted : !sheets.has(last.file.name)
+    const isGone = isSameFile ? !wanted : !sheets.hasFile(last.file.name)
     const isInUse = this.edit || (last.tab !== this.undone && sheets.isInGrid())
     if (isGone && isInUse) return { ...last, chosen }
     const tab = wanted ?? sheet?.tabs[0]
@@ -125,9 +125,9 @@ export class CellStore {
     const listed = sheets.read(chosen)
     this.shown = { file: chosen, sheet, tab, listed, size: tab === last.tab ? last.size : gridSize(tab) }
     if (tab === renamed) this.tabName = tab.name
-    // Not for the person's own changes: those are shown before the list contains them.
+    // Only for the changes of others: the person's own are on screen before the list contains them.
     const isOthers = isSameFile && tab.name === last.tab.name && listed !== last.listed
-    if (isOthers && !this.edit) this.carry(last.tab, tab)
+    if (isOthers && !this.edit) this.followCell(last.tab, tab)
     return { chosen, file: chosen, sheet, tab }
   }
 
@@ -135,7 +135,7 @@ export class CellStore {
    * Moves the selection with its cell, which somebody else has moved. After an edit, `typedAt` is where the text
    * belongs.
    */
-  private carry(before: TabRecord, now: TabRecord, typedAt?: Cell): void {
+  private followCell(before: TabRecord, now: TabRecord, typedAt?: Cell): void {
     const { active, anchor, rowStart = active.col } = this.selection
     const place = typedAt ?? movedCell(before, now, active)
     const [right, down] = [place.col - active.col, place.row - active.row]
@@ -222,7 +222,7 @@ export class CellStore {
     this.askFocus()
   }
 
-  /** Ends the edit, and stores its text if it has changed. With `place`, only an edit that is there. */
+  /** Ends the edit, and stores its text if it has changed. With `place`, ends only an edit in that place. */
   commit(place?: CellEdit['place']): void {
     const { edit, ref } = this
     if (!edit || (place && place !== edit.place)) return
@@ -234,7 +234,7 @@ export class CellStore {
   /** During an edit the selection does not move. Afterwards it follows the cell, which others may have moved. */
   private closeEdit(): void {
     const { edit, shown, selection } = this
-    if (edit) this.carry(edit.seen, shown.tab, typedCell(edit.seen, shown.tab, selection.active))
+    if (edit) this.followCell(edit.seen, shown.tab, typedCell(edit.seen, shown.tab, selection.active))
     this.setEdit(undefined)
   }
 
@@ -245,8 +245,8 @@ export class CellStore {
   }
 
   /**
-   * Continues an interrupted entry when the focus returns from outside the grid. After a press on a cell there is none,
-   * since that selects the cell anew.
+   * Continues an interrupted entry when the focus returns from outside the grid. If it returns by a press on a cell,
+   * there is no interrupted entry any more: the press has selected the cell anew.
    */
   returnToCell(isOutside: boolean): void {
     if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)
@@ -279,7 +279,7 @@ export class CellStore {
     else if (key === 'Enter') this.move(0, 1, 'end of row')
     else if (edit) {
       if (key === 'Escape') this.cancel()
-      else if (arrow && isPlain && !shiftKey && isDone(edit)) this.move(...arrow)
+      else if (arrow && isPlain && !shiftKey && arrowKeyLeaves(edit)) this.move(...arrow)
       else {
         // These keys move the caret, so from now on the arrow keys do, too.
         if (key === 'F2' || key === 'Home' || key === 'End') this.type('cell')

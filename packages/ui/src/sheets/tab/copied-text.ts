@@ -52,10 +52,10 @@ export const copiedText = (
       : display(value, { num: 'text' })
   }
   // In the "shown" form, a text such as 24" is not quoted, since documents would show the quotes.
-  const needsMarks = form === 'shown' ? /[\t\n\r]/ : /[\t\n\r"]/
+  const needsQuotes = form === 'shown' ? /[\t\n\r]/ : /[\t\n\r"]/
   const field = (col: number, row: number) => {
     const text = textOf({ col, row })
-    return needsMarks.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+    return needsQuotes.test(text) ? `"${text.replaceAll('"', '""')}"` : text
   }
   const line = (row: number) => range(left, right).map((col) => field(col, row))
   return range(top, bottom)

@@ -1,7 +1,7 @@
 import { letterOf } from '@pelmoria/contract'
 import type { SheetOp } from '../file/sheet-op'
 
-const KEPT = 100
+const MAX_STEPS = 100
 
 export type Step = 'undo' | 'redo'
 
@@ -23,10 +23,10 @@ export class EditHistory {
     if (!step) this.steps.redo.delete(file)
     if (!inverse) return
     const into = this.steps[step === 'undo' ? 'redo' : 'undo']
-    into.set(file, [...(into.get(file) ?? []), inverse].slice(-KEPT))
+    into.set(file, [...(into.get(file) ?? []), inverse].slice(-MAX_STEPS))
   }
 
-  take(file: string, step: Step): SheetOp | undefined {
+  popStep(file: string, step: Step): SheetOp | undefined {
     return this.steps[step].get(file)?.pop()
   }
 }

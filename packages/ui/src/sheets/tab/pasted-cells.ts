@@ -5,7 +5,7 @@ import { formatAt } from '../file/format-at'
 import { formatAfterCut, otherSpellings } from '../file/format-edit'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
-import { formulaAt, type Move } from '../formula/formula-at'
+import { formulaForCopy, type Move } from '../formula/formula-at'
 import { shownNumber } from '../formula/numbers-in-texts'
 import {
   type Area,
@@ -54,7 +54,7 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
   return cells.map(([, value], at) => {
     const from = places[at] ?? start
     const cell = { col: from.col + right, row: from.row + down }
-    const copy = isFormula(value) ? `=${formulaAt(value.slice(1), right, down)}` : value
+    const copy = isFormula(value) ? `=${formulaForCopy(value.slice(1), right, down)}` : value
     return [refName(cell), copy, formatAt(tab, cell).num ? undefined : formatAt(tab, from).num]
   })
 }
@@ -67,8 +67,8 @@ const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): S
 }
 
 /**
- * Parses cells that were copied in a spreadsheet program, to begin at `start`. In a percent cell, 15 then means 15%,
- * but an exact 1.5 means 150%.
+ * Parses cells that were copied in a spreadsheet program, to begin at `start`. In a percent cell, a copied 15 means
+ * 15%. With `isExact`, the numbers are unformatted values, and 1.5 means 150%.
  */
 export const pastedCells = (
   copied: string,
@@ -80,7 +80,7 @@ export const pastedCells = (
   if (copied === '') return []
   const text = copied.replace(/\r\n?/g, '\n').replace(/\n$/, '')
   const cells: PastedCell[] = []
-  const cameWith = (text: string, { col, row }: Cell) => {
+  const sourceFormat = (text: string, { col, row }: Cell) => {
     if (!source) return formatTyped(text)
     const { left, top } = source.area
     const from = { col: left + col - start.col, row: top + row - start.row }
@@ -92,13 +92,13 @@ export const pastedCells = (
     else col++
     const cell = { col, row }
     const text = quoted?.replaceAll('""', '"') ?? plain
-    const own = formatAt(tab, cell).num
-    const brought = cameWith(text, cell)
+    const targetFormat = formatAt(tab, cell).num
+    const brought = sourceFormat(text, cell)
     // A plain number that is cut and pasted into a percent cell stays a plain number.
-    const kept = brought ?? (own && text !== '' ? 'number' : own)
-    const num = source?.isCut ? kept : (own ?? brought)
+    const kept = brought ?? (targetFormat && text !== '' ? 'number' : targetFormat)
+    const num = source?.isCut ? kept : (targetFormat ?? brought)
     const value = storedOf(text, num, isExact)
-    cells.push(own === num ? [refName(cell), value] : [refName(cell), value, num])
+    cells.push(targetFormat === num ? [refName(cell), value] : [refName(cell), value, num])
   }
   return cells
 }
@@ -143,8 +143,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // Later entries override earlier ones, so the entry moves to the end. One with other fields stays, and this uses
-    // another spelling of the range.
+    // Later entries override earlier ones, so the entry moves to the end. An entry that has other fields too stays, and
+    // the number format gets its own under another spelling of the range.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

@@ -28,8 +28,10 @@ export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cel
   const fresh = useSyncExternalStore(marks.subscribe, () => marks.of(name))
   const { range } = cells
 
-  /** While a cell is being edited, undo applies to its text. */
-  const step = (event: KeyboardEvent) => {
+  /**
+   * Undoes or redoes an edit of the sheet. While a cell is being edited, the browser's own undo applies to its text.
+   */
+  const undoOrRedo = (event: KeyboardEvent) => {
     const wanted = cells.edit ? undefined : stepOf(event)
     if (!wanted) return
     event.preventDefault()
@@ -39,7 +41,7 @@ export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cel
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys and presses of all controls inside
-    <div className="contents" onKeyDown={step}>
+    <div className="contents" onKeyDown={undoOrRedo}>
       <FormulaBar
         cells={cells}
         format={formatAt(tab, cells.selection.active)}

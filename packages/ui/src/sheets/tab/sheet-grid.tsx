@@ -25,9 +25,9 @@ interface Props {
   valueAt: TabValues | undefined
   cells: CellStore
   fresh: ReadonlySet<string>
-  /** A cell was pressed. */
+  /** Called when the person presses a cell. */
   onSeen: (ref: string) => void
-  /** With a move, the cells were cut from elsewhere in the file, and their tab is given as it was `before`. */
+  /** For cut cells, `before` is their tab at the time of the cut, and `move` is given if they come from this file. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void
 }
 

@@ -17,7 +17,7 @@ interface Props {
 }
 
 export const SheetHeader = ({ sheets, file, tabName, onLeave, actions }: Props) => {
-  const sheet = file && sheets.shown(file)
+  const sheet = file && sheets.withPendingEdits(file)
   const title = file && sheet ? titleOf(file.name, sheet) : WORK_COPY.sheet
   const create = () => {
     onLeave()

@@ -4,7 +4,7 @@ import { EmptyState, FailedState, focusField, LoadingState, mayTakeKeys, Notice 
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
-import { isCut } from '../file/tab-queries'
+import { exceedsLimits } from '../file/tab-queries'
 import { SHEET_COPY } from '../texts'
 import { CellStore } from './cell-store'
 import { SheetEditor } from './sheet-editor'
@@ -27,7 +27,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const [, redraw] = useReducer((changes: number) => changes + 1, 0)
   const [cells] = useState(() => new CellStore(redraw))
   const { chosen, file, sheet, tab } = cells.sync(sheets)
-  const parsed = chosen && sheets.shown(chosen)
+  const parsed = chosen && sheets.withPendingEdits(chosen)
 
   // The rail may close the tab to make room for another.
   useEffect(() => () => cells.commit(), [cells])
@@ -49,7 +49,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const notes = [
     sheets.note,
     sheets.tooBig.length > 0 && WORK_COPY.tooBig(sheets.tooBig),
-    sheet && isCut(sheet) && SHEET_COPY.cut,
+    sheet && exceedsLimits(sheet) && SHEET_COPY.cut,
   ]
   return (
     <div ref={screen} className="flex min-h-0 min-w-0 flex-1 flex-col">

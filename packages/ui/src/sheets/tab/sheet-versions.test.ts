@@ -6,10 +6,10 @@ test('the list brings back the very sheet that the edit showed, and the edit is 
   const versions = new SheetVersions()
   const edit = new PendingEdit('a.json', { op: 'addTab', name: '' })
   const listed = emptySheet('예산')
-  const shown = edit.on(listed)
+  const shown = edit.applyTo(listed)
   const text = serializeSheet(shown)
-  versions.keep('a.json', text, edit.on(listed))
+  versions.cache('a.json', text, edit.applyTo(listed))
 
   expect(versions.read({ name: 'a.json', text })).toBe(shown)
-  expect(edit.on(shown).tabs).toHaveLength(2)
+  expect(edit.applyTo(shown).tabs).toHaveLength(2)
 })

@@ -16,11 +16,11 @@ export class SheetVersions {
 
   readonly read = ({ name, text }: Pick<WorkFile, 'name' | 'text'>): Parsed => {
     const sheet = this.files.get(name)?.find((version) => version.text === text)?.sheet ?? parseSheet(text)
-    this.keep(name, text, sheet)
+    this.cache(name, text, sheet)
     return sheet
   }
 
-  keep(name: string, text: string, sheet: Parsed): void {
+  cache(name: string, text: string, sheet: Parsed): void {
     const others = this.files.get(name)?.filter((version) => version.sheet !== sheet) ?? []
     this.files.set(name, [{ text, sheet }, ...others].slice(0, KEPT_VERSIONS))
   }
@@ -29,19 +29,19 @@ export class SheetVersions {
 /** An edit that is not in the file list yet. The screen and the save share its result for each version. */
 export class PendingEdit {
   private readonly results = new WeakMap<SheetFile, SheetFile>()
-  private readonly made = new WeakSet<SheetFile>()
+  private readonly ownResults = new WeakSet<SheetFile>()
 
   constructor(
     readonly name: string,
     private readonly op: SheetOp,
   ) {}
 
-  on(sheet: SheetFile): SheetFile {
+  applyTo(sheet: SheetFile): SheetFile {
     // The list may already contain the result of this edit, which must not add a tab twice.
-    if (this.made.has(sheet)) return sheet
+    if (this.ownResults.has(sheet)) return sheet
     const result = this.results.get(sheet) ?? applySheetOp(sheet, this.op)
     this.results.set(sheet, result)
-    if (result !== sheet) this.made.add(result)
+    if (result !== sheet) this.ownResults.add(result)
     return result
   }
 
@@ -52,7 +52,8 @@ export class PendingEdit {
 
   /** The typed text, if it can no longer be stored in the file. */
   wordsLostIn(sheet: Parsed | undefined): string | undefined {
-    const isLost = !sheet || unreadableSheet(sheet) || (this.on(sheet) === sheet && !this.made.has(sheet))
+    const isLost =
+      !sheet || unreadableSheet(sheet) || (this.applyTo(sheet) === sheet && !this.ownResults.has(sheet))
     return isLost ? this.words : undefined
   }
 }

@@ -2,7 +2,7 @@ import { type ClipboardEvent, useRef } from 'react'
 import { isFormula } from '../file/cell-text'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
-import { countsWithin, formulaAfterCut, formulaAt, type Move } from '../formula/formula-at'
+import { canBeCopiedWith, formulaAfterCut, formulaForCopy, type Move } from '../formula/formula-at'
 import type { Cell } from '../formula/refs'
 import type { CellStore } from './cell-store'
 import { copiedTable, copiedText } from './copied-text'
@@ -17,7 +17,7 @@ import {
 } from './pasted-cells'
 import { pastedText } from './pasted-text'
 
-/** A copy for other sheets, beside the one for other programs. */
+/** The clipboard format for our own sheets. Other programs read the standard formats. */
 const EXACT_TYPE = 'application/x-pelmoria-cells'
 
 interface Copied extends Source {
@@ -46,7 +46,7 @@ export const useClipboard = (
   tab: TabRecord,
   valueAt: TabValues | undefined,
   { area, range, ref, edit, file, selection }: CellStore,
-  /** With a move, for cells that were cut from this file, and their tab as it was `before`. */
+  /** For cut cells, `before` is their tab at the time of the cut, and `move` is given if they come from this file. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void,
   clear: () => void,
 ) => {
@@ -56,7 +56,8 @@ export const useClipboard = (
   const copy = (event: ClipboardEvent, isCut = false) => {
     if (edit || !valueAt) return
     event.preventDefault()
-    // The line break keeps the text of a blank cell from being empty, as it is when another program has copied.
+    // The line break keeps the copy of a blank cell from being an empty text, which would mean that another program has
+    // copied.
     const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
     const values = `${copiedText(tab, valueAt, area, 'exact')}\n`
     const text = isCut ? formulas : values
@@ -102,10 +103,10 @@ export const useClipboard = (
         const [ref, value, num] = cell
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
-        if (isHere && !isCut) return [ref, `=${formulaAt(formula, move.right, move.down)}`, num]
+        if (isHere && !isCut) return [ref, `=${formulaForCopy(formula, move.right, move.down)}`, num]
         // In another tab, a formula would count with other cells than before, unless they were copied too. Paste its
         // value instead.
-        const isKept = isHere || (isCut && isSameFile) || countsWithin(formula, move.cut, isSameFile)
+        const isKept = isHere || (isCut && isSameFile) || canBeCopiedWith(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
     }

@@ -18,7 +18,7 @@ export interface Column {
 }
 
 const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt']
-/** A press within this time after the window got the focus has caused that. */
+/** If the window gets the focus at most this long before a press, the press has caused it. */
 const PRESS_MS = 300
 
 /** Whether the person is using the browser's search in the page, which they may leave and return to. */
@@ -44,21 +44,21 @@ const useIsSearched = (): boolean => {
       hasBegun = timeStamp - focusedAt < PRESS_MS // A press that moved the focus out of the bar does not close it.
       setIsSearched(hasBegun)
     }
-    const comeBack = ({ timeStamp }: Event) => {
+    const recordFocus = ({ timeStamp }: Event) => {
       focusedAt = timeStamp
     }
     const resumeSearch = () => setIsSearched(hasBegun)
     addEventListener('keydown', press, true)
     addEventListener('compositionstart', compose, true)
     addEventListener('pointerdown', click, true)
-    addEventListener('focus', comeBack)
+    addEventListener('focus', recordFocus)
     addEventListener('blur', resumeSearch)
     document.documentElement.addEventListener('mouseleave', resumeSearch) // the bar's buttons take no focus
     return () => {
       removeEventListener('keydown', press, true)
       removeEventListener('compositionstart', compose, true)
       removeEventListener('pointerdown', click, true)
-      removeEventListener('focus', comeBack)
+      removeEventListener('focus', recordFocus)
       removeEventListener('blur', resumeSearch)
       document.documentElement.removeEventListener('mouseleave', resumeSearch)
     }

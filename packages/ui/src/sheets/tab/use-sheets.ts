@@ -41,10 +41,10 @@ export const useSheets = (
   const newest = useNewestFile(files, isInGrid)
 
   /** The file with the edits that are being saved. A failed edit disappears from the screen again. */
-  const shown = (file: WorkFile): Parsed => {
+  const withPendingEdits = (file: WorkFile): Parsed => {
     const listed = read(file)
     if (unreadableSheet(listed)) return listed
-    return pending.reduce((sheet, edit) => (edit.name === file.name ? edit.on(sheet) : sheet), listed)
+    return pending.reduce((sheet, edit) => (edit.name === file.name ? edit.applyTo(sheet) : sheet), listed)
   }
 
   const saveEdit = async (edit: PendingEdit) => {
@@ -59,10 +59,10 @@ export const useSheets = (
       marks.willSave(undefined)
       // After a conflict, `text` is the other writer's version, which may never appear in the list.
       if (attempts++ > 0) marks.record(name, text, sheet)
-      edited = edit.on(sheet)
+      edited = edit.applyTo(sheet)
       if (edited === sheet) return null
       const written = serializeSheet(edited)
-      versions.keep(name, written, edited)
+      versions.cache(name, written, edited)
       marks.willSave(written)
       return written
     }
@@ -76,8 +76,8 @@ export const useSheets = (
     setNote(undefined)
     const edit = new PendingEdit(name, op)
     const file = named(name)
-    const sheet = file && shown(file)
-    if (sheet && !unreadableSheet(sheet)) history.add(name, inverseOf(sheet, edit.on(sheet), op), step)
+    const sheet = file && withPendingEdits(file)
+    if (sheet && !unreadableSheet(sheet)) history.add(name, inverseOf(sheet, edit.applyTo(sheet), op), step)
     setPending((edits) => [...edits, edit])
     const again = () => saveEdit(edit)
     await again().catch((error: Error) => say(error.message, { name, again }))
@@ -86,7 +86,7 @@ export const useSheets = (
 
   /** Undoes or redoes the person's last edit. Returns the operation that it applied. */
   const stepBack = (name: string, step: Step): SheetOp | undefined => {
-    const op = history.take(name, step)
+    const op = history.popStep(name, step)
     if (op) apply(name, op, step)
     return op
   }
@@ -116,7 +116,7 @@ export const useSheets = (
   }
 
   /** The file to show. It does not change during an edit or a save, nor while the grid has the focus. */
-  const chosen = (editing: string | undefined): WorkFile | undefined =>
+  const fileToShow = (editing: string | undefined): WorkFile | undefined =>
     available ? (named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest) : undefined
 
   return {
@@ -128,9 +128,9 @@ export const useSheets = (
     marks,
     created,
     read,
-    shown,
-    chosen,
-    has: (name: string | undefined) => named(name) !== undefined,
+    withPendingEdits,
+    fileToShow,
+    hasFile: (name: string | undefined) => named(name) !== undefined,
     isInGrid,
     pick,
     apply,

@@ -5,10 +5,10 @@ import { draftKeyOf } from '../../unsaved'
 import { useSize } from '../editor/use-size'
 import { Lru, readFrames, StillSlide } from '../store'
 
-const KEPT_FIRSTS = 24
+const MAX_FIRST_SLIDES = 24
 
-/** Shared by all cards of the page. */
-const firsts = new Lru<DesignFrame>(KEPT_FIRSTS)
+/** Caches the first slides for all cards of the page. */
+const firsts = new Lru<DesignFrame>(MAX_FIRST_SLIDES)
 
 type Props = {
   client: EngineClient

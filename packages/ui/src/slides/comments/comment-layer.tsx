@@ -31,7 +31,7 @@ interface Props {
   boxes: readonly ElementBox[]
   draft: CommentDraft | null
   /** Unsaved texts, by the draft's `box` or the comment's id. */
-  words: Map<number | string, string>
+  unsavedTexts: Map<number | string, string>
   open: string | null
   /** Counts clicks elsewhere that could not close the open comment, because its text is unsaved. */
   presses: number
@@ -45,7 +45,7 @@ interface Props {
 
 /** Covers the slide, centred on a positioned stage. Only its pins and boxes react to the pointer. */
 export const CommentLayer = (props: Props) => {
-  const { frame, scale, boxes, draft, words, open, busy, onOpen } = props
+  const { frame, scale, boxes, draft, unsavedTexts, open, busy, onOpen } = props
   const layer = { w: props.width * scale, h: props.height * scale }
   const placed = frame.comments.map((comment, index) => ({
     comment,
@@ -116,11 +116,11 @@ export const CommentLayer = (props: Props) => {
             draftPlace,
             <CommentBox
               key={draft.box}
-              initial={words.get(draft.box)}
+              initial={unsavedTexts.get(draft.box)}
               place={`${draft.at}:${draft.region}`}
               label={draft.label}
               busy={busy}
-              onType={(text) => words.set(draft.box, text)}
+              onType={(text) => unsavedTexts.set(draft.box, text)}
               onSave={props.onSaveDraft}
               onCancel={props.onCancelDraft}
             />,
@@ -129,15 +129,15 @@ export const CommentLayer = (props: Props) => {
   )
 }
 
-type OpenProps = Pick<Props, 'words' | 'presses' | 'busy' | 'onOpen' | 'onChange'> & {
+type OpenProps = Pick<Props, 'unsavedTexts' | 'presses' | 'busy' | 'onOpen' | 'onChange'> & {
   comment: FrameComment
 }
 
-const OpenComment = ({ comment, words, presses, busy, onOpen, onChange }: OpenProps) => {
-  const [changing, setChanging] = useState(words.has(comment.id))
+const OpenComment = ({ comment, unsavedTexts, presses, busy, onOpen, onChange }: OpenProps) => {
+  const [changing, setChanging] = useState(unsavedTexts.has(comment.id))
   const endChange = () => {
     setChanging(false)
-    words.delete(comment.id)
+    unsavedTexts.delete(comment.id)
   }
   const save = async (text: string) => {
     if (await onChange({ update: comment.id, text })) endChange()
@@ -148,10 +148,12 @@ const OpenComment = ({ comment, words, presses, busy, onOpen, onChange }: OpenPr
   if (changing)
     return (
       <CommentBox
-        initial={words.get(comment.id) ?? comment.text}
+        initial={unsavedTexts.get(comment.id) ?? comment.text}
         place={presses}
         busy={busy}
-        onType={(text) => (text === comment.text ? words.delete(comment.id) : words.set(comment.id, text))}
+        onType={(text) =>
+          text === comment.text ? unsavedTexts.delete(comment.id) : unsavedTexts.set(comment.id, text)
+        }
         onSave={save}
         onCancel={endChange}
       />

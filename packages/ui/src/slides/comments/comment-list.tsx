@@ -10,7 +10,7 @@ interface Props {
   total?: number
   busy: boolean
   ref?: Ref<HTMLDivElement>
-  /** Its place; by default the top right corner of the positioned box around it. */
+  /** The classes for its position; by default the top right corner of the positioned box around it. */
   className?: string
   onClose(): void
   onGo(name: string, id: string): void

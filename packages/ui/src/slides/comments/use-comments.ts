@@ -41,7 +41,7 @@ export const useComments = (options: Options) => {
   /** At most one draft for each slide. It stays while the person looks at another slide. */
   const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
   /** Unsaved texts, by the `box` of a draft or the id of a comment. */
-  const [words] = useState(() => new Map<number | string, string>())
+  const [unsavedTexts] = useState(() => new Map<number | string, string>())
   const [open, setOpen] = useState<string | null>(null)
   const [toOpen, setToOpen] = useState<string | null>(null)
   const [presses, setPresses] = useState(0)
@@ -56,41 +56,42 @@ export const useComments = (options: Options) => {
   const [shown, setShown] = useState({ name, on })
   if (shown.name !== name || shown.on !== on) {
     setShown({ name, on })
-    setDrafts(drafts.filter(({ box }) => words.get(box)))
+    setDrafts(drafts.filter(({ box }) => unsavedTexts.get(box)))
     setOpen(toOpen)
     setToOpen(null)
   }
 
-  // `slideOf` gives a copy the same identity. As long as the draft's slide still has its name, the draft stays with
-  // that name.
+  // A copy of a slide has the same identity. As long as the draft's own slide exists under its name, the draft belongs
+  // only to that one.
   const stays = (draft: CommentDraft) =>
     host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
   const draft =
     (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
 
   // Unsaved text of a new comment survives leaving the deck. The next place that is picked in this deck gets it.
-  const place = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
-  const left = keptState(place, { text: '' })
-  const keepWords = useEffectEvent(() => {
+  const keptKey = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`
+  const keptText = keptState(keptKey, { text: '' })
+  const keepUnsavedText = useEffectEvent(() => {
     const unsaved = writing ? drafts.filter((one) => one !== draft) : drafts
-    const text = unsaved.map(({ box }) => words.get(box)).findLast(Boolean)
-    if (text) left.set({ text })
+    const text = unsaved.map(({ box }) => unsavedTexts.get(box)).findLast(Boolean)
+    if (text) keptText.set({ text })
   })
-  useEffect(() => () => keepWords(), [])
+  useEffect(() => () => keepUnsavedText(), [])
 
   const drop = (dropped: CommentDraft | null) => {
     if (!dropped) return
-    words.delete(dropped.box)
+    unsavedTexts.delete(dropped.box)
     setDrafts((now) => now.filter((one) => one !== dropped))
   }
 
   /** Opens a comment, or closes the open one for null, unless that would lose unsaved text. Returns whether it did. */
   const openOther = (id: string | null) => {
-    const keeps = open !== null && words.has(open) && page?.comments.some((comment) => comment.id === open)
-    if (keeps) setPresses(presses + 1)
+    const mustStayOpen =
+      open !== null && unsavedTexts.has(open) && page?.comments.some((comment) => comment.id === open)
+    if (mustStayOpen) setPresses(presses + 1)
     else setOpen(id)
-    if (!keeps && id && draft && !words.get(draft.box)) drop(draft)
-    return !keeps
+    if (!mustStayOpen && id && draft && !unsavedTexts.get(draft.box)) drop(draft)
+    return !mustStayOpen
   }
 
   const write = async (frame: DesignFrame, at: number, edit: CommentEdit) => {
@@ -118,10 +119,10 @@ export const useComments = (options: Options) => {
       // The new place keeps the open draft's text, unless that text is being saved.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
       const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
-        const { text } = left.get()
-        if (text && !words.get(box)) {
-          words.set(box, text)
-          left.set({ text: '' })
+        const { text } = keptText.get()
+        if (text && !unsavedTexts.get(box)) {
+          unsavedTexts.set(box, text)
+          keptText.set({ text: '' })
         }
         setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, box, ...place }])
       }
@@ -148,14 +149,14 @@ export const useComments = (options: Options) => {
   // The draft's element is measured too, so that its box opens beside it.
   const anchored = [...(page?.comments ?? []), ...(draft?.html === page?.html && draft ? [draft] : [])]
   return {
-    /** For the frame: the elements whose boxes it reports. */
+    /** The elements whose boxes the frame must report. */
     pins: on ? anchored.flatMap(({ at }) => at ?? []) : undefined,
     onMessage,
     /** A draft or a comment is open. */
     boxOpen: on && (draft !== null || open !== null),
     closeBoxes() {
       if (open === null) return drop(draft)
-      words.delete(open)
+      unsavedTexts.delete(open)
       setOpen(null)
     },
     listOpen,
@@ -163,7 +164,7 @@ export const useComments = (options: Options) => {
     layer: {
       boxes: measured && measured.html === page?.html ? measured.boxes : [],
       draft,
-      words,
+      unsavedTexts,
       open,
       presses,
       busy,

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { mapSelection } from '../source'
 import { TOUCH_COPY } from './texts'
 
-type Pick = { html: string; at: number; tag: string; text: boolean }
+type PickedElement = { html: string; at: number; tag: string; text: boolean }
 
 interface Options {
   on: boolean
@@ -14,11 +14,16 @@ interface Options {
   say(text: string): void
 }
 
-const pickOf = (html: string, { at, tag, text }: SelectionItem): Pick => ({ html, at, tag, text })
+const pickedElement = (html: string, { at, tag, text }: SelectionItem): PickedElement => ({
+  html,
+  at,
+  tag,
+  text,
+})
 
 /** Picking one element with a finger, and changing its words in place. */
 export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
-  const [picked, setPicked] = useState<Pick>()
+  const [picked, setPicked] = useState<PickedElement>()
   /** Set while the element's text is being edited. */
   const [editText, setEditText] = useState<{ at: number }>()
 
@@ -43,10 +48,10 @@ export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
       const [item] = message.items
       // The frame reports an empty selection when text editing starts.
       if (!item && editText) return
-      setPicked(item && pickOf(from.html, item))
+      setPicked(item && pickedElement(from.html, item))
       setEditText(undefined)
     } else if (on && message.type === 'typing' && !message.words) {
-      setPicked(undefined) // as in the frame
+      setPicked(undefined) // the frame has cleared its selection too
       setEditText(undefined)
     } else if (on && message.type === 'edit-miss') {
       setEditText(undefined)

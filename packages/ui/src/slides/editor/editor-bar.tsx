@@ -22,7 +22,7 @@ interface DeckProps {
 
 interface BarProps extends DeckProps {
   count: number
-  /** Before the title, after it, and at the far end. */
+  /** `fold` is before the title, `tools` are after it, and `children` are at the far end. */
   fold?: ReactNode
   tools?: ReactNode
   children?: ReactNode

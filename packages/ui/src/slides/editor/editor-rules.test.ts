@@ -87,7 +87,7 @@ test('a change takes a pending move along, and one during a write follows it', a
     [PAGE, [movedTo(1, 5, 1), BOLD, movedTo(2, 40, 40)]],
     [PAGE, [BOLD]],
   ])
-  expect(writer.writing).toBe(false)
+  expect(writer.isWriting).toBe(false)
 })
 
 const moveBy =
@@ -102,7 +102,7 @@ test('a change waits until the elements are measured, but not when others are se
   changes.writeNext()
   for (const change of [moveBy(0, 0), moveBy(0, 20), moveBy(5, 0)]) changes.add(change)
   const next = slideOf('01.html', '<p style>', 2)
-  changes.measured(next, [itemAt(4, { tx: 11 })])
+  changes.setMeasured(next, [itemAt(4, { tx: 11 })])
   changes.writeNext()
   changes.end()
   changes.add(moveBy(0, 1))

@@ -22,11 +22,11 @@ export class NudgeWriter {
 
   constructor(private readonly send: (page: DesignFrame, edits: DesignEdit[]) => Promise<unknown>) {}
 
-  get nudging(): boolean {
+  get hasPendingMove(): boolean {
     return this.pending !== undefined
   }
 
-  get writing(): boolean {
+  get isWriting(): boolean {
     return this.running !== undefined
   }
 
@@ -43,7 +43,7 @@ export class NudgeWriter {
     await this.running
   }
 
-  /** Includes a pending move, which would cause a conflict if written later. */
+  /** Writes the edits together with a pending move, which would cause a conflict if written later. */
   readonly write = (page: DesignFrame, edits: DesignEdit[]): void => {
     if (edits.length === 0) return
     // Element offsets differ between versions, so a move made on another version is written by itself.

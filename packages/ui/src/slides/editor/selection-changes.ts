@@ -3,8 +3,8 @@ import { afterMoves, moveEdits, type SelectionChange } from '../props'
 
 /**
  * The changes that the properties panel makes to one selection. The editor writes them one by one, each after the
- * elements have been measured again. `end` writes the rest once other elements are selected. A change added after that
- * is written at once: a number whose field was removed before it lost the focus.
+ * elements have been measured again. `end` writes the rest once other elements are selected. A change that is added
+ * even later, such as a number whose field was removed before it lost the focus, is written at once.
  */
 export class SelectionChanges {
   /** Differs for each selection. */
@@ -20,8 +20,8 @@ export class SelectionChanges {
     this.id = `${page.updatedAt}:${items.map(({ at }) => at)}`
   }
 
-  /** The same elements as measured on this version. */
-  measured(page: DesignFrame, items: readonly SelectionItem[]): void {
+  /** Called when the same elements have been measured again, on this version. */
+  setMeasured(page: DesignFrame, items: readonly SelectionItem[]): void {
     this.page = page
     this.items = items
   }
@@ -31,7 +31,7 @@ export class SelectionChanges {
     if (page.html === this.page.html) this.items = afterMoves(this.items, edits)
   }
 
-  /** The arrow keys have moved the elements. That is written later. */
+  /** Called when the arrow keys have moved the elements. `NudgeWriter` writes that move later. */
   nudge(dx: number, dy: number): void {
     this.items = afterMoves(this.items, moveEdits(this.items, dx, dy))
   }

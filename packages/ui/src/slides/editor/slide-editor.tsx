@@ -68,7 +68,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       editor.ref.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: an action can remove the focused thumbnail
-  useEffect(() => regainFocus('[data-slide-strip] [aria-current="true"]'), [actions.reordered])
+  useEffect(() => regainFocus('[data-slide-strip] [aria-current="true"]'), [actions.actionCount])
 
   const act = (action: SlideAction) => {
     setPopup(undefined)
@@ -180,7 +180,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           slides={actions.order}
           current={name}
           busy={busy}
-          reordered={actions.reordered}
+          actionCount={actions.actionCount}
           arrowsTaken={editing.panel.items.length > 0}
           menuOf={popup?.kind === 'menu' ? popup.name : undefined}
           onPick={onPick}
@@ -238,7 +238,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           {panelBelow && panel}
           {page ? (
             <NotesEditor
-              key={`${visit}:${slide}:${actions.reordered}`}
+              key={`${visit}:${slide}:${actions.actionCount}`}
               frame={page}
               n={index + 1}
               low={low}

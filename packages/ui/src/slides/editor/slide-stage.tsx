@@ -21,7 +21,7 @@ interface Props extends FrameSettings {
   waiting?: ReactNode
   /** The slide takes no pointer input. */
   still?: boolean
-  /** Free on every side of the slide. */
+  /** The free space on every side of the slide, in pixels. */
   pad?: number
   /** A new number draws the page again. */
   reload?: number
@@ -37,7 +37,7 @@ export const SlideStage = (props: Props) => {
   const { page, mode, select, nudge, pins, reload, editText, isOwnStep, isOther, onMessage } = props
   const { waiting = <LoadingState />, still, pad = STAGE_PAD, children } = props
   const stage = useSize()
-  const { layers, kept } = usePageLayers({
+  const { layers, isOutdated } = usePageLayers({
     page,
     edits: mode === 'edit',
     reload,
@@ -68,7 +68,7 @@ export const SlideStage = (props: Props) => {
             <div className="origin-top-left" style={{ ...size, scale }}>
               <DesignFrameView
                 {...size}
-                {...(!covers && { select: kept ? undefined : select, pins, editText })}
+                {...(!covers && { select: isOutdated ? undefined : select, pins, editText })}
                 nudge={nudge}
                 frame={{ ...frame, height: size.height }}
                 mode={mode}

@@ -16,7 +16,7 @@ interface Props {
   thumb: number
   busy: boolean
   /** Counts the slide actions and reorders. */
-  reordered: number
+  actionCount: number
   /** The arrow keys move the elements selected on the stage. */
   arrowsTaken: boolean
   /** The slide whose menu is open. */
@@ -33,7 +33,7 @@ export const SlideStrip = (props: Props) => {
   const [drag, setDrag] = useState<{ name: string; over: number }>()
   const placeOf = (wanted: string | undefined) => slides.findIndex(({ name }) => name === wanted)
   const place = placeOf(current)
-  // Slides before it can come and go during the drag.
+  // Looked up by name, since the position of the dragged slide can change during the drag.
   const from = placeOf(drag?.name)
 
   // Not `scrollIntoView`, which would also scroll a narrow window away from the chat.
@@ -45,7 +45,7 @@ export const SlideStrip = (props: Props) => {
     const least = item.offsetTop + item.offsetHeight + SCROLL_MARGIN - list.clientHeight
     list.scrollTop = Math.min(Math.max(list.scrollTop, least), item.offsetTop - SCROLL_MARGIN)
     if (list.contains(document.activeElement)) item.querySelector('button')?.focus({ preventScroll: true })
-  }, [place, props.reordered])
+  }, [place, props.actionCount])
 
   const keyDown = (event: KeyboardEvent, index: number) => {
     const to = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: slides.length - 1 }[event.key]

@@ -16,7 +16,10 @@ interface Place {
   selection: EditorSelection | null | undefined
 }
 
-/** Tells the conversation's composer where the person is in the editor. No place: no deck is open, or not read yet. */
+/**
+ * Tells the conversation's composer where the person is in the editor. `place` is undefined if no deck is open or its
+ * slides have not been read yet.
+ */
 export const useEditorPlace = (sessionKey: string, place: Place | undefined): void => {
   const deck = place?.deck
   const shown = place?.slides.find(({ name }) => name === place.selected) ?? place?.slides[0]

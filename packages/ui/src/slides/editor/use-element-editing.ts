@@ -58,7 +58,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
   const selection = selectionOn(stored, page, on)
   if (selection !== stored) setSelection(selection)
   const { ats, items, changes } = selection
-  const fresh = selection.measuredOn === page?.html
+  const isMeasured = selection.measuredOn === page?.html
 
   const [nudge, setNudge] = useState({ seq: 0, dx: 0, dy: 0 })
   const [reload, setReload] = useState(0)
@@ -69,7 +69,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
 
   /** The number of running writes. */
   const [writes, setWrites] = useState(0)
-  const ready = fresh && writes === 0
+  const ready = isMeasured && writes === 0
   const latest = useRef({ changes, ready, onEdits })
   useLayoutEffect(() => {
     latest.current = { changes, ready, onEdits }
@@ -108,7 +108,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
       busy: !ready,
       onChange(change: SelectionChange) {
         changes?.add(change)
-        if (latest.current.ready && !writer.writing) changes?.writeNext()
+        if (latest.current.ready && !writer.isWriting) changes?.writeNext()
       },
     },
     flush,
@@ -119,7 +119,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     onArrow(key: FrameKey, shift: boolean): boolean {
       const direction = ARROWS[key]
       if (!direction || !page || items.length === 0) return false
-      if (writer.writing || !(writer.nudging || fresh)) return true
+      if (writer.isWriting || !(writer.hasPendingMove || isMeasured)) return true
       const step = shift ? SHIFT_STEP : 1
       const [dx, dy] = [direction[0] * step, direction[1] * step]
       writer.nudge(page, items, dx, dy)
@@ -137,7 +137,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
         const reported = message.items
         const offsets = reported.map(({ at }) => at)
         const isSame = changes !== undefined && offsets.join() === ats.join()
-        if (isSame) changes.measured(from, reported)
+        if (isSame) changes.setMeasured(from, reported)
         setSelection({
           ...nothingOn(from),
           ats: offsets,
@@ -145,11 +145,14 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
           measuredOn: from.html,
           changes: isSame ? changes : new SelectionChanges(from, reported, writer.write),
         })
-        // Before the panel is drawn again, so that it keeps showing a number that is only written now.
-        if (isSame && !writer.writing) changes.writeNext()
+        // Write before the panel renders again, so that it keeps showing a number that has waited for this measurement.
+        if (isSame && !writer.isWriting) changes.writeNext()
       } else if (message.type === 'edits') {
         if (on) writer.write(from, message.items)
-      } else if (message.type === 'edit' && (!('text' in message.edit) || (writer.nudging && from === page)))
+      } else if (
+        message.type === 'edit' &&
+        (!('text' in message.edit) || (writer.hasPendingMove && from === page))
+      )
         writer.write(from, [{ at: message.at, edit: message.edit }])
       else return false
       return true

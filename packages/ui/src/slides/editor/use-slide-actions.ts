@@ -16,10 +16,10 @@ interface Options {
 
 /** Slide actions and reorders, one at a time, and the offer to bring a deleted slide back. */
 export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder }: Options) => {
-  const [dropped, setDropped] = useState<readonly DesignFrame[]>()
-  const [reordered, setReordered] = useState(0)
+  const [pendingOrder, setPendingOrder] = useState<readonly DesignFrame[]>()
+  const [actionCount, setActionCount] = useState(0)
   const [undoOffer, setUndoOffer] = useState<{ n: number; trashed: string }>()
-  const refused = busy || dropped !== undefined
+  const isBusy = busy || pendingOrder !== undefined
 
   useEffect(() => {
     if (!undoOffer) return
@@ -32,20 +32,20 @@ export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder 
       await saveUnsaved()
       await change()
     } finally {
-      setDropped(undefined)
-      setReordered((count) => count + 1)
+      setPendingOrder(undefined)
+      setActionCount((count) => count + 1)
     }
   }
 
   return {
     /** The slides as the strip shows them: a new order at once, while it is being saved. */
-    order: dropped ?? slides,
+    order: pendingOrder ?? slides,
     /** Counts the finished actions and reorders. */
-    reordered,
+    actionCount,
     undoOffer,
 
     act(action: SlideAction) {
-      if (refused) return
+      if (isBusy) return
       run(async () => {
         const done = await onSlide(action)
         const trashed = done?.trashed
@@ -58,8 +58,8 @@ export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder 
 
     move(from: number, to: number) {
       const order = moveItem(slides, from, to)
-      if (refused || order === slides) return
-      setDropped(order)
+      if (isBusy || order === slides) return
+      setPendingOrder(order)
       run(() => onReorder(order.map(({ name }) => name)))
     },
   }

@@ -7,7 +7,7 @@ const MAX_EXPORT_BYTES = 128 * 1024 * 1024
 
 type Options = Omit<DeckPagesOptions, 'cached'> & { client: EngineClient }
 
-/** The deck's player, built in the page from what the PC sends. */
+/** Builds the deck's HTML player in this page, from the slides that the PC sends. */
 export const webDeckHtml = async (options: Options): Promise<string> => {
   const { client, sessionKey, deck } = options
   const pages = await readDeckPages({

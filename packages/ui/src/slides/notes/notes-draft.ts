@@ -20,7 +20,7 @@ interface NotesView {
   status: 'idle' | 'saving' | 'saved' | 'failed' | 'conflict'
 }
 
-const same = (a: string, b: string) => a.trim() === b.trim()
+const isSameText = (a: string, b: string) => a.trim() === b.trim()
 const withNotes = (frame: DesignFrame) => ({ frame, notes: notesOf(frame.html) })
 
 /** One slide's notes while they are typed. It saves after each pause, and never over notes that it has not seen. */
@@ -30,8 +30,8 @@ export class NotesDraft {
   private base: string
   private latest: { frame: DesignFrame; notes: string }
   private timer: ReturnType<typeof setTimeout> | undefined
-  private chain: Promise<void> | undefined
-  private again = false
+  private saving: Promise<void> | undefined
+  private needsSave = false
   private listener: (() => void) | undefined
 
   constructor(
@@ -61,23 +61,23 @@ export class NotesDraft {
     this.timer = setTimeout(this.save, NOTES_DEBOUNCE_MS)
   }
 
-  /** A new version of the slide. Its notes are shown unless there is unsaved text. */
+  /** Called with each version of the slide that arrives. Its notes are shown unless there is unsaved text. */
   receive(frame: DesignFrame): void {
-    if (!this.recordVersion(frame) || !same(this.view.text, this.base)) return
+    if (!this.recordVersion(frame) || !isSameText(this.view.text, this.base)) return
     if (this.view.status === 'failed') this.set({ status: 'saved' })
     this.base = this.latest.notes
-    if (!same(this.view.text, this.base)) this.set({ text: this.base })
+    if (!isSameText(this.view.text, this.base)) this.set({ text: this.base })
   }
 
   /** One write at a time: text typed meanwhile goes with the next pass. */
   readonly save = (): Promise<void> => {
     clearTimeout(this.timer)
-    this.again = true
-    if (!this.chain) {
-      this.chain = this.savePasses()
-      this.host().track(this.chain)
+    this.needsSave = true
+    if (!this.saving) {
+      this.saving = this.savePasses()
+      this.host().track(this.saving)
     }
-    return this.chain
+    return this.saving
   }
 
   keepMine(): void {
@@ -94,28 +94,28 @@ export class NotesDraft {
 
   private async savePasses() {
     try {
-      while (this.again) {
-        this.again = false
+      while (this.needsSave) {
+        this.needsSave = false
         await this.saveOnce()
       }
     } finally {
-      this.chain = undefined
+      this.saving = undefined
     }
   }
 
   private async saveOnce() {
     const sent = this.view.text
-    if (same(sent, this.base)) return
-    if (!same(this.latest.notes, this.base)) return this.conflict()
+    if (isSameText(sent, this.base)) return
+    if (!isSameText(this.latest.notes, this.base)) return this.reportConflict()
     this.set({ status: 'saving' })
     let answer = await this.host().onSave(this.latest.frame, sent)
     if (answer?.conflict && answer.frame) {
       this.recordVersion(answer.frame)
-      if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
+      if (isSameText(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.recordVersion(answer.frame)
-    if (!answer) return this.failed()
-    if (answer.conflict) return this.conflict()
+    if (!answer) return this.reportFailure()
+    if (answer.conflict) return this.reportConflict()
     this.base = sent
     this.set({ status: 'saved' })
   }
@@ -127,12 +127,12 @@ export class NotesDraft {
     return true
   }
 
-  private conflict() {
+  private reportConflict() {
     if (this.listener) this.set({ status: 'conflict' })
     else this.host().onLost(this.view.text)
   }
 
-  private failed() {
+  private reportFailure() {
     this.set({ status: 'failed' })
     if (this.listener) return
     unsavedEdits.add(NOTES_COPY.status.failed, { name: this.host().label, again: this.save })

@@ -57,7 +57,8 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     }
   }, [draft, flush])
 
-  // Keys must not reach the slide strip, where Backspace removes a slide.
+  // If the field is removed while it has the focus, focus the editor around it. On the slide strip, Backspace would
+  // remove a slide.
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(
     () => () => {

@@ -23,12 +23,12 @@ export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
       slides: slides.length > 0 ? updatedSlides(slides, frames, false) : shownSlides(frames, deck),
     })
   const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
-  const [heard, setHeard] = useState(false)
+  const [hasPosition, setHasPosition] = useState(false)
   const close = () => void shell?.panels.returnToRail().catch(() => {}) // the window closes before the reply arrives
 
   useSlideSync(shell && { shell, sessionKey, deck }, position, setPosition, slides, {
     quiet: true,
-    onHeard: () => setHeard(true),
+    onReceived: () => setHasPosition(true),
     onEnd: close,
   })
   useHold(store?.hold, namesAround(slides, position.index))
@@ -47,7 +47,7 @@ export const SlideAudience = ({ client, sessionKey, deck, shell }: Props) => {
   const empty = slides.length === 0 && Boolean(store?.outline ?? store?.error)
   return (
     <main data-theme="dark" aria-label={COPY.audience} className="h-dvh bg-black">
-      {heard && slides.length > 0 ? (
+      {hasPosition && slides.length > 0 ? (
         <Stage {...{ slides, index, onInfo }} step={position.step} loaded={isLoaded} />
       ) : (
         <p role="status" className="grid size-full place-items-center text-xl text-muted-foreground">

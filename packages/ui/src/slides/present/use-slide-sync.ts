@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { readSlideGo } from '../../boot/shell-messages'
 import type { Position } from './show-rules'
 
-/** The way to the other windows that show the same deck. */
+/** The connection to the other windows that show the same deck. */
 export interface SlideSync {
   shell: Pick<DesktopShell, 'slides' | 'panels'>
   sessionKey: string
@@ -16,7 +16,7 @@ const ASK = -1
 interface Options {
   /** The audience asks for the position instead of announcing its own. */
   quiet?: boolean
-  onHeard?(): void
+  onReceived?(): void
   onEnd?(): void
 }
 
@@ -26,7 +26,7 @@ export const useSlideSync = (
   position: Position,
   setPosition: (position: Position) => void,
   slides: readonly { name: string }[],
-  { quiet = false, onHeard, onEnd }: Options = {},
+  { quiet = false, onReceived, onEnd }: Options = {},
 ): void => {
   const { shell, sessionKey = '', deck = '' } = sync ?? {}
   // Positions that came from another window are not sent back.
@@ -42,10 +42,10 @@ export const useSlideSync = (
     if (message.index === ASK) return sendPosition()
     const named = slides.findIndex(({ name }) => name === message.name)
     const last = slides.length > 0 ? slides.length - 1 : message.index
-    const heard = { index: named < 0 ? Math.min(message.index, last) : named, step: message.step }
-    received.add(heard)
-    setPosition(heard)
-    onHeard?.()
+    const receivedPosition = { index: named < 0 ? Math.min(message.index, last) : named, step: message.step }
+    received.add(receivedPosition)
+    setPosition(receivedPosition)
+    onReceived?.()
   })
 
   useEffect(() => {

@@ -82,7 +82,7 @@ export const NumField = (props: NumFieldProps) => {
 
 type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; busy: boolean; onPick(): void }
 
-/** Every write makes the panel busy for a moment. The chip is never `disabled`, since it would lose the focus then. */
+/** While a write runs, the chip is only `aria-disabled`: with `disabled` it would lose the focus. */
 export const VarChip = ({ variable: { name, value }, on, swatch, busy, onPick }: ChipProps) => (
   <Button
     size="sm"

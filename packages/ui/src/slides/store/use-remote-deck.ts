@@ -9,7 +9,10 @@ export const changesDecks = (event: EngineEvent, sessionKey: string): boolean =>
 
 const noSubscription = () => () => {}
 
-/** The store of the open deck, kept current. There is none while no deck is open, and for a moment after a change. */
+/**
+ * The store of the open deck, kept current. It is undefined while no deck is open, and for a moment after another one
+ * is opened.
+ */
 export const useRemoteDeck = (
   client: EngineClient,
   sessionKey: string,

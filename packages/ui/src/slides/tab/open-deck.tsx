@@ -19,7 +19,10 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const { client, sessionKey, deck, remote, show, setShow, say, onNewDeck, onClose } = props
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [selected, select] = useState<string>()
-  /** The trash name of the deck's only slide, whose removal closes the viewer and its own offer. */
+  /**
+   * The name in the trash of the deck's only slide. Its removal closes the viewer, and with it the viewer's offer to
+   * restore it.
+   */
   const [lastSlide, offerLastSlide] = useTemporary<string>(UNDO_MS)
 
   const deviceWrites = useSlideWrites({

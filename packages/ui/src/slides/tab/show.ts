@@ -7,7 +7,7 @@ export interface Show {
   start: number
 }
 
-/** Starts at the selected slide, or at the next one that is not hidden. None when all are hidden. */
+/** Starts at the selected slide, or at the next one that is not hidden. Undefined if all slides are hidden. */
 export const showOf = (
   frames: DesignFrame[],
   deck: string,

@@ -11,8 +11,8 @@ const TITLE = PANEL_COPY.label['slides-editor']
 
 type Props = { client: EngineClient; sessionKey: string; onClose: () => void; onAsk: (text: string) => void }
 
-/** A phone hands its back gesture to an open dialog, not to the history. */
-const backFirst = (event: SyntheticEvent) => {
+/** On a phone, the back gesture goes to the open dialog and not to the history. Closes an inner layer first. */
+const closeInnerLayerFirst = (event: SyntheticEvent) => {
   if (event.target !== event.currentTarget || !hasInnerLayer()) return
   event.preventDefault()
   history.back()
@@ -20,7 +20,7 @@ const backFirst = (event: SyntheticEvent) => {
 
 /** The slides tab over the whole window. */
 export const SlidesSheet = ({ onClose, onAsk, ...conversation }: Props) => (
-  <Dialog label={TITLE} onClose={onClose} onCancel={backFirst} className="dialog-full">
+  <Dialog label={TITLE} onClose={onClose} onCancel={closeInnerLayerFirst} className="dialog-full">
     <header className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
       <h2 className="text-sm font-semibold">{TITLE}</h2>
       <IconButton label={SLIDES_COPY.sheetClose} onClick={onClose}>

@@ -4,7 +4,7 @@ import { olderPc } from '../../client/older-pc'
 import { changesDecks, RETRY_MS } from '../store'
 
 export interface DeckListState {
-  /** None until the first answer. */
+  /** Undefined until the first answer. */
   list?: Pick<DeckList, 'decks' | 'canvas' | 'remote'>
   /** "older": the PC does not know decks. "connecting": a remote screen got no answer and asks again. */
   problem?: 'older' | 'connecting'
@@ -28,7 +28,7 @@ export const watchDeckList = (
     return remote ? { list: state.list, problem: 'connecting' } : { list: state.list ?? NO_DECKS }
   }
   const load = async () => {
-    // Each card reads its own first slide, and only when that has changed.
+    // Without previews: each card reads its own first slide, and only when that has changed.
     const next: DeckListState = await client
       .call('slides.decks', { sessionKey, previews: false })
       .then((list) => ({ list }), afterFailure)

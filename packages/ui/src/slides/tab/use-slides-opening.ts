@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
 import type { OpenTab, RailProps } from '../../rail'
 
-/** Opens the slides tab when a deck has changed or is asked for. Without a key the app is not shown. */
+/**
+ * Opens the slides tab when a deck has changed or is asked for. `sessionKey` is null while the slides app is not shown.
+ */
 export const useSlidesOpening = (
   { client, shell, chat }: RailProps,
   sessionKey: string | null,
@@ -19,7 +21,7 @@ export const useSlidesOpening = (
     })
   }, [client, sessionKey])
 
-  const deliver = useEffectEvent(async (deck: string) => {
+  const openAskedDeck = useEffectEvent(async (deck: string) => {
     if (sessionKey === null) return
     // The shell refuses the deck unless the tab is out in a window of its own.
     const inWindow = await shell?.panels?.pick('slides-editor', sessionKey, deck).catch(() => false)
@@ -27,6 +29,6 @@ export const useSlidesOpening = (
     else open()
   })
   useEffect(() => {
-    if (deckAsk.pick) deliver(deckAsk.pick.deck)
+    if (deckAsk.pick) openAskedDeck(deckAsk.pick.deck)
   }, [deckAsk.pick])
 }

@@ -91,7 +91,7 @@ export const SlideViewer = (props: Props) => {
   const notesPane =
     canEdit && page ? (
       <NotesEditor
-        key={`${visit}:${slide}:${actions.reordered}`}
+        key={`${visit}:${slide}:${actions.actionCount}`}
         frame={page}
         n={index + 1}
         flush={notes.flush}

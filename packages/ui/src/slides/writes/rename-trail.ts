@@ -7,12 +7,12 @@ import {
 import { Lru, type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
-/** Pages carry their pictures, so they are counted in characters. */
+/** In characters: pages contain their pictures, so their number says little about their size. */
 const MAX_PAGES_LENGTH = 32 * 1024 * 1024
 
 type Version = Pick<OutlineSlide, 'name' | 'updatedAt' | 'file'>
 
-const lists = (slides: readonly Version[], { name, updatedAt, file }: Version) =>
+const includesVersion = (slides: readonly Version[], { name, updatedAt, file }: Version) =>
   slides.some((slide) => {
     const isSameFile = file === undefined || slide.file === undefined || file === slide.file
     return isSameFile && slide.name === name && slide.updatedAt === updatedAt
@@ -66,9 +66,11 @@ export class RenameTrail {
   /** The names that the page may have now, if it was renamed. */
   candidates(page: Version): string[] {
     const now = this.store.outline?.slides ?? []
-    const then = this.outlines.findLast((slides) => lists(slides, page))
-    if (!then || lists(now, page)) return []
-    return now.filter((slide) => slide.name !== page.name && !lists(then, slide)).map(({ name }) => name)
+    const then = this.outlines.findLast((slides) => includesVersion(slides, page))
+    if (!then || includesVersion(now, page)) return []
+    return now
+      .filter((slide) => slide.name !== page.name && !includesVersion(then, slide))
+      .map(({ name }) => name)
   }
 
   /** Finds the page under its new name. Undefined if it was not renamed. */
@@ -86,8 +88,8 @@ export class RenameTrail {
   }
 
   /**
-   * Writes to the page, and again under its new name if it was renamed. `write` reads the outline after a conflict,
-   * whose answer has no frame when the slide has gone and another has its name.
+   * Writes to the page, and again under its new name if it was renamed. After a conflict, `write` must read the outline
+   * again. The answer to a conflict has no frame if another slide has taken the page's name.
    */
   async writeAlsoRenamed(
     page: DesignFrame,
@@ -115,7 +117,7 @@ export class RenameTrail {
   private record() {
     const slides = this.store.outline?.slides
     const last = this.outlines.at(-1)
-    if (slides && (last?.length !== slides.length || !slides.every((slide) => lists(last, slide))))
+    if (slides && (last?.length !== slides.length || !slides.every((slide) => includesVersion(last, slide))))
       this.outlines = [...this.outlines, slides].slice(-KEPT_OUTLINES)
     for (const page of this.store.frames()) {
       if (!page.html) continue

@@ -6,7 +6,7 @@ import { RenameTrail } from './rename-trail'
 import { WRITE_COPY } from './texts'
 
 /** The only edits that the engine takes from a device one by one. It takes the others only as a batch. */
-const WORDS = ['text', 'notes', 'comment']
+const SINGLE_EDIT_KINDS = ['text', 'notes', 'comment']
 
 /** Saves edits of a deck's slides, also when somebody else has given the slide another name. */
 export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => {
@@ -33,7 +33,8 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
   const save = async (page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult> => {
     const slide = { sessionKey, deck, name: page.name, base: page.updatedAt }
     const [first] = edits
-    const isSingle = first && edits.length === 1 && (!isDevice || WORDS.some((kind) => kind in first.edit))
+    const isSingle =
+      first && edits.length === 1 && (!isDevice || SINGLE_EDIT_KINDS.some((kind) => kind in first.edit))
     const answer = await (isSingle
       ? client.call('slides.edit', { ...slide, ...first })
       : client.call('slides.batch', { ...slide, edits }))
@@ -45,9 +46,10 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     newest: (page) => store.frames().find(({ name }) => name === trail.nameOf(page)),
     async save(page, edits) {
       const answer = await trail.writeAlsoRenamed(page, (to) => save(to, edits))
-      // If the page has another text, it may be one of the slides that have changed.
-      const isUnsure = answer.frame?.html !== page.html && trail.candidates(page).length > 0
-      return answer.conflict && isUnsure ? { ...answer, frame: null } : answer
+      // If the slide under this name has another text, the edited page may be one of the changed slides under another
+      // name.
+      const mayBeRenamed = answer.frame?.html !== page.html && trail.candidates(page).length > 0
+      return answer.conflict && mayBeRenamed ? { ...answer, frame: null } : answer
     },
     nameOf: () => deck,
     say,

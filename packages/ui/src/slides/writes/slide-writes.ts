@@ -86,7 +86,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     host().setBusy(false)
   }
 
-  const stepIn = async (store: RemoteDeck, direction: 'undo' | 'redo', slide: string | undefined) => {
+  const undoOrRedo = async (store: RemoteDeck, direction: 'undo' | 'redo', slide: string | undefined) => {
     const name = slide ?? (store.item(host().selected ?? '') ?? slidesNow()[0])?.name
     if (!name) return say(WRITE_COPY[`${direction}None`])
     const answer = await store.client.call(`slides.${direction}`, { ...refOf(store), name })
@@ -96,10 +96,10 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   }
 
   const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
-    if (isDevice) return changeDeck((store) => stepIn(store, direction, slide).then(() => undefined))
+    if (isDevice) return changeDeck((store) => undoOrRedo(store, direction, slide).then(() => undefined))
     await elements?.writer.waitForChanges()
     const store = idleStore()
-    if (store) await attempt(() => stepIn(store, direction, slide))
+    if (store) await attempt(() => undoOrRedo(store, direction, slide))
   }
 
   /** Returns whether it was written, as do `editMany` and `saveComment`. */

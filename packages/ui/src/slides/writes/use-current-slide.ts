@@ -36,7 +36,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
   if (loaded && (kept?.page !== loaded || kept.follow === busy)) setKept({ page: loaded, follow: !busy })
   else if (!loaded && busy && kept?.follow) setKept({ ...kept, follow: false })
 
-  const found = useEffectEvent((page: DesignFrame, renamed: DesignFrame | undefined) => {
+  const finishSearch = useEffectEvent((page: DesignFrame, renamed: DesignFrame | undefined) => {
     setKept({ page: renamed ?? page, follow: renamed !== undefined })
     if (!renamed) return
     setVisit({ ...visit, name: renamed.name })
@@ -48,7 +48,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     trail
       .find(searchedFor)
       .catch(() => undefined) // The slide under the old name is shown then.
-      .then((renamed) => wanted && found(searchedFor, renamed))
+      .then((renamed) => wanted && finishSearch(searchedFor, renamed))
     return () => {
       wanted = false
     }

@@ -93,7 +93,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
  * Selects the first field, so that the next line can be typed over the last one. Its text stays until it is stored,
  * which can take a moment on another PC.
  */
-const typeOverSent = (form: HTMLFormElement) => {
+const selectFirstField = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
   // On a tablet, an open on-screen keyboard stays open, but a closed one does not open.
   if (document.activeElement instanceof HTMLInputElement) field?.focus()
@@ -115,7 +115,7 @@ const LineForm = ({ ready, onAdd, what, children }: LineFormProps) => (
     onSubmit={(event) => {
       event.preventDefault()
       onAdd()
-      typeOverSent(event.currentTarget)
+      selectFirstField(event.currentTarget)
     }}
     className="mt-2 flex flex-col gap-2 rounded-xl bg-muted p-2"
   >

@@ -9,13 +9,13 @@ export class KnownVersions {
    */
   private readonly faulty = new WeakMap<Timeline, string>()
   /** Versions that this page has written, oldest first. A listing may still return any of them. */
-  private own: { timeline: Timeline; text: string }[] = []
+  private written: { timeline: Timeline; text: string }[] = []
 
   /**
    * Parses a file's text. For the version written last it returns the same object, so that nothing is rendered again.
    */
   read(text: string): ReadTimeline {
-    const written = this.own.at(-1)
+    const written = this.written.at(-1)
     if (written?.text === text) {
       const { timeline } = written
       const check = this.checkOf(timeline)
@@ -34,21 +34,21 @@ export class KnownVersions {
     return this.faulty.get(timeline) ?? serializeTimeline(timeline)
   }
 
-  /** As `textOf`, for a version that is being written. */
-  write(timeline: Timeline): string {
+  /** Returns the text to write for a version, and remembers that this page has written it. */
+  recordWrite(timeline: Timeline): string {
     const text = this.textOf(timeline)
-    this.own.push({ timeline, text })
+    this.written.push({ timeline, text })
     return text
   }
 
   /** Whether this page has written the text. Forgets the versions before it, which no listing returns any more. */
   isOwn(text: string): boolean {
-    const at = this.own.findLastIndex((version) => version.text === text)
-    this.own.splice(0, at)
+    const at = this.written.findLastIndex((version) => version.text === text)
+    this.written.splice(0, at)
     return at >= 0
   }
 
-  /** This check does not cover the media until `addCheck` has stored one of the engine. */
+  /** The check of a version. It covers the media only if `addCheck` has stored a check that knows them. */
   checkOf(timeline: Timeline): TimelineCheck {
     return this.checks.get(timeline) ?? this.addCheck(timeline, checkTimeline(timeline))
   }

@@ -74,13 +74,16 @@ const unsavedDesks = new Map<string, TimelineDesk>()
 export class TimelineDesk extends PageStore<DeskState> {
   private host: Host
   private readonly place: string
-  /** Of the series. An earlier one would prefer the version it knows to an older copy that has replaced the file. */
+  /**
+   * Each series has its own writer. An earlier one would prefer the version it knows to an older copy that has replaced
+   * the file.
+   */
   private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
   private series: Series = { waiting: 0 }
-  private gone = false
+  private isClosed = false
   /** Set while the engine checks the file; `again` if it must check once more afterwards. */
-  private asking: { again: boolean } | undefined
+  private runningCheck: { again: boolean } | undefined
   private readonly versions: KnownVersions
   private readonly others = new OthersChanges()
 
@@ -102,11 +105,11 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   /** Called when the editor appears. Returns its cleanup. */
   open(): () => void {
-    this.gone = false
+    this.isClosed = false
     if (unsavedDesks.get(this.place) === this) this.forgetCopy()
     else this.restore()
     return () => {
-      this.gone = true
+      this.isClosed = true
       lastWork.add(this.finish())
     }
   }
@@ -122,7 +125,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     const release = crashCopies.hold(this.place)
     await last
     release()
-    if (this.gone && this.saving === last) this.forgetCopy()
+    if (this.isClosed && this.saving === last) this.forgetCopy()
   }
 
   private forgetCopy(): void {
@@ -132,12 +135,12 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   /** Saves the edit that a closed window has left. */
   private async restore(): Promise<void> {
-    if ((await crashCopies.isHeld(this.place)) || this.gone) return
+    if ((await crashCopies.isHeld(this.place)) || this.isClosed) return
     const left = crashCopies.take<LeftEdit>(this.place)
     if (!left || left.text === this.state.file.text) return
     const { shown } = this.versions.read(left.text)
     if (!shown || !this.base) return
-    // The person was faster, so one undo brings the older edit back.
+    // The person has already made a new edit. That one stays, and one undo brings the older edit back.
     if (this.state.local) return this.rollBack(shown, { waiting: 0 }, TL.conflict)
     this.set(withStep(this.state, this.base))
     this.save(shown, left.base)
@@ -180,25 +183,25 @@ export class TimelineDesk extends PageStore<DeskState> {
     const old = this.state.file
     if (file.updatedAt === old.updatedAt && file.text === old.text) {
       // The list was reloaded after a turn of the agent, which may have created a missing medium.
-      if (Object.values(this.sources).some(({ kind }) => kind === null)) this.ask()
+      if (Object.values(this.sources).some(({ kind }) => kind === null)) this.requestCheck()
       return
     }
     this.set({ file, read: file.text === old.text ? this.state.read : this.versions.read(file.text) })
     this.showOthersChange()
-    this.ask()
+    this.requestCheck()
   }
 
   /** Asks the engine to check the file and its media. One request at a time, since the engine reads every medium. */
-  async ask(): Promise<void> {
-    if (this.asking) {
-      this.asking.again = true
+  async requestCheck(): Promise<void> {
+    if (this.runningCheck) {
+      this.runningCheck.again = true
       return
     }
     do {
-      this.asking = { again: false }
+      this.runningCheck = { again: false }
       await this.check()
-    } while (this.asking.again)
-    this.asking = undefined
+    } while (this.runningCheck.again)
+    this.runningCheck = undefined
   }
 
   private async check(): Promise<void> {
@@ -236,7 +239,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     else this.say((error as Error).message, 'failed')
   }
 
-  unlight = (): void => this.set({ lit: NONE_LIT })
+  clearHighlights = (): void => this.set({ lit: NONE_LIT })
 
   /** Applies an edit of `base`, unless it breaks a rule. */
   apply = (edit: EditResult): boolean => {
@@ -317,7 +320,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     const file = await this.writer.write(place, latest, async (_, updatedAt) => {
       await new Promise((resolve) => setTimeout(resolve)) // Let the page render the edit first.
       series.base ??= updatedAt
-      return series.isBroken || updatedAt !== series.base ? null : this.versions.write(timeline)
+      return series.isBroken || updatedAt !== series.base ? null : this.versions.recordWrite(timeline)
     })
     if (!file) throw new Error(TL.conflict)
     series.base = file.updatedAt
@@ -336,7 +339,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     })
     if (series.isBroken) return
     series.isBroken = true
-    if (this.gone) unsavedEdits.add(why, { name: this.state.file.name, again: this.saveAgain })
+    if (this.isClosed) unsavedEdits.add(why, { name: this.state.file.name, again: this.saveAgain })
     else this.say(why, 'failed')
   }
 

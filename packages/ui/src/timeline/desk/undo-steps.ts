@@ -1,6 +1,6 @@
 import type { Timeline } from '@pelmoria/contract'
 
-const MOST_STEPS = 50
+const MAX_STEPS = 50
 
 export interface UndoSteps {
   undo: readonly Timeline[]
@@ -8,7 +8,7 @@ export interface UndoSteps {
 }
 
 const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
-  [...stack, timeline].slice(-MOST_STEPS)
+  [...stack, timeline].slice(-MAX_STEPS)
 
 /** Adds an undo step after an edit of `before`, and removes all redo steps. */
 export const withStep = ({ undo }: UndoSteps, before: Timeline): UndoSteps => ({

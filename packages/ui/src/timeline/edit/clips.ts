@@ -37,7 +37,7 @@ export const clipById = ({ tracks }: Timeline, id: string): FoundClip | undefine
   return undefined
 }
 
-/** The ids of tracks or clips; where a faulty file uses one twice, the later ones are told apart. */
+/** Keys for rendering tracks or clips: their ids, made unique if a faulty file uses one twice. */
 export const distinctKeys = (records: readonly { id: string }[]): string[] => {
   const seen = new Set<string>()
   return records.map(({ id }, at) => {

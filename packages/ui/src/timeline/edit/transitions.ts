@@ -38,7 +38,7 @@ const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline
   const clips = track.clips.toSorted((a, b) => a.at - b.at) as TimelineClip[]
   const at = clips.indexOf(clip)
   let first = at - 1
-  while (clips[first]?.transitionIn?.kind === 'dissolve') first -= 1 // which needs the clip before it
+  while (clips[first]?.transitionIn?.kind === 'dissolve') first -= 1 // a dissolve needs the clip before it
   const near = clips.slice(Math.max(0, first), at + 2)
   return { ...timeline, tracks: [{ ...track, clips: near } as TimelineTrack] }
 }

@@ -29,7 +29,7 @@ export const fitToSources = (timeline: Timeline, sources: TimelineSources): Time
     const out = Math.min(frameOf(sound.out, fps), frameOf(sound.in, fps) + left)
     return left > 0 ? [{ ...sound, out: timeOf(out) }] : []
   }
-  // The first track is the film's own.
+  // The first track contains the film, so the film's end is known before the sounds are fitted to it.
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
     if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted).flatMap(untilEnd) }

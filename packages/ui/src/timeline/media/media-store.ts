@@ -42,7 +42,7 @@ export class MediaStore extends OnceStore<LoadedMedia> {
       const source = Object.hasOwn(sources, media) ? sources[media] : undefined
       if (!source) continue
       const version = `${source.kind}\n${source.file}\n${source.updatedAt}`
-      this.want(media, version, () => this.load(media, source))
+      this.fetchOnce(media, version, () => this.load(media, source))
     }
   }
 

@@ -24,7 +24,7 @@ export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item
   }
 
   /** A fetch that resolves to undefined stores nothing. */
-  protected want(media: string, version: string, fetch: () => Promise<Item | undefined>): void {
+  protected fetchOnce(media: string, version: string, fetch: () => Promise<Item | undefined>): void {
     if (!this.isOpen || this.versions.get(media) === version) return
     this.versions.set(media, version)
     fetch().then((item) => {

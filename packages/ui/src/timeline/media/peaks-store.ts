@@ -28,7 +28,9 @@ export class PeaksStore extends OnceStore<Peaks> {
     for (const { media } of mediaClipsIn(timeline, from, to)) {
       const source = Object.hasOwn(sources, media) ? sources[media] : undefined
       if (source && hasSound(source) && !this.oldPc)
-        this.want(media, `${source.file}\n${source.seconds}\n${source.updatedAt}`, () => this.load(media))
+        this.fetchOnce(media, `${source.file}\n${source.seconds}\n${source.updatedAt}`, () =>
+          this.load(media),
+        )
     }
   }
 

@@ -23,9 +23,11 @@ interface Props {
   poster?: string
 }
 
-/** Times in timelines are rounded. Slightly later is certainly within the intended frame. */
+/**
+ * Times in timelines are rounded, and may lie just before the intended frame. This much later is certainly within it.
+ */
 const WITHIN_FRAME = 0.001
-const LOADED_MS = 100
+const REDRAW_DELAY_MS = 100
 
 /** Shows or plays one clip at the time of the play head. */
 export const Layer = ({ kind, clip, z, time, fps, alpha, gain, playing, media, poster }: Props) => {
@@ -69,13 +71,13 @@ interface Playback {
 const onLoadedData = ({ currentTarget: film }: { currentTarget: HTMLVideoElement }): void => {
   setTimeout(() => {
     if (film.paused) film.currentTime += WITHIN_FRAME / 2
-  }, LOADED_MS)
+  }, REDRAW_DELAY_MS)
 }
 
 const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
   const element = useRef<HTMLVideoElement>(null)
   /** Some browsers cannot decode videos of phones, and only play their sound, without an error. */
-  const [unseen, setUnseen] = useState(false)
+  const [hasNoPicture, setHasNoPicture] = useState(false)
   useInStep(element, playback)
   return (
     <>
@@ -86,11 +88,11 @@ const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
         style={style}
         preload="auto"
         playsInline
-        onLoadedMetadata={({ currentTarget }) => setUnseen(currentTarget.videoWidth === 0)}
-        onError={() => setUnseen(true)}
+        onLoadedMetadata={({ currentTarget }) => setHasNoPicture(currentTarget.videoWidth === 0)}
+        onError={() => setHasNoPicture(true)}
         onLoadedData={onLoadedData}
       />
-      {unseen && <NoPicture style={style}>{TL.noPreview}</NoPicture>}
+      {hasNoPicture && <NoPicture style={style}>{TL.noPreview}</NoPicture>}
     </>
   )
 }

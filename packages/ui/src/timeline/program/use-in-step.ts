@@ -29,10 +29,10 @@ export const useInStep = (
     if (stops) media.pause()
     const drift = Math.abs(media.currentTime - seconds)
     // While playing, never seek during a seek: on a slow PC none would ever finish.
-    const away = playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT
+    const isOutOfSync = playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT
     // A video that is paused at the right time may still show the frame before. Seeking makes the browser draw the
     // right one.
-    if (away || stops) media.currentTime = seconds
+    if (isOutOfSync || stops) media.currentTime = seconds
     // At the end, `play` would start again from the beginning. The browser may forbid the page to play sound.
     if (playing && media.paused && !media.ended) media.play().catch(() => {})
   }, [element, url, seconds, volume, playing])

@@ -9,8 +9,8 @@ export interface Sight {
 }
 
 /**
- * The visible clips of a track. Of clips that are too short to be told apart, only some are drawn, and always those in
- * `always`.
+ * The visible clips of a track. If clips are too short to be told apart, only some are drawn, but always those for
+ * which `always` returns true.
  */
 export const clipsInSight = (
   { clips }: TimelineTrack,

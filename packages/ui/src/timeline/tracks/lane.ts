@@ -18,7 +18,7 @@ export class Lane {
     return this.content ? (x - this.content.getBoundingClientRect().left - LABEL_W) / this.pps : 0
   }
 
-  /** The id of the track of that kind. */
+  /** The id of the track at this height, if it is of that kind. */
   trackAtY(y: number, kind: TrackKind): string | undefined {
     for (const row of this.content?.querySelectorAll<HTMLElement>(`[data-track][data-kind="${kind}"]`) ??
       []) {

@@ -29,9 +29,12 @@ const clipAt = (target: EventTarget): string | undefined =>
 export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: Lane, editable: boolean) => {
   const move = useRef<Move>(undefined)
   /** Set after a drag, so that the click that ends it selects nothing. */
-  const dropped = useRef(false)
+  const hasJustDropped = useRef(false)
 
-  const moved = ({ clip, x, at }: Move, { clientX, clientY }: PointerEvent): EditResult | undefined => {
+  const resultOfMove = (
+    { clip, x, at }: Move,
+    { clientX, clientY }: PointerEvent,
+  ): EditResult | undefined => {
     const { base } = desk
     const found = base && clipById(base, clip)
     if (!found) return undefined
@@ -42,7 +45,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
   return {
     onPointerDown(event: PointerEvent) {
       move.current = undefined
-      dropped.current = false
+      hasJustDropped.current = false
       if (event.button !== 0 || !event.isPrimary) return
       const { base } = desk
       const clip = clipAt(event.target)
@@ -68,7 +71,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
         held.moved = true
         event.currentTarget.setPointerCapture(event.pointerId)
       }
-      const result = moved(held, event)
+      const result = resultOfMove(held, event)
       desk.preview(result?.ok ? result.timeline : undefined)
     },
 
@@ -76,8 +79,8 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
       const held = move.current
       move.current = undefined
       if (!held?.moved) return
-      dropped.current = true
-      const result = moved(held, event)
+      hasJustDropped.current = true
+      const result = resultOfMove(held, event)
       if (result) desk.apply(result)
       else desk.preview(undefined)
     },
@@ -89,7 +92,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
 
     onClick(event: MouseEvent) {
       const clip = clipAt(event.target)
-      if (clip !== undefined && (isByKey(event) || !dropped.current))
+      if (clip !== undefined && (isByKey(event) || !hasJustDropped.current))
         desk.select(desk.state.selected === clip ? undefined : clip)
     },
 

@@ -8,7 +8,7 @@ type Props = { rows: ImportRow[]; done?: number; onSave: () => void; onCancel: (
 
 /** Shows what an import will do, without any passwords. */
 export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
-  const fresh = rows.filter(({ status }) => status === 'new').length
+  const newCount = rows.filter(({ status }) => status === 'new').length
   const saving = done !== undefined
   return (
     <section
@@ -19,15 +19,15 @@ export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
     >
       <h3 className="text-lg font-semibold">{VAULT_UI.importTitle}</h3>
       <Footnote>{VAULT_UI.importHint}</Footnote>
-      <p className="text-sm font-medium">{VAULT_UI.importSummary(fresh, rows.length - fresh)}</p>
+      <p className="text-sm font-medium">{VAULT_UI.importSummary(newCount, rows.length - newCount)}</p>
       <PlannedRows rows={rows} />
       <div className="flex justify-end gap-2">
         <Button disabled={saving} onClick={onCancel}>
           {VAULT_UI.cancel}
         </Button>
-        <Button variant="primary" disabled={saving || fresh === 0} onClick={onSave}>
+        <Button variant="primary" disabled={saving || newCount === 0} onClick={onSave}>
           {/* Without the span, the button would fade its text in again for every row, which made it unreadable. */}
-          {saving ? <span>{VAULT_UI.importSaving(done, fresh)}</span> : VAULT_UI.importSave(fresh)}
+          {saving ? <span>{VAULT_UI.importSaving(done, newCount)}</span> : VAULT_UI.importSave(newCount)}
         </Button>
       </div>
     </section>

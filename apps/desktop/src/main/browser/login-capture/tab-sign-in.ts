@@ -32,7 +32,7 @@ export class TabSignIn {
   constructor(
     private readonly page: PageHandle,
     private readonly now: () => number,
-    private readonly succeeded: (login: TypedLogin) => void,
+    private readonly onSuccess: (login: TypedLogin) => void,
   ) {
     page.on('started', () => this.started())
     page.on('committed', () => this.committed())
@@ -68,10 +68,10 @@ export class TabSignIn {
     Object.assign(navigation, { startedAt: now, committed: false, count: navigation.count + 1 })
     if (!provisional) return
     const { stage, at, loadedAt = now } = provisional
-    const own = stage === 'none' && now - at <= TIE_MS
+    const causedByForm = stage === 'none' && now - at <= TIE_MS
     const redirect = stage === 'committed' && now - loadedAt <= REDIRECT_MS
     clearTimeout(provisional.settleTimer)
-    if (own || redirect) Object.assign(provisional, { stage: 'started', loadedAt: undefined })
+    if (causedByForm || redirect) Object.assign(provisional, { stage: 'started', loadedAt: undefined })
     else this.forgetLogin()
   }
 
@@ -93,8 +93,8 @@ export class TabSignIn {
     this.forgetLogin()
     if (this.now() - provisional.at > CONFIRM_MS) return
     const { count } = this.navigation
-    const shown = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
-    if (shown === false && count === this.navigation.count) this.succeeded(login)
+    const formShownAgain = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
+    if (formShownAgain === false && count === this.navigation.count) this.onSuccess(login)
   }
 
   private forgetLogin(): void {

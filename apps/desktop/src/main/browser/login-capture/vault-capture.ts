@@ -13,10 +13,12 @@ import { SAVE_OFFER_COPY } from '../texts'
 import { readCaptured, type TypedLogin } from './captured-login'
 import { TabSignIn } from './tab-sign-in'
 
-/** A sign-in within this time after the AI used the browser may be the AI's. */
+/** If the AI has used the browser within this time, a sign-in may be the AI's. */
 export const AI_RECENT_MS = 20_000
 const OFFER_MS = 180_000
-/** A sign-in often redirects to another site. Only a later change of site means that the person has left. */
+/**
+ * Sign-ins often redirect to another site, so a change of site within this time keeps the offer. A later one ends it.
+ */
 const LEAVING_MS = 15_000
 
 export interface VaultCaptureDeps {
@@ -50,8 +52,8 @@ export class VaultCapture {
 
   watch(key: string, page: PageHandle): void {
     if (this.tabs.has(page)) return
-    const succeeded = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
-    this.tabs.set(page, new TabSignIn(page, this.now, succeeded))
+    const onSuccess = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
+    this.tabs.set(page, new TabSignIn(page, this.now, onSuccess))
     page.on('dom-ready', () => {
       this.watchSignIns(key, page).catch((error) =>
         console.error('[pelmoria] watching for a sign-in failed:', error),

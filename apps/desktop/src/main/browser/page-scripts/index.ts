@@ -65,8 +65,8 @@ export const REMOVE_REFS_JS = `(${removeRefs})(${FIND_ALL}, ${member})`
 
 /**
  * Returns a `PageReading`, or `{ shown: true }` when the top page shows a filled secret, or `{ skip: true }` for a
- * frame without a size. Without a reading the old refs stay valid, which the agent still uses. Frames are not searched
- * for filled secrets, since the vault never fills them.
+ * frame without a size. In the last two cases the old refs stay, since the agent still uses them. Frames are not
+ * searched for filled secrets, since the vault never fills them.
  */
 export const snapshotJs = (start: number, frame: boolean): string => `(() => {
   ${frame ? `if (${NO_SIZE}) return { skip: true }` : `if (${SHOWN_FN}()) return { shown: true }`};

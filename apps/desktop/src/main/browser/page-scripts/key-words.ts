@@ -26,15 +26,15 @@ const googleDoc = (before: string, word: string): boolean =>
     )
   })
 
-export function* keyWords(text: string): Generator<{ word: string; index: number }> {
+export function* keyLikeWords(text: string): Generator<{ word: string; index: number }> {
   for (const { 0: word, index } of text.matchAll(WORD)) {
     if (isKeyLike(word) && !googleDoc(text.slice(Math.max(0, index - 30), index), word)) yield { word, index }
   }
 }
 
-export const hasKeyLike = (text: string): boolean => !keyWords(text).next().done
+export const hasKeyLike = (text: string): boolean => !keyLikeWords(text).next().done
 
-/** Never cuts inside a word, since `keyWords` does not find half a secret key. Also sent into pages as text. */
+/** Never cuts inside a word, since half of a secret key would not be recognised. Also sent into pages as text. */
 export const cutText = (text: string, max: number): string => {
   if (text.length <= max) return text
   const inWord = (index: number) => /[\w+/=-]/.test(text.charAt(index))

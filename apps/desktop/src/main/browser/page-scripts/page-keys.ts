@@ -1,26 +1,26 @@
-import { keyWords } from './key-words'
+import { keyLikeWords } from './key-words'
 
 const MAX_KEYS = 200
 
-/** The key-like words in the pages of one conversation. The agent gets a label in place of each word. */
+/** The words in one conversation's pages that look like secret keys. The agent gets a label in place of each word. */
 export class PageKeys {
   /** Oldest first. */
   private readonly byValue = new Map<string, { label: string; seenAt: Set<string> }>()
-  private n = 0
+  private lastNumber = 0
 
   /**
-   * Replaces each key-like word. Without an origin a word gets no label, since nobody could tell which site it came
-   * from.
+   * Replaces each word that looks like a key. Without an origin the word gets no label, since nobody could tell which
+   * site it came from.
    */
   hide(text: string, origin: string | null): string {
     let hidden = ''
-    let rest = 0
-    for (const { word, index } of keyWords(text)) {
+    let restStart = 0
+    for (const { word, index } of keyLikeWords(text)) {
       hidden +=
-        text.slice(rest, index) + (origin ? `[hidden key ${this.label(word, origin)}]` : '[hidden key]')
-      rest = index + word.length
+        text.slice(restStart, index) + (origin ? `[hidden key ${this.label(word, origin)}]` : '[hidden key]')
+      restStart = index + word.length
     }
-    return hidden + text.slice(rest)
+    return hidden + text.slice(restStart)
   }
 
   /** Looks up "k1", "hidden key k1" or "[hidden key k1]". */
@@ -33,7 +33,7 @@ export class PageKeys {
   }
 
   private label(word: string, origin: string): string {
-    const entry = this.byValue.get(word) ?? { label: `k${++this.n}`, seenAt: new Set<string>() }
+    const entry = this.byValue.get(word) ?? { label: `k${++this.lastNumber}`, seenAt: new Set<string>() }
     entry.seenAt.add(origin)
     this.byValue.set(word, entry)
     const [oldest = ''] = this.byValue.keys()

@@ -30,7 +30,7 @@ export interface FrameRange {
 export class AiTab {
   readonly keys = new PageKeys()
   private frameRefs: { contents: PageHandle; ranges: FrameRange[] } | undefined
-  private idle: NodeJS.Timeout | undefined
+  private idleTimer: NodeJS.Timeout | undefined
 
   constructor(
     readonly host: BrowserHost,
@@ -59,8 +59,8 @@ export class AiTab {
 
   markBusy(): void {
     this.host.setAi(this.sessionKey, true)
-    clearTimeout(this.idle)
-    this.idle = setTimeout(() => this.host.setAi(this.sessionKey, false), AI_IDLE_MS).unref()
+    clearTimeout(this.idleTimer)
+    this.idleTimer = setTimeout(() => this.host.setAi(this.sessionKey, false), AI_IDLE_MS).unref()
   }
 
   refuseMeet(): void {
@@ -73,7 +73,7 @@ export class AiTab {
 
   /**
    * Waits until the person has answered the page's dialog; throws when that takes too long. A script that is sent
-   * meanwhile would run after their answer, wanted or not.
+   * meanwhile would run after the answer, even if the person declined.
    */
   async untilAnswered(page = this.page): Promise<void> {
     if (!page.question()) return
@@ -138,11 +138,12 @@ export class AiTab {
   }
 
   /**
-   * Shows the person which element the AI is about to use. Meanwhile they may stop the agent, or the page may change.
+   * Shows the person which element the AI is about to use. Throws if they have stopped the agent meanwhile, or if the
+   * page is now a meeting.
    */
   async showCursorAt(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this
-    if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
+    if (page.url() && this.host.isShown(this.sessionKey, page) && !this.frameOf(ref)) {
       await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)
     }
     signal.throwIfAborted()

@@ -22,18 +22,18 @@ export class AllowedSites {
   admits(sessionKey: string, name: string, input: object, site: string | null): boolean {
     const waiting = this.waiting(sessionKey)
     // Agents send several calls at once. The input tells which approval belongs to which call.
-    const same = waiting.filter(
+    const sameCalls = waiting.filter(
       (call) =>
         call.tool === `mcp__${BROWSER_SERVER}__${name}` &&
         Object.entries(input).every(([field, value]) => fields(call.input)[field] === value),
     )
-    const begun = same.find((call) => call.site === site) ?? same[0]
-    if (!begun) return true
+    const approvedCall = sameCalls.find((call) => call.site === site) ?? sameCalls[0]
+    if (!approvedCall) return true
     this.conversations.set(
       sessionKey,
-      waiting.filter((call) => call !== begun),
+      waiting.filter((call) => call !== approvedCall),
     )
-    return begun.site === site
+    return approvedCall.site === site
   }
 
   forget(sessionKey: string): void {

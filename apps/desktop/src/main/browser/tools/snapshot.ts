@@ -38,9 +38,9 @@ export const snapshot = async (tab: AiTab) => {
     // Checked before hiding and cutting: both could leave a part of a password that this search no longer finds.
     const read = [top.title, top.url, ...[top, ...parts].flatMap(({ elements, text }) => [elements, text])]
     if (read.some((text) => tab.holdsFilledSecret(text))) throw new Refused(FILL_COPY.shown)
-    return tab.textResult(write(tab, top, parts))
+    return tab.textResult(formatSnapshot(tab, top, parts))
   } catch (error) {
-    // The old refs, which the agent still uses, would now name other elements.
+    // Remove the new refs: the agent still uses the old ones, which would now name other elements.
     tab.setFrameRefs(page, [])
     const documents = [page, ...ranges.map(({ frame }) => frame)]
     await Promise.allSettled(
@@ -92,12 +92,12 @@ const readFrames = async (page: PageHandle, lastRef: number) => {
   return { parts, ranges }
 }
 
-const write = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: FramePart[]): string => {
+const formatSnapshot = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: FramePart[]): string => {
   const head = ({ origin, note }: FramePart) => {
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  // The approval card tells the person from which site a key came.
+  // Null for a sandboxed page. Its keys then get no label, since the approval card could not name their site.
   const site = top.origin === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']

@@ -42,18 +42,18 @@ export const resize = async (tab: AiTab, { width }: { width: number }) => {
   const fits = (size: { width: number }) => Math.abs(size.width - width) <= 2
 
   host.askRail(sessionKey, 0)
-  const first = await sizeWhen(tab, () => true)
+  const first = await waitForSize(tab, () => true)
   if (!first) throw new Refused(RESIZE_COPY.hidden)
   if (fits(first)) return toolText(RESIZE_COPY.done(first))
 
   host.askRail(sessionKey, width - first.width)
-  const moved = await sizeWhen(tab, (now) => now !== first.width)
-  if (!moved) return toolText(RESIZE_COPY.done(host.pageSize(sessionKey) ?? first) + RESIZE_COPY.stuck)
+  const newSize = await waitForSize(tab, (now) => now !== first.width)
+  if (!newSize) return toolText(RESIZE_COPY.done(host.pageSize(sessionKey) ?? first) + RESIZE_COPY.stuck)
   const limit = width > first.width ? RESIZE_COPY.widest : RESIZE_COPY.narrowest
-  return toolText(RESIZE_COPY.done(moved) + (fits(moved) ? '' : limit))
+  return toolText(RESIZE_COPY.done(newSize) + (fits(newSize) ? '' : limit))
 }
 
-const sizeWhen = async ({ host, sessionKey }: AiTab, test: (width: number) => boolean) => {
+const waitForSize = async ({ host, sessionKey }: AiTab, test: (width: number) => boolean) => {
   for (const end = Date.now() + RESIZE_MS; Date.now() < end; await pause(50)) {
     const size = host.pageSize(sessionKey)
     if (!size || !test(size.width)) continue

@@ -19,7 +19,7 @@ export const fillSecret = async (
   login: Operations['login'],
   signal: AbortSignal,
 ) => {
-  // Used up first: an approval that is left over after a refusal would count for the next fill.
+  // Use up the approval first. If one were left over after a refusal, it would count for the next fill.
   const grant = login(tab.sessionKey, secret, field)
   tab.refuseMeet()
   refuseFrame(tab, ref)

@@ -1,5 +1,5 @@
 /** How often a page is polled, and how long it may take to answer. */
-const PATIENCE_MS = 5000
+const POLL_MS = 5000
 
 /** Polls a page and reports when it stops answering and when it answers again. Returns the stop function. */
 export function watchResponsiveness(
@@ -23,6 +23,6 @@ export function watchResponsiveness(
       .finally(() => {
         waiting = false
       })
-  }, PATIENCE_MS).unref()
+  }, POLL_MS).unref()
   return () => clearInterval(timer)
 }

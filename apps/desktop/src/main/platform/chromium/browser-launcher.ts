@@ -22,7 +22,7 @@ export class BrowserLauncher {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
-  /** Starts the browser for the next `launch`, which also throws the error if that fails. */
+  /** Starts the browser early. The next `launch` returns it, or throws its error. */
   async launchEarly(headless: boolean): Promise<void> {
     this.early = this.launch(headless)
     await this.early.catch(() => {})

@@ -11,7 +11,7 @@ export interface BrowserOptions {
   /** Where the page server listens. */
   port: number
   env: NodeJS.ProcessEnv
-  /** In addition to the usual ones. */
+  /** Flags in addition to the usual ones. */
   flags?: readonly string[]
 }
 
@@ -31,7 +31,7 @@ const FEATURES = [
   'IsolatedWebAppDevMode',
   // Stops a script in a frame from taking the focus. The person's keys would otherwise miss the message box.
   'BlockingFocusWithoutUserActivation',
-  // Looks for the person's accounts only where somebody has signed in.
+  // Asks the browser's maker for the signed-in accounts only if somebody has signed in.
   'SkipListAccountsWithoutGaiaCookies',
   // Runs each sandboxed frame in its own process, so that an endless loop in one does not stop the others.
   'IsolateSandboxedIframes:grouping/per-document',
@@ -43,7 +43,7 @@ export class BrowserProcess {
   /** Resolves with the exit code, or null after a signal. */
   readonly ended: Promise<number | null>
   private readonly child: ChildProcess
-  private lastWords = ''
+  private errorOutput = ''
 
   constructor(private readonly options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
@@ -58,13 +58,13 @@ export class BrowserProcess {
     this.ended = new Promise((resolve) => {
       this.child.once('exit', resolve)
       this.child.once('error', (error) => {
-        this.lastWords = error.message
+        this.errorOutput = error.message
         resolve(null)
       })
     })
     // Read the pipe: when it is full, the browser blocks.
     stderr?.on('data', (text: Buffer) => {
-      this.lastWords = (this.lastWords + text).slice(-2000)
+      this.errorOutput = (this.errorOutput + text).slice(-2000)
     })
   }
 
@@ -73,8 +73,8 @@ export class BrowserProcess {
   }
 
   /** What the browser last wrote to the console. It explains a failed start. */
-  get complaint(): string {
-    return this.lastWords.trim()
+  get lastOutput(): string {
+    return this.errorOutput.trim()
   }
 
   /** Opens an ordinary app window, without tabs and address bar. */
@@ -155,7 +155,7 @@ export function browserFlags(
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // When an administrator starts the browser, it would restart itself without those rights, and without our pipes.
     ...(system === 'win32' ? ['--do-not-de-elevate'] : []),
-    // The browser refuses its sandbox to root.
+    // As root the browser does not start with its sandbox.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...flags,
   ]

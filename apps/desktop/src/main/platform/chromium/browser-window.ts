@@ -44,7 +44,7 @@ export class BrowserWindow implements AppWindow {
   /** The page's target in the browser; undefined while there is none. */
   target: PageTarget | undefined
   private link: PageLink | undefined
-  private documents = 0
+  private documentCount = 0
   private muted = false
   /** The browser is about to reload the page, after a key press in its find bar or print dialog. */
   private reloading = false
@@ -53,10 +53,10 @@ export class BrowserWindow implements AppWindow {
   /** Showing and hiding take several steps each, so one change waits for the other. */
   private lastChange: Promise<unknown> = Promise.resolve()
   private stopWatch: (() => void) | undefined
-  private decide: () => CloseAnswer = () => 'close'
+  private decideClose: () => CloseAnswer = () => 'close'
   private readonly listeners = new Listeners<[WindowEvent]>()
   /** Messages of the page, until the caller that opened the window can handle them. */
-  private early: (() => void)[] | undefined = []
+  private earlyMessages: (() => void)[] | undefined = []
 
   constructor(
     private readonly options: WindowOptions,
@@ -71,19 +71,19 @@ export class BrowserWindow implements AppWindow {
   }
 
   get minimized(): boolean {
-    // The page reports its focus before we have read the window's new state.
+    // A focused window is not minimised. The page reports its focus before we have read the window's new state.
     return this.frame.minimized && !this.focused
   }
 
   async open(): Promise<void> {
     const { host, screen } = this.deps
     try {
-      await screen.inTurn(
+      await screen.openInTurn(
         () => host.withFallback(() => this.launch()),
         () => this.findNative(),
       )
     } finally {
-      // Only now: the first window may have stayed blank and been replaced.
+      // Subscribe only now: the first window may have stayed blank and been replaced.
       const { target } = this
       void target?.closed.then(() => this.handleGone(target))
     }
@@ -121,12 +121,12 @@ export class BrowserWindow implements AppWindow {
     target.session
       .send('Emulation.setDefaultBackgroundColorOverride', { color: rgb(background) })
       .catch(() => {})
-    const takePlace = async () => {
+    const placeWindow = async () => {
       await this.frame.attach(host.browser, target)
       if (floating || !this.visible) await this.leaveScreen()
       if (floating && this.visible) await this.enterScreen(false)
     }
-    await Promise.all([link.prepare(), takePlace()])
+    await Promise.all([link.prepare(), placeWindow()])
     return link
   }
 
@@ -134,7 +134,7 @@ export class BrowserWindow implements AppWindow {
     this.reloading = false
     this.link?.requestState() // a window that had the focus before its page loaded raises no focus event
     if (this.options.floating && !target.frameless) {
-      this.change(() => this.frame.addTitleBar(target.session))
+      this.enqueueChange(() => this.frame.addTitleBar(target.session))
         .catch(() => {}) // closed meanwhile
         .then(this.resolveLoaded)
     } else this.resolveLoaded()
@@ -142,9 +142,9 @@ export class BrowserWindow implements AppWindow {
 
   /** Delivers the page's messages from now on, those that have waited first. */
   listen(): void {
-    const { early } = this
-    this.early = undefined
-    for (const run of early ?? []) run()
+    const { earlyMessages } = this
+    this.earlyMessages = undefined
+    for (const run of earlyMessages ?? []) run()
   }
 
   show(): Promise<void> {
@@ -158,7 +158,7 @@ export class BrowserWindow implements AppWindow {
   async hide(): Promise<void> {
     if (!this.visible) return
     this.visible = false
-    await this.change(() => this.leaveScreen())
+    await this.enqueueChange(() => this.leaveScreen())
     this.setFocused(false)
     this.listeners.emit('hide')
   }
@@ -180,12 +180,12 @@ export class BrowserWindow implements AppWindow {
 
   async close(): Promise<void> {
     await this.readBounds()
-    await this.applyCloseAnswer(this.decide())
+    await this.applyCloseAnswer(this.decideClose())
   }
 
   async destroy(): Promise<void> {
     if (this.destroyed) return
-    this.decide = () => 'close'
+    this.decideClose = () => 'close'
     const { target } = this
     if (target) await this.deps.host.browser.send('Target.closeTarget', { targetId: target.id })
   }
@@ -199,7 +199,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   setBounds(bounds: Partial<Rect>): Promise<void> {
-    return this.change(() => this.frame.setBounds(bounds))
+    return this.enqueueChange(() => this.frame.setBounds(bounds))
   }
 
   setFullscreen(on: boolean): Promise<void> {
@@ -216,7 +216,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   onClose(decide: () => CloseAnswer): void {
-    this.decide = decide
+    this.decideClose = decide
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -258,7 +258,7 @@ export class BrowserWindow implements AppWindow {
 
   private receive(message: FromPage, answer: (message: ToPage) => void): void {
     if (message.type === 'state') {
-      if (message.focused && !this.visible) void this.change(() => this.handleRestored())
+      if (message.focused && !this.visible) void this.enqueueChange(() => this.handleRestored())
       this.setFocused(message.focused && this.visible)
       this.frame
         .read()
@@ -270,9 +270,9 @@ export class BrowserWindow implements AppWindow {
     if (message.type === 'title') this.title = message.title
     if (message.type === 'document') {
       if (this.muted) this.link?.setMuted(true)
-      if (this.documents++ > 0) this.listeners.emit('reloaded')
+      if (this.documentCount++ > 0) this.listeners.emit('reloaded')
     }
-    if (this.early) this.early.push(() => this.deps.receive(message, answer))
+    if (this.earlyMessages) this.earlyMessages.push(() => this.deps.receive(message, answer))
     else this.deps.receive(message, answer)
   }
 
@@ -287,8 +287,8 @@ export class BrowserWindow implements AppWindow {
       return void (await session.send('Page.handleJavaScriptDialog', { accept: false }))
     }
     await this.readBounds()
-    const answer = this.decide()
-    if (answer === 'close') this.decide = () => 'close'
+    const answer = this.decideClose()
+    if (answer === 'close') this.decideClose = () => 'close'
     const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
     if (answer === 'close') return answered.catch(() => {}) // the window is gone with its browser
     await answered
@@ -305,7 +305,7 @@ export class BrowserWindow implements AppWindow {
     return answer === 'hide' ? this.hide() : this.minimize()
   }
 
-  private change(run: () => Promise<void>): Promise<void> {
+  private enqueueChange(run: () => Promise<void>): Promise<void> {
     const done = this.lastChange.then(run)
     this.lastChange = done.catch(() => {}) // the caller gets the error
     return done
@@ -314,7 +314,7 @@ export class BrowserWindow implements AppWindow {
   private async appear(withFocus: boolean): Promise<void> {
     if (this.visible || this.destroyed) return
     this.visible = true
-    await this.change(() => (this.target ? this.enterScreen(withFocus) : this.open()))
+    await this.enqueueChange(() => (this.target ? this.enterScreen(withFocus) : this.open()))
   }
 
   private async enterScreen(withFocus: boolean): Promise<void> {
@@ -328,7 +328,7 @@ export class BrowserWindow implements AppWindow {
     this.link?.requestState() // being shown again raises no focus event in the page
   }
 
-  /** The person has restored a window that was minimised in place of hiding it, for example from the Dock. */
+  /** The person may have restored a window that `hide` could only minimise, for example from the Dock. */
   private async handleRestored(): Promise<void> {
     if (this.visible || !this.target || (await this.findNative())) return
     await this.frame.read()
@@ -347,7 +347,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   private findNative(): Promise<NativeWindow | undefined> {
-    this.native ??= this.lookUpNative().catch(() => undefined) // then the window is minimised in place of hiding it
+    this.native ??= this.lookUpNative().catch(() => undefined) // then `hide` minimises the window instead
     return this.native
   }
 
@@ -356,17 +356,17 @@ export class BrowserWindow implements AppWindow {
     const { host, screen } = this.deps
     const { target } = this
     if (!target || !screen.system) return undefined
-    const newest = await screen.newest(host.processId, () => this.target === target)
+    const newest = await screen.findNewest(host.processId, () => this.target === target)
     if (newest || this.target !== target) return newest
     const { session } = target
-    const { title: own } = this
-    const name = (title: string) =>
+    const { title: originalTitle } = this
+    const setTitle = (title: string) =>
       session.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
-    await name(this.id)
+    await setTitle(this.id)
     try {
-      return await screen.titled(this.id)
+      return await screen.findTitled(this.id)
     } finally {
-      await name(own)
+      await setTitle(originalTitle)
     }
   }
 
@@ -385,7 +385,7 @@ export class BrowserWindow implements AppWindow {
     this.native = undefined
     this.resolveLoaded()
     this.setFocused(false)
-    let answer = this.decide()
+    let answer = this.decideClose()
     const uninstalled = this.deps.host.endIfUninstalled(target)
     if (answer !== 'close' && (await uninstalled)) answer = 'close'
     if (answer === 'close') {

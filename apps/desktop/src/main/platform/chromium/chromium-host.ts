@@ -66,7 +66,10 @@ interface Running {
 
 const PLAIN_ORIGIN = `http://${PAGE_HOSTS.framed}`
 
-/** A browser that has lost its isolated apps shows a blank window without any error. */
+/**
+ * Time limit for the installed app's first page. A browser that has lost the app shows a blank window without any
+ * error.
+ */
 const FIRST_PAGE_MS = 20_000
 
 /**
@@ -173,8 +176,8 @@ export class ChromiumHost {
         }
       }
       const code = await browser.ended
-      if (DISPLAY_UNREACHABLE.test(browser.complaint)) throw new PlatformUnavailable(TEXTS.noDisplay)
-      if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.complaint}`)
+      if (DISPLAY_UNREACHABLE.test(browser.lastOutput)) throw new PlatformUnavailable(TEXTS.noDisplay)
+      if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.lastOutput}`)
       const ended = Date.now() > leftoverLimit && (await endLeftoverBrowser(profile))
       if (!ended && Date.now() > limit) throw new Error(TEXTS.browserBusy)
       await pause(200)
@@ -200,11 +203,11 @@ export class ChromiumHost {
   async withFallback(open: () => Promise<{ arrived: Promise<void> }>): Promise<void> {
     if (this.mode === 'isolated' && !this.proven) {
       const { running } = this
-      const late = pause(FIRST_PAGE_MS, undefined, { ref: false }).then(() => {
+      const timeout = pause(FIRST_PAGE_MS, undefined, { ref: false }).then(() => {
         throw new Error('its first page did not come in time')
       })
       try {
-        await Promise.race([open().then(({ arrived }) => arrived), late])
+        await Promise.race([open().then(({ arrived }) => arrived), timeout])
         this.proven = true
         return void running.missed.record(false)
       } catch (error) {
@@ -253,7 +256,7 @@ export class ChromiumHost {
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
     const { pages: folder, app } = this.options
-    // the window is already closed
+    // Fails only if the window is already closed.
     serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})
     pages.add(target.session)
     void target.closed.then(() => pages.delete(target.session))
@@ -288,7 +291,7 @@ export class ChromiumHost {
     return readDisplays(page)
   }
 
-  /** Installs the app on its first use. */
+  /** The origin of the app. Installs the app on its first use. */
   private originOf(kind: AppKind): Promise<string> {
     const { env, launcher } = this.options
     const { profile } = launcher

@@ -23,7 +23,7 @@ interface Message {
   sessionId?: string
 }
 
-/** The longest delay of a timer. */
+/** For calls without a time limit: the longest delay that a timer can have. */
 export const FOR_EVER_MS = 2 ** 31 - 1
 
 /** The connection to one target, or to the browser itself. */

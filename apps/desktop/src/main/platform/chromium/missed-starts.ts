@@ -1,8 +1,11 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
-/** A single failure can be due to a busy PC. */
-const ENOUGH = 2
+/**
+ * After this many starts without a page, the installed app is not tried again. A single failure can be due to a busy
+ * PC.
+ */
+const MAX_MISSED = 2
 
 /**
  * Counts the starts in a row at which the installed app showed no page, so that later starts do not wait for it.
@@ -23,7 +26,7 @@ export class MissedStarts {
   }
 
   get tooMany(): boolean {
-    return this.count >= ENOUGH
+    return this.count >= MAX_MISSED
   }
 
   async record(missed: boolean): Promise<void> {

@@ -37,7 +37,7 @@ const STAY_IN_PLACE = `
  * moves what crosses the lower edge to a second sheet. So the root element becomes a box of the viewport's size that
  * clips the rest. Such a root no longer shows the body's background, so that is copied.
  */
-const printRule = (width: number, height: number) => `(() => {
+const printStyleJs = (width: number, height: number) => `(() => {
   const { documentElement: root, body } = document
   const { backgroundColor, backgroundImage } = getComputedStyle(root)
   if (body && backgroundImage === 'none' && backgroundColor === 'rgba(0, 0, 0, 0)') {
@@ -73,11 +73,11 @@ export async function openOffscreenPage(
   })
   const destroy = async () => {
     await browser.close()
-    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // a temporary folder
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // a few files may stay in the system's temporary folder
   }
   try {
     const target = await openTarget(browser)
-    return { ...(await drive(target, { url: `${SANDBOX_ORIGIN}/${page}`, body }, allow)), destroy }
+    return { ...(await controlPage(target, { url: `${SANDBOX_ORIGIN}/${page}`, body }, allow)), destroy }
   } catch (error) {
     await destroy()
     throw error
@@ -103,7 +103,7 @@ async function openTarget({ devtools }: BrowserProcess): Promise<Target> {
   return { id: targetId, session }
 }
 
-async function drive(
+async function controlPage(
   { id, session }: Target,
   { url, body }: { url: string; body: string },
   allow: OffscreenOptions['allow'],
@@ -133,7 +133,7 @@ async function drive(
     answer().catch(() => {}) // the page is gone
   })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
-    // the dialog is already closed
+    // Fails only if the dialog is already closed.
     session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {})
   })
   session.on('Page.loadEventFired', () => onLoad?.())
@@ -179,7 +179,7 @@ async function drive(
     },
     async pdf() {
       const { width, height } = size
-      await run(printRule(width, height))
+      await run(printStyleJs(width, height))
       const paper = { paperWidth: width / PX_PER_INCH, paperHeight: height / PX_PER_INCH }
       const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 }
       const { data } = await session.send(

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-/** A text of several megabytes is generated while it is being fetched. */
+/** A long text can be an iterable, which is generated while it is fetched. */
 export type OneTimeText = string | Iterable<string>
 
 /** Texts that the page server serves once, each at a random path. */

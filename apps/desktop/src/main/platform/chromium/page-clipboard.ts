@@ -14,14 +14,14 @@ export const pageClipboard = (session: Session) => {
   }
 
   /** The browser refuses the clipboard to a page without the focus, so focus is emulated for the page. */
-  const runInAnyState = (call: string) =>
+  const runWithFocus = (call: string) =>
     run(call).catch(async () => {
       await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
       return run(call).finally(() => session.send('Emulation.setFocusEmulationEnabled', { enabled: false }))
     })
 
   return {
-    write: async (text: string) => void (await runInAnyState(`writeText(${JSON.stringify(text)})`)),
-    read: async () => String(await runInAnyState('readText()')),
+    write: async (text: string) => void (await runWithFocus(`writeText(${JSON.stringify(text)})`)),
+    read: async () => String(await runWithFocus('readText()')),
   }
 }

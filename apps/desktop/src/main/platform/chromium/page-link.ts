@@ -6,7 +6,7 @@ import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
 import type { OneTimeText, OneTimeTexts } from './one-time-texts'
 import { pageClipboard } from './page-clipboard'
-import { microphoneAllowed } from './page-microphone'
+import { tryMicrophone } from './page-microphone'
 
 const wire = wireFormat()
 const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
@@ -95,7 +95,8 @@ export class PageLink {
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     ])
-    // This fails between two documents; the second one then has our script.
+    // Load the page again if its document began without our script. The test fails between two documents; the second
+    // one then has the script.
     const missed = await session
       .send('Runtime.evaluate', { expression: `document.URL !== 'about:blank' && !globalThis.${RECEIVER}` })
       .then(({ result }) => result.value)
@@ -133,16 +134,16 @@ export class PageLink {
   }
 
   microphoneAllowed() {
-    return microphoneAllowed(this.options.target.session)
+    return tryMicrophone(this.options.target.session)
   }
 
   get clipboard() {
     return pageClipboard(this.options.target.session)
   }
 
-  /** Pretends an action of the person. Without one, the browser does not let the page ask before its window closes. */
+  /** Fakes a user gesture. Without one, the browser does not let the page ask before its window closes. */
   private allowCloseQuestion({ uniqueId }: World): void {
-    this.queued ??= []
+    this.queued ??= [] // messages wait until this document has loaded
     this.evaluate(uniqueId, '0', true)
   }
 
@@ -159,7 +160,8 @@ export class PageLink {
   }
 
   /**
-   * Only this document gets the path. Later messages wait here, so that the page handles each message in its own task.
+   * Lets the page fetch a large message. Only this document gets the path. Later messages wait meanwhile, so that the
+   * page handles each message in its own task.
    */
   private async sendLarge(world: World, text: OneTimeText): Promise<void> {
     const waiting: OneTimeText[] = []

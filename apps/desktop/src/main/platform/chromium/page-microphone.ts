@@ -9,7 +9,7 @@ const TRY_MICROPHONE = `navigator.mediaDevices.getUserMedia({ audio: true }).the
  * Opens the microphone for a moment in one of our pages, so that the system asks for permission if it has not done so
  * yet. Resolves with false only if the system refuses. A missing microphone is reported when it is used.
  */
-export const microphoneAllowed = async (session: Session): Promise<boolean> => {
+export const tryMicrophone = async (session: Session): Promise<boolean> => {
   const { result } = await session.send('Runtime.evaluate', {
     expression: TRY_MICROPHONE,
     awaitPromise: true,

@@ -8,7 +8,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { OneTimeTexts } from './one-time-texts'
 import { connectionHeaders } from './page-connections'
 
-// On Node.js 24 an import would also load a web client, for 40 ms in which the browser cannot start yet.
+// Not imported: on Node.js 24 that would also load a web client, which delays the browser's start by 40 ms.
 const { createServer } = process.getBuiltinModule('node:http')
 
 const contentTypes: Record<string, string> = {
@@ -104,11 +104,12 @@ async function answer(
     const head = { ...headers(contentTypes['.json'], body?.length), ...ONE_TIME_HEADERS }
     if (body) return end(response, 200, head, body)
     response.writeHead(200, head)
-    return pipeline(Readable.from(inTurns(text)), response)
+    return pipeline(Readable.from(withPauses(text)), response)
   }
 
-  const ready = made.get(pathname)
-  if (ready) return end(response, 200, headers(ready.type, Buffer.byteLength(ready.body)), ready.body)
+  const generated = made.get(pathname)
+  if (generated)
+    return end(response, 200, headers(generated.type, Buffer.byteLength(generated.body)), generated.body)
 
   const file = fileOf(folder, pathname)
   if (!file) return end(response, 404)
@@ -119,7 +120,7 @@ async function answer(
 }
 
 /** Yields to the event loop before each chunk. */
-async function* inTurns(pieces: Iterable<string>): AsyncGenerator<string> {
+async function* withPauses(pieces: Iterable<string>): AsyncGenerator<string> {
   for (const piece of pieces) {
     await nextTurn()
     yield piece
@@ -132,14 +133,14 @@ function allowConnections(page: Buffer, origin: string): Buffer {
 
 /** The path of the requested file; undefined if the address leads out of the folder. */
 export function fileOf(folder: string, pathname: string): string | undefined {
-  let asked: string
+  let decoded: string
   try {
-    asked = decodeURIComponent(pathname)
+    decoded = decodeURIComponent(pathname)
   } catch {
     return undefined
   }
-  if (asked.includes('\0')) return undefined
-  const file = path.resolve(folder, `.${path.posix.join('/', asked)}`)
+  if (decoded.includes('\0')) return undefined
+  const file = path.resolve(folder, `.${path.posix.join('/', decoded)}`)
   return file.startsWith(path.resolve(folder) + path.sep) ? file : undefined
 }
 

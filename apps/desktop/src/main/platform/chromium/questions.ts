@@ -47,7 +47,10 @@ export class Questions {
     }
   }
 
-  /** Without a window the question can at most be shown as a message, and counts as cancelled. */
+  /**
+   * Shows the question as a message if the system can do that. Without a window it cannot be answered, and counts as
+   * cancelled.
+   */
   async askWithoutWindow(options: QuestionOptions, mayShow: boolean): Promise<number> {
     const text = [options.message, options.detail].filter(Boolean).join('\n\n')
     console.error(`[pelmoria] ${text}`)

@@ -12,17 +12,17 @@ type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
  */
 export class WindowFrame {
   private state: WindowState = 'normal'
-  private stateBefore: WindowState = 'normal'
-  private last: Rect
-  private placed: boolean
+  private stateBeforeMinimizing: WindowState = 'normal'
+  private lastBounds: Rect
+  private hasPosition: boolean
   /** The height of the title bar above the window's bounds. */
   private titleBar = 0
   private window: { browser: Session; windowId: number } | undefined
 
   constructor(private readonly options: WindowOptions) {
     const { x = 0, y = 0, width, height } = options
-    this.last = { x, y, width, height }
-    this.placed = options.x !== undefined && options.y !== undefined
+    this.lastBounds = { x, y, width, height }
+    this.hasPosition = options.x !== undefined && options.y !== undefined
   }
 
   get minimized(): boolean {
@@ -31,7 +31,7 @@ export class WindowFrame {
 
   /** The bounds when the window was last in its normal state. */
   get bounds(): Rect {
-    return { ...this.last }
+    return { ...this.lastBounds }
   }
 
   /**
@@ -41,14 +41,15 @@ export class WindowFrame {
   async attach(browser: Session, page: PageTarget): Promise<void> {
     const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: page.id })
     this.window = { browser, windowId }
-    const { last } = this
-    const asLeft =
-      bounds.windowState !== 'normal' || (bounds.width === last.width && bounds.height === last.height)
-    if (this.placed) {
-      if (bounds.windowState !== 'normal') await this.set({ windowState: 'normal' })
-      await this.setBounds(last)
-    } else if (asLeft) await this.read()
-    else await this.setBounds(centred(last, primaryDisplay(await readDisplays(page.session)).workArea))
+    const { lastBounds } = this
+    const keepsPlace =
+      bounds.windowState !== 'normal' ||
+      (bounds.width === lastBounds.width && bounds.height === lastBounds.height)
+    if (this.hasPosition) {
+      if (bounds.windowState !== 'normal') await this.sendBounds({ windowState: 'normal' })
+      await this.setBounds(lastBounds)
+    } else if (keepsPlace) await this.read()
+    else await this.setBounds(centred(lastBounds, primaryDisplay(await readDisplays(page.session)).workArea))
     // After the move, since full screen uses the display on which the window is.
     if (this.options.fullscreen) await this.setState('fullscreen')
   }
@@ -58,7 +59,7 @@ export class WindowFrame {
   }
 
   async setBounds(change: Partial<Rect>): Promise<void> {
-    const { x, y, width, height } = { ...this.last, ...change }
+    const { x, y, width, height } = { ...this.lastBounds, ...change }
     const { minWidth = 0, minHeight = 0 } = this.options
     const bounds = {
       left: Math.round(x),
@@ -66,11 +67,15 @@ export class WindowFrame {
       width: Math.round(Math.max(width, minWidth)),
       height: Math.round(Math.max(height, minHeight)),
     }
-    this.last = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height }
-    this.placed = true
-    if (this.state !== 'normal') await this.set({ windowState: 'normal' })
+    this.lastBounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height }
+    this.hasPosition = true
+    if (this.state !== 'normal') await this.sendBounds({ windowState: 'normal' })
     this.state = 'normal'
-    await this.set({ ...bounds, top: bounds.top - this.titleBar, height: bounds.height + this.titleBar })
+    await this.sendBounds({
+      ...bounds,
+      top: bounds.top - this.titleBar,
+      height: bounds.height + this.titleBar,
+    })
   }
 
   /**
@@ -86,15 +91,16 @@ export class WindowFrame {
 
   async setState(windowState: WindowState): Promise<void> {
     // The browser can change from one special state to another only through the normal state.
-    const throughNormal = ![this.state, windowState].includes('normal') && this.state !== windowState
-    const refused = throughNormal && !(this.state === 'maximized' && windowState === 'minimized')
-    if (refused) await this.set({ windowState: 'normal' })
-    await this.set({ windowState })
+    const isBetweenSpecialStates = ![this.state, windowState].includes('normal') && this.state !== windowState
+    const needsNormalFirst =
+      isBetweenSpecialStates && !(this.state === 'maximized' && windowState === 'minimized')
+    if (needsNormalFirst) await this.sendBounds({ windowState: 'normal' })
+    await this.sendBounds({ windowState })
     await this.read()
   }
 
   async restore(): Promise<void> {
-    if (this.minimized) await this.setState(this.stateBefore)
+    if (this.minimized) await this.setState(this.stateBeforeMinimizing)
   }
 
   /** A window that was hidden in full screen would come back in its normal size, but without its title bar. */
@@ -109,19 +115,19 @@ export class WindowFrame {
     const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = bounds
     this.state = windowState
-    if (windowState !== 'minimized') this.stateBefore = windowState
+    if (windowState !== 'minimized') this.stateBeforeMinimizing = windowState
     if (windowState === 'normal')
-      this.last = { x, y: y + this.titleBar, width, height: height - this.titleBar }
+      this.lastBounds = { x, y: y + this.titleBar, width, height: height - this.titleBar }
   }
 
   /** The browser has no minimum size for windows, so enlarge a window that the person has made too small. */
   async enforceMinimumSize(): Promise<void> {
     const { minWidth = 0, minHeight = 0 } = this.options
-    const tooSmall = this.last.width < minWidth || this.last.height < minHeight
+    const tooSmall = this.lastBounds.width < minWidth || this.lastBounds.height < minHeight
     if (tooSmall && this.state === 'normal') await this.setBounds({})
   }
 
-  private async set(bounds: object): Promise<void> {
+  private async sendBounds(bounds: object): Promise<void> {
     const { window } = this
     await window?.browser.send('Browser.setWindowBounds', { windowId: window.windowId, bounds })
   }

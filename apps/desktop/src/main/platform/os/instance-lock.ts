@@ -6,11 +6,11 @@ import { parseJson } from '@pelmoria/contract'
 import { TEXTS } from '../texts'
 
 /** How long to wait for the holder's answer: it may be busy with its own start. */
-const PATIENCE_MS = 30_000
+const HOLDER_ANSWERS_WITHIN_MS = 30_000
 
 export interface InstanceLock {
   /** Stops answering later starts. They wait until this process has ended, and then take the lock. */
-  leave(): void
+  stopAnswering(): void
   release(): Promise<void>
 }
 
@@ -23,12 +23,12 @@ export async function takeInstanceLock(
   me: unknown,
   onSecond: (data: unknown) => void,
 ): Promise<InstanceLock | undefined> {
-  const place = await lockPlace(data)
-  const end = Date.now() + PATIENCE_MS
+  const place = await lockPath(data)
+  const end = Date.now() + HOLDER_ANSWERS_WITHIN_MS
   for (;;) {
-    const found = await notifyHolder(place, me)
-    if (found === 'heard') return undefined
-    if (found === 'nobody' || (found === 'dead' && (await removeDead(place)))) {
+    const holder = await notifyHolder(place, me)
+    if (holder === 'heard') return undefined
+    if (holder === 'nobody' || (holder === 'dead' && (await removeDeadSocket(place)))) {
       const lock = await listenAsHolder(place, onSecond)
       if (lock) return lock
     }
@@ -41,7 +41,7 @@ export async function takeInstanceLock(
  * The path of a socket file in a folder that only the person can open. On Windows the name of a pipe, which ends with
  * its process.
  */
-async function lockPlace(data: string): Promise<string> {
+async function lockPath(data: string): Promise<string> {
   if (process.platform === 'win32') {
     const { createHash } = await import('node:crypto') // imported here because it is slow to load
     return `\\\\.\\pipe\\pelmoria-${createHash('sha256').update(data.toLowerCase()).digest('hex')}`
@@ -54,10 +54,10 @@ async function lockPlace(data: string): Promise<string> {
   return place
 }
 
-type Found = 'heard' | 'nobody' | 'dead' | 'busy'
+type HolderState = 'heard' | 'nobody' | 'dead' | 'busy'
 
 /** Sends `me` to the process that holds the lock, or finds out that there is none. */
-function notifyHolder(place: string, me?: unknown): Promise<Found> {
+function notifyHolder(place: string, me?: unknown): Promise<HolderState> {
   return new Promise((resolve) => {
     const socket = connect(place, () => {
       if (me === undefined) socket.end()
@@ -88,7 +88,7 @@ async function listenAsHolder(
   })
   if (!(await claim(server, place))) return undefined
   return {
-    leave: () => {
+    stopAnswering: () => {
       leaving = true
     },
     release: async () => {
@@ -124,7 +124,7 @@ async function claim(server: Server, place: string): Promise<boolean> {
  * Removes the socket file of a process that was killed. Only one start at a time may do so, and it checks again first.
  * Otherwise a slow start could remove the new file of a faster one.
  */
-async function removeDead(place: string): Promise<boolean> {
+async function removeDeadSocket(place: string): Promise<boolean> {
   const guard = `${place}.removing`
   try {
     await mkdir(guard)

@@ -7,7 +7,7 @@ const WATCHER = 'org.kde.StatusNotifierWatcher'
 const ITEM_PATH = '/StatusNotifierItem'
 const MENU_PATH = '/MenuBar'
 
-/** The icon can wait until the first window shows its page, since the code for the session bus is large. */
+/** Delay of the icon: loading the code for the session bus would slow the start. */
 const AFTER_START_MS = 1500
 
 /** An icon in the panel of a Linux desktop. The panel reads the icon and its menu over the session bus. */

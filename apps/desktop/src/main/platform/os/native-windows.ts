@@ -11,7 +11,7 @@ export interface NativeWindow {
   showInactive(floating: boolean): Promise<void>
 }
 
-/** A new window appears in the system's list after a moment, and so does a new title. */
+/** How long to wait until a new window or a new title appears in the system's list. */
 const LISTED_WITHIN_MS = 3000
 
 export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
@@ -42,7 +42,7 @@ export class NativeWindows {
   }
 
   /** Opens a window once the previous one has been found by its `find`. */
-  inTurn<T>(open: () => Promise<T>, find: () => Promise<unknown>): Promise<T> {
+  openInTurn<T>(open: () => Promise<T>, find: () => Promise<unknown>): Promise<T> {
     const opened = this.lastOpened.then(async (findLast) => {
       if (findLast) {
         await findLast()
@@ -59,7 +59,7 @@ export class NativeWindows {
   }
 
   /** The latest window of this process; undefined if there are several new ones. */
-  async newest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
+  async findNewest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
       (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),
       stillOpen,
@@ -68,7 +68,7 @@ export class NativeWindows {
   }
 
   /** The window whose title contains this text. */
-  async titled(text: string): Promise<NativeWindow | undefined> {
+  async findTitled(text: string): Promise<NativeWindow | undefined> {
     return this.toNativeWindow((await this.waitFor(({ title }) => title.includes(text)))[0])
   }
 

@@ -31,7 +31,7 @@ export async function showInFolder(file: string): Promise<void> {
 
 /** Explorer accepts quotation marks only around the path, so the argument must be passed verbatim. */
 export function selectCommand(system: NodeJS.Platform, target: string): Command | undefined {
-  // A Windows path cannot contain one, and it would end the argument.
+  // A Windows path cannot contain a quotation mark, which would end the argument.
   if (system === 'win32' && target.includes('"')) return undefined
   const selected: Record<string, Command> = {
     darwin: ['open', '-R', target],

@@ -19,12 +19,12 @@ export function downloadsFolder({
   platform = process.platform,
   home = homedir(),
 }: FolderWorld = {}): string {
-  const usual = path.join(home, 'Downloads')
-  if (platform !== 'linux') return usual
+  const standardFolder = path.join(home, 'Downloads')
+  if (platform !== 'linux') return standardFolder
   const names = path.join(env.XDG_CONFIG_HOME || path.join(home, '.config'), 'user-dirs.dirs')
   const text = existsSync(names) ? readFileSync(names, 'utf8') : ''
   const [, named] = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text) ?? []
-  return named ? named.replace('$HOME', home) : usual
+  return named ? named.replace('$HOME', home) : standardFolder
 }
 
 interface FolderWorld {

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** The variable with the id of the process for whose end the started program waits. */
-const AFTER = 'PELMORIA_START_AFTER'
+/** The environment variable with the id of the process for whose end the started program waits. */
+const PREDECESSOR_VARIABLE = 'PELMORIA_START_AFTER'
 
 /** Starts a program, or a script of Node.js. It waits for the end of this process before it takes the lock. */
 export function startSuccessor(program: string, args: string[]): void {
@@ -16,14 +16,14 @@ export function startSuccessor(program: string, args: string[]): void {
   spawn(isScript ? process.execPath : program, isScript ? [program, ...args] : args, {
     detached: true,
     stdio: 'ignore',
-    env: { ...process.env, [AFTER]: String(process.pid) },
+    env: { ...process.env, [PREDECESSOR_VARIABLE]: String(process.pid) },
   }).unref()
 }
 
 /** Waits for the end of the process that started this one. */
 export async function waitForPredecessor(env: NodeJS.ProcessEnv = process.env): Promise<void> {
-  const pid = Number(env[AFTER])
-  delete env[AFTER] // child processes must not wait for it
+  const pid = Number(env[PREDECESSOR_VARIABLE])
+  delete env[PREDECESSOR_VARIABLE] // child processes must not wait for it
   while (pid > 0 && isRunning(pid)) await pause(10)
 }
 

@@ -17,7 +17,8 @@ const PROGRAM_NAME = /[^/\s:]+(?=[\s:]|$)/
 
 /** Starts a program on a pseudo-terminal. */
 export const spawnPty: SpawnPty = async (program, args, options) => {
-  if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // then `spawn` fails with the reason
+  // If this fails, `spawn` below throws an error with the reason.
+  if (process.platform === 'darwin') await allowLauncher().catch(() => {})
   // Unlike `import`, `require` can load a package again after a failed attempt.
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })

@@ -24,7 +24,7 @@ export async function chooseSavePath(
   parent?: number,
 ): Promise<string | null | undefined> {
   const chosen = await chosenPath(saveDialogs(process.platform, options, parent), running)
-  // Some dialogs do not add the extension, and then have not asked about replacing the file that has it.
+  // Some dialogs do not add the extension. They have then not asked whether to replace the file with the full name.
   const ending = `.${options.filter.extension}`
   if (!chosen || chosen.toLowerCase().endsWith(ending)) return chosen
   return existsSync(chosen + ending) ? chosen : chosen + ending

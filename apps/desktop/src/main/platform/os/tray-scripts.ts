@@ -78,7 +78,7 @@ tray.menu = menu
 const workspace = $.NSWorkspace.sharedWorkspace.notificationCenter
 workspace.addObserverSelectorNameObject(target, 'sleeps:', $.NSWorkspaceWillSleepNotification, $())
 workspace.addObserverSelectorNameObject(target, 'wakes:', $.NSWorkspaceDidWakeNotification, $())
-// Else our windows, which stay when they are asked to close, would keep the person from shutting down.
+// Report a shutdown to the application: its windows refuse to close when asked, and would otherwise prevent it.
 workspace.addObserverSelectorNameObject(target, 'ends:', $.NSWorkspaceWillPowerOffNotification, $())
 
 const input = $.NSFileHandle.fileHandleWithStandardInput

@@ -32,7 +32,7 @@ interface PreparedUpdate {
 export abstract class FeedUpdater<Options extends FeedOptions> implements Updater {
   autoDownload = true
   autoInstallOnAppQuit = true
-  private ready: PreparedUpdate | undefined
+  private preparedUpdate: PreparedUpdate | undefined
   private checking: Promise<void> | undefined
   private readonly stopped = new AbortController()
   private readonly listeners: [event: keyof UpdaterEvents, run: (detail: never) => void][] = []
@@ -53,7 +53,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 
   async checkForUpdates(): Promise<void> {
     if (this.checking || this.stopped.signal.aborted) return
-    if (this.ready) return this.emit('update-downloaded', { version: this.ready.version })
+    if (this.preparedUpdate) return this.emit('update-downloaded', { version: this.preparedUpdate.version })
     this.checking = this.check().catch((error: Error) => {
       if (!this.stopped.signal.aborted) this.emit('error', error)
     })
@@ -68,9 +68,9 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 
   /** Returns the prepared update and clears it. */
   protected takePrepared(): PreparedUpdate | undefined {
-    const { ready } = this
-    this.ready = undefined
-    return ready
+    const { preparedUpdate } = this
+    this.preparedUpdate = undefined
+    return preparedUpdate
   }
 
   protected emit<E extends keyof UpdaterEvents>(event: E, detail: UpdaterEvents[E]): void {
@@ -83,13 +83,13 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     if (!ok || !body) throw new Error(`update download: HTTP ${status}`)
     const hash = createHash('sha256')
     let received = 0
-    let told: number | undefined
+    let reportedPercent: number | undefined
     const count = (piece: Uint8Array) => {
       hash.update(piece)
       received += piece.length
       const percent = Math.min(100, Math.floor((received * 100) / (size || 1)))
-      if (percent !== told) this.emit('download-progress', { percent })
-      told = percent
+      if (percent !== reportedPercent) this.emit('download-progress', { percent })
+      reportedPercent = percent
       return piece
     }
     await pipeline(async function* () {
@@ -126,7 +126,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     this.emit('update-available', { version })
     const path = await this.prepare(version, file)
     this.stopped.signal.throwIfAborted()
-    this.ready = { version, path }
+    this.preparedUpdate = { version, path }
     log(`ready ${version} at ${path}`)
     this.emit('update-downloaded', { version })
   }

@@ -57,7 +57,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
    * After a live stream has closed, the reconnect is delayed by a random part of this time, so that not all PCs return
    * at once.
    */
-  let windowMs = FIRST_WINDOW_MS
+  let reconnectWindowMs = FIRST_WINDOW_MS
 
   const withoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
 
@@ -82,16 +82,16 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
   const attempt = async (): Promise<EndReason | 'failed' | 'closed'> => {
     const own = new AbortController()
     connection = own
-    const idle = setTimeout(() => own.abort(), idleMs).unref()
+    const idleTimer = setTimeout(() => own.abort(), idleMs).unref()
     let live = false
     try {
       const response = await connect(own.signal)
       if (typeof response === 'string') return response
       if (!response.body) return 'failed'
-      for await (const item of sseEvents(response.body, () => idle.refresh(), own.signal)) {
+      for await (const item of sseEvents(response.body, () => idleTimer.refresh(), own.signal)) {
         if (own.signal.aborted) break
         if ('retry' in item) {
-          windowMs = Math.min(Math.max(item.retry, MIN_WINDOW_MS), MAX_DELAY_MS)
+          reconnectWindowMs = Math.min(Math.max(item.retry, MIN_WINDOW_MS), MAX_DELAY_MS)
           continue
         }
         if (item.event === 'ready') {
@@ -105,14 +105,14 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       }
       return live && !own.signal.aborted ? 'closed' : 'failed'
     } catch {
-      return 'failed' // a lost connection needs no handling beyond the retry
+      return 'failed' // the caller reconnects
     } finally {
-      clearTimeout(idle)
+      clearTimeout(idleTimer)
       if (live) options.onLive?.(false)
     }
   }
 
-  const backOff = () =>
+  const backOffMs = () =>
     (Math.min(MIN_DELAY_MS * 2 ** Math.min(failures++, 16), MAX_DELAY_MS) * (1 + random())) / 2
 
   const run = async () => {
@@ -122,7 +122,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       if (outcome === 'update_required') options.onUpdateRequired?.()
       if (outcome === 'signed_out') options.onLive?.(false)
       if (outcome === 'update_required' || outcome === 'signed_out') return options.onEnd?.(outcome)
-      await sleep(outcome === 'closed' ? random() * windowMs : backOff(), stopping.signal)
+      await sleep(outcome === 'closed' ? random() * reconnectWindowMs : backOffMs(), stopping.signal)
     }
   }
   void run()

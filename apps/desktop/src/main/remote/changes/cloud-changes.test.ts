@@ -39,12 +39,12 @@ const open = () => {
 
 test('the stream lingers for a minute after the focus has gone, and closes at once at a sign-out', async () => {
   const { account, streams, changes, openAfter } = open()
-  changes.screen(true)
-  changes.screen(false)
+  changes.setFocused(true)
+  changes.setFocused(false)
   expect(await openAfter(MINUTE - 1)).toBe(true)
-  changes.screen(true)
+  changes.setFocused(true)
   expect([await openAfter(MINUTE), streams.length]).toEqual([true, 1])
-  changes.screen(false)
+  changes.setFocused(false)
   expect(await openAfter(MINUTE)).toBe(false)
 
   changes.jobsActive()
@@ -84,7 +84,7 @@ test.each([
   changes.onRooms((table, roomId) => heard.push(`${table} ${roomId}`))
   changes.onJobs(() => heard.push('jobs'))
   changes.roomsLive(live)
-  changes.screen(true)
+  changes.setFocused(true)
   for (const t of ['documents', 'pc_jobs', 'other']) streams[0]?.onChange({ t, op: 'UPDATE', room_id: 'r' })
   streams[0]?.onResync()
   expect(heard).toEqual(expected)

@@ -27,10 +27,10 @@ export class CloudChanges {
   private roomsAreLive = false
   /** Incremented by each count of the rooms and by a sign-out, so that the result of an older count is ignored. */
   private counts = 0
-  private recount: NodeJS.Timeout | undefined
-  private linger: NodeJS.Timeout | undefined
+  private recountTimer: NodeJS.Timeout | undefined
+  private closeTimer: NodeJS.Timeout | undefined
   /** Set while there was a recent job. */
-  private recentJobs: NodeJS.Timeout | undefined
+  private recentJobsTimer: NodeJS.Timeout | undefined
   private readonly roomListeners = new Set<RoomListener>()
   private readonly jobListeners = new Set<() => void>()
 
@@ -48,16 +48,16 @@ export class CloudChanges {
   }
 
   /** Call this when the main window gets or loses the focus. */
-  screen(on: boolean): void {
+  setFocused(on: boolean): void {
     this.focused = on
     this.openOrClose()
   }
 
   jobsActive(): void {
     if (this.stopped) return
-    clearTimeout(this.recentJobs)
-    this.recentJobs = setTimeout(() => {
-      this.recentJobs = undefined
+    clearTimeout(this.recentJobsTimer)
+    this.recentJobsTimer = setTimeout(() => {
+      this.recentJobsTimer = undefined
       this.openOrClose()
     }, JOBS_RECENT_MS + 1).unref()
     this.openOrClose()
@@ -97,27 +97,28 @@ export class CloudChanges {
 
   private get wanted(): boolean {
     return (
-      this.active && ((this.inRooms && !this.roomsAreLive) || this.focused || this.recentJobs !== undefined)
+      this.active &&
+      ((this.inRooms && !this.roomsAreLive) || this.focused || this.recentJobsTimer !== undefined)
     )
   }
 
   private forget(): void {
     this.counts++
     this.inRooms = false
-    clearTimeout(this.recount)
-    clearTimeout(this.recentJobs)
-    this.recentJobs = undefined
+    clearTimeout(this.recountTimer)
+    clearTimeout(this.recentJobsTimer)
+    this.recentJobsTimer = undefined
   }
 
   private async countRooms(): Promise<void> {
-    clearTimeout(this.recount)
+    clearTimeout(this.recountTimer)
     const number = ++this.counts
-    // the previous count stays valid
+    // If this fails, the previous result stays.
     const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
     if (number !== this.counts) return
     if (count !== undefined) this.inRooms = count > 0
     this.openOrClose()
-    if (this.active) this.recount = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
+    if (this.active) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
   }
 
   private openOrClose(): void {
@@ -127,7 +128,7 @@ export class CloudChanges {
     } else if (!this.active) {
       this.close()
     } else if (this.stream) {
-      this.linger ??= setTimeout(() => this.close(), LINGER_MS).unref()
+      this.closeTimer ??= setTimeout(() => this.close(), LINGER_MS).unref()
     }
   }
 
@@ -152,8 +153,8 @@ export class CloudChanges {
   }
 
   private cancelClosing(): void {
-    clearTimeout(this.linger)
-    this.linger = undefined
+    clearTimeout(this.closeTimer)
+    this.closeTimer = undefined
   }
 
   private changed({ t, room_id }: Change): void {

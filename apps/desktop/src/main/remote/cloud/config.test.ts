@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { desktopConfig, desktopWebOrigin, namesCloud, PROD_CONFIG } from './config'
+import { desktopConfig, desktopWebOrigin, isCloudConfigured, PROD_CONFIG } from './config'
 
 const LOCAL = 'http://127.0.0.1:4000'
 const ENV = {
@@ -14,8 +14,8 @@ test('only a development build reads the variables', () => {
   expect(desktopConfig(ENV, true)).toEqual(PROD_CONFIG)
   const config = desktopConfig(ENV, false)
   expect(config).toMatchObject({ apiUrl: LOCAL, githubClientId: PROD_CONFIG.githubClientId })
-  expect(namesCloud(config)).toBe(true)
-  expect(namesCloud({ ...config, apiUrl: 'no address' })).toBe(false)
+  expect(isCloudConfigured(config)).toBe(true)
+  expect(isCloudConfigured({ ...config, apiUrl: 'no address' })).toBe(false)
 })
 
 test.each([`${LOCAL}/`, 'http://192.168.0.2', 'https://API.test', 'https://api.test:443'])(

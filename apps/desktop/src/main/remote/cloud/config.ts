@@ -9,9 +9,9 @@ export interface CloudConfig {
   supabaseUrl: string
   publishableKey: string
   relayOrigin: string
-  /** Empty: the link to GitHub teams is off. */
+  /** If empty, the link to GitHub teams is off. */
   githubClientId: string
-  /** The origin of the object storage for files in team rooms. Empty: files are off. */
+  /** The origin of the object storage for files in team rooms. If empty, rooms have no files. */
   roomStorageOrigin: string
   roomEmulators?: Emulators
 }
@@ -51,7 +51,7 @@ export const desktopConfig = (env: NodeJS.ProcessEnv, packaged: boolean): CloudC
   }
 }
 
-export const namesCloud = ({ apiUrl, publishableKey, relayOrigin }: CloudConfig): boolean =>
+export const isCloudConfigured = ({ apiUrl, publishableKey, relayOrigin }: CloudConfig): boolean =>
   URL.canParse(apiUrl) && publishableKey !== '' && relayOrigin !== ''
 
 /** The origin of the cloud's web app, which opens the sign-in page in the person's browser. */

@@ -20,9 +20,9 @@ interface NetworkSyncOptions {
 /** Keeps the team network's daemon linked to the account. Only one sync runs at a time. */
 export class NetworkSync {
   private timer: NodeJS.Timeout | undefined
-  private kept: string | null = null
+  private storedTicket: string | null = null
   private syncing: Promise<void> | undefined
-  private again = false
+  private syncAgain = false
   /** The daemon's connection during a sync; `stop` aborts its calls. */
   private daemon: NetworkDaemon | undefined
 
@@ -36,17 +36,17 @@ export class NetworkSync {
   stop(): void {
     clearInterval(this.timer)
     this.timer = undefined
-    this.kept = null
-    this.again = false
+    this.storedTicket = null
+    this.syncAgain = false
     this.daemon?.stop()
   }
 
   /** Callers during a running sync share it, and cause one more sync after it. Never rejects. */
   sync(): Promise<void> {
-    this.again = this.syncing !== undefined
+    this.syncAgain = this.syncing !== undefined
     this.syncing ??= this.syncOnce().finally(() => {
       this.syncing = undefined
-      if (this.again) void this.sync()
+      if (this.syncAgain) void this.sync()
     })
     return this.syncing
   }
@@ -57,27 +57,27 @@ export class NetworkSync {
     if (!places || !daemon?.installed) return
     this.daemon = daemon
     const { userId } = auth
-    const current = () => !daemon.stopped.aborted && auth.userId === userId
+    const isCurrent = () => !daemon.stopSignal.aborted && auth.userId === userId
     const token = await auth.accessToken().catch(() => null) // the next sync tries again
-    if (!token || !current()) return
+    if (!token || !isCurrent()) return
 
     const ask: AskDaemon = (op, fields) => daemon.ask(op, fields)
     const { ok, step, said, got } = await attachNetworkProof({ ...places, proofUrl, token, ask, fetch })
     event(ok ? 'network.proof' : 'network.proof.failed', { step, said })
-    if (!got || !current()) return
+    if (!got || !isCurrent()) return
 
     // The account may have changed: never store one account's team with another account.
     const rpc: CloudRpc = (fn, args) =>
-      current() ? this.options.rpc(fn, args) : Promise.reject(new Error('signed_out'))
+      isCurrent() ? this.options.rpc(fn, args) : Promise.reject(new Error('signed_out'))
     try {
       const team = await syncNetworkTeam({
         ask,
         rpc,
         endpoint: got.endpoint,
         proof: got.jws,
-        kept: this.kept,
+        kept: this.storedTicket,
       })
-      this.kept = current() ? team.kept : null
+      this.storedTicket = isCurrent() ? team.kept : null
       if (team.joined || team.said) {
         event(team.joined ? 'network.autojoin' : 'network.autojoin.skipped', { said: team.said })
       }

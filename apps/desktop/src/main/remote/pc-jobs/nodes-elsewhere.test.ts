@@ -122,7 +122,7 @@ const filmingPcs = async () => {
 
 test('a film that another PC loses sight of counts at both', async () => {
   const { switches, film, goesOn } = await filmingPcs()
-  switches.looks = Array(10_000).fill(503)
+  switches.pollStatuses = Array(10_000).fill(503)
   expect(await (await film('rain')).ended()).toMatchObject({ state: 'failed', costUsd: 0 })
   await goesOn()
 })

@@ -24,7 +24,7 @@ class CloudPcJobs implements PcJobServer {
   private readonly rpc: CloudRpc
   private readonly listeners = new Set<() => void>()
   private readonly restarts = new Map<string, Promise<void>>()
-  private known: { pcs: PcJobPeer[]; userId: string | null; at: number } | undefined
+  private peerCache: { pcs: PcJobPeer[]; userId: string | null; at: number } | undefined
   private unsubscribe: (() => void) | undefined
 
   constructor(private readonly options: PcJobServerOptions) {
@@ -34,12 +34,12 @@ class CloudPcJobs implements PcJobServer {
 
   /** Call this when the sign-in or the registration has changed. */
   refresh(): void {
-    this.known = undefined
+    this.peerCache = undefined
     if (this.options.userId() === null) {
       this.stop()
     } else if (!this.unsubscribe) {
-      this.unsubscribe = this.options.realtime(this.changed)
-      this.changed()
+      this.unsubscribe = this.options.realtime(this.notifyListeners)
+      this.notifyListeners()
     }
   }
 
@@ -61,9 +61,10 @@ class CloudPcJobs implements PcJobServer {
 
   async pcs(): Promise<PcJobPeer[]> {
     const userId = this.options.userId()
-    if (this.known?.userId === userId && Date.now() - this.known.at < PCS_TTL_MS) return this.known.pcs
+    if (this.peerCache?.userId === userId && Date.now() - this.peerCache.at < PCS_TTL_MS)
+      return this.peerCache.pcs
     const pcs = records(await this.rpc('pc_job_pcs', {})).map(readPeer)
-    this.known = { pcs, userId, at: Date.now() }
+    this.peerCache = { pcs, userId, at: Date.now() }
     return pcs
   }
 
@@ -114,7 +115,7 @@ class CloudPcJobs implements PcJobServer {
     await this.rpc('pc_job_close', { job })
   }
 
-  private readonly changed = (): void => {
+  private readonly notifyListeners = (): void => {
     for (const listener of [...this.listeners]) listener()
   }
 

@@ -37,7 +37,7 @@ interface RegistrationOptions {
 }
 
 /** Thrown when a response arrives after `stop`. It belongs to an account that may no longer be signed in. */
-class Overtaken extends Error {
+class StoppedMeanwhile extends Error {
   constructor() {
     super('pc_not_registered')
   }
@@ -47,12 +47,12 @@ class Overtaken extends Error {
 export class PcRegistration {
   private current = UNREGISTERED
   private mainPc: MainPc | null = null
-  private reportedAt = Number.NEGATIVE_INFINITY
+  private projectsReportedAt = Number.NEGATIVE_INFINITY
   private timer: NodeJS.Timeout | undefined
   /** Incremented by each `stop`. */
   private run = 0
-  /** Incremented by each change that the person has made and the cloud has stored. */
-  private changes = 0
+  /** Counts the person's changes that the cloud has stored. A heartbeat's older response is then ignored. */
+  private storedChanges = 0
 
   constructor(private readonly options: RegistrationOptions) {}
 
@@ -77,7 +77,7 @@ export class PcRegistration {
     this.run++
     clearInterval(this.timer)
     this.mainPc = null
-    this.reportedAt = Number.NEGATIVE_INFINITY
+    this.projectsReportedAt = Number.NEGATIVE_INFINITY
     this.update(UNREGISTERED)
   }
 
@@ -138,7 +138,7 @@ export class PcRegistration {
   async syncProjects(): Promise<void> {
     const { pcId } = this.state
     if (!pcId || !this.options.projects) return
-    this.reportedAt = Date.now()
+    this.projectsReportedAt = Date.now()
     try {
       const repos = await this.options.projects()
       if (!repos || pcId !== this.state.pcId) return
@@ -156,16 +156,16 @@ export class PcRegistration {
       const { pcId } = this.state
       if (!pcId) return await this.register()
       await this.sendSwitchOff()
-      const { changes } = this
+      const { storedChanges } = this
       const answer = await this.ask('pc_heartbeat', { pc: pcId })
       // A response from before the person switched remote access off would allow the devices again.
-      if (changes !== this.changes) return
+      if (storedChanges !== this.storedChanges) return
       const before = this.state
       const { isDefault } = this.update({
         ...this.switchesOf(answer),
         name: text(answer.name) ?? before.name,
       })
-      const due = Date.now() - this.reportedAt >= PROJECTS_EVERY_MS
+      const due = Date.now() - this.projectsReportedAt >= PROJECTS_EVERY_MS
       if (due || isDefault !== before.isDefault) await this.syncProjects()
     } catch (error) {
       this.logFailure('heartbeat', error)
@@ -185,15 +185,15 @@ export class PcRegistration {
     const { pcId } = this.state
     if (!pcId) throw new Error('pc_not_registered')
     const answer = await this.ask(fn, { pc: pcId, ...args })
-    this.changes++
+    this.storedChanges++
     return answer
   }
 
-  /** Calls a cloud function. Throws `Overtaken` if `stop` was called meanwhile. */
+  /** Calls a cloud function. Throws `StoppedMeanwhile` if `stop` was called before the response. */
   private async ask(fn: string, args: object): Promise<Fields> {
     const { run } = this
     const answer = await this.options.rpc(fn, args).finally(() => {
-      if (run !== this.run) throw new Overtaken()
+      if (run !== this.run) throw new StoppedMeanwhile()
     })
     return fields(answer)
   }
@@ -207,6 +207,6 @@ export class PcRegistration {
   }
 
   private logFailure(what: string, error: unknown): void {
-    if (!(error instanceof Overtaken)) this.options.log?.(`${what} failed: ${errorMessage(error)}`)
+    if (!(error instanceof StoppedMeanwhile)) this.options.log?.(`${what} failed: ${errorMessage(error)}`)
   }
 }

@@ -7,7 +7,7 @@ import { holdAnswer } from '../../../../test/support/test-cloud'
 
 const ATTACH = ['pelmoria-room-answer', 'room_attach'] as const
 
-const working = async (settings?: Parameters<typeof roomTeam>[0]) => {
+const agentAtWork = async (settings?: Parameters<typeof roomTeam>[0]) => {
   const team = await roomTeam(settings)
   const pc = await askerPc(team)
   team.say(ASKER, '@AI 첫째')
@@ -31,7 +31,7 @@ test.each([
 })
 
 test('a second request waits for the first, and a stopped one is told as such', async () => {
-  const { pc, room, say, messages, agent } = await working()
+  const { pc, room, say, messages, agent } = await agentAtWork()
   say(ASKER, '@AI 둘째')
   await until(() => pc.events.some((event) => event.type === 'phase' && event.held === 1))
   await pc.call('session.interrupt', { key: `room:${room}` })
@@ -46,7 +46,7 @@ test('a second request waits for the first, and a stopped one is told as such', 
 test.each(['before', 'after'] as const)(
   'an answer whose line is cut %s it arrives stands once, with its file under it',
   async (cut) => {
-    const { cloud, pc, agent, write, use, messages, filesMessage, stored } = await working()
+    const { cloud, pc, agent, write, use, messages, filesMessage, stored } = await agentAtWork()
     write('메뉴.md', 'old')
     await use(...ATTACH, { files: ['메뉴.md'] })
     write('메뉴.md', '딸기 크루아상')
@@ -60,7 +60,7 @@ test.each(['before', 'after'] as const)(
 )
 
 test('an answer that the server will never take ends as failed in the room', async () => {
-  const { cloud, agent, messages } = await working()
+  const { cloud, agent, messages } = await agentAtWork()
   cloud.traffic.next('ai_answer', { status: 413 })
   agent.answer('너무 긴 답')
   expect(await until(() => messages()[1])).toMatchObject({ kind: 'system', body: ROOM_LINES.failed })
@@ -70,7 +70,7 @@ test('an answer that the server will never take ends as failed in the room', asy
 test.each(['lose-answer', 'refuse'] as const)(
   'a files message stands once when the store does: %s',
   async (fault) => {
-    const { cloud, pc, agent, write, use, messages } = await working()
+    const { cloud, pc, agent, write, use, messages } = await agentAtWork()
     await use(...ATTACH, { files: [write('a.txt', 'a')] })
     cloud.rooms.nextWrite(fault)
     agent.answer('여기요')
@@ -80,7 +80,7 @@ test.each(['lose-answer', 'refuse'] as const)(
 )
 
 test('a file that changed after its approval stays back and is named, whatever its name says', async () => {
-  const { agent, write, use, filesMessage } = await working()
+  const { agent, write, use, filesMessage } = await agentAtWork()
   await use(...ATTACH, { files: [write('@ai 요약.pdf', 'approved'), write('표.csv', '1,2')] })
   write('@ai 요약.pdf', 'replaced')
   agent.answer('여기요')
@@ -91,7 +91,7 @@ test('a file that changed after its approval stays back and is named, whatever i
 })
 
 test('an upload holds no request up, and a file that changes during it does not go', async () => {
-  const { cloud, pc, say, agent, write, use, filesMessage, messages } = await working()
+  const { cloud, pc, say, agent, write, use, filesMessage, messages } = await agentAtWork()
   await use(...ATTACH, { files: [write('a.txt', 'approved')] })
   const slots = holdAnswer(cloud, 'files/upload')
   agent.answer('여기요')
@@ -106,7 +106,7 @@ test('an upload holds no request up, and a file that changes during it does not 
 })
 
 test('files are given up after five tries', async () => {
-  const { cloud, pc, agent, write, use } = await working()
+  const { cloud, pc, agent, write, use } = await agentAtWork()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   for (let n = 0; n < 5; n++) cloud.traffic.next('files/upload', { status: 500 })
   agent.answer('여기요')
@@ -118,7 +118,7 @@ test('files are given up after five tries', async () => {
 })
 
 test('files outlast minutes without a network', async () => {
-  const { cloud, pc, agent, write, use, filesMessage } = await working()
+  const { cloud, pc, agent, write, use, filesMessage } = await agentAtWork()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   cloud.traffic.next('files/upload', { cut: 'before' })
   agent.answer('여기요')
@@ -131,7 +131,7 @@ test('files outlast minutes without a network', async () => {
 })
 
 test('one refused file refuses the whole attachment, and an answer takes ten at most', async () => {
-  const { agent, write, use, messages } = await working()
+  const { agent, write, use, messages } = await agentAtWork()
   const attach = (...files: string[]) => use(...ATTACH, { files })
   const files = Array.from({ length: 11 }, (_, n) => write(`${n}.txt`, 'x'))
   expect(await attach(...files)).toBe('refused: files는 1..10개의 경로 목록이어야 해요')
@@ -156,7 +156,7 @@ test('a request that cannot start fails in the room, and the next one runs', asy
 })
 
 test('a request that comes during a round does not wait for the next half minute', async () => {
-  const { cloud, pc, other, say } = await working()
+  const { cloud, pc, other, say } = await agentAtWork()
   const claim = holdAnswer(cloud, 'ai_claim')
   say(ASKER, '@AI 둘째')
   await claim.requestArrived()
@@ -170,7 +170,7 @@ test('a request that comes during a round does not wait for the next half minute
 })
 
 test('a restart runs a request again, closes its old card, and posts one answer', async () => {
-  const { pc, options, prompt, messages, ...team } = await working()
+  const { pc, options, prompt, messages, ...team } = await agentAtWork()
   void options.canUseTool('Bash', { command: 'make' })
   await until(() => messages('approval')[0])
   await until(() => pc.logged('room.approval.mirrored'))
@@ -188,7 +188,7 @@ test('a restart runs a request again, closes its old card, and posts one answer'
 test.each(['kill', 'quit'])(
   'after a %s no card stays of an agent that worked on after its answer',
   async (end) => {
-    const { pc, room, options, agent, messages, ...team } = await working()
+    const { pc, room, options, agent, messages, ...team } = await agentAtWork()
     const call = new AbortController()
     // like the real agent programs, which end after the rooms have stopped
     if (end === 'quit') void agent.exited.then(() => call.abort())

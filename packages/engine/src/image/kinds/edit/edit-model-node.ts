@@ -9,21 +9,21 @@ import { editModel } from './edit-model'
 export const modelFault = (
   node: FlowNode,
   models: readonly ModelAdapter[],
-  own: readonly string[],
+  ownParams: readonly string[],
 ): string | null => {
   const model = editModel(node, models)
   if (typeof model === 'string') return model
-  const params = modelParams(node, model, own)
+  const params = modelParams(node, model, ownParams)
   return typeof params === 'string' ? params : null
 }
 
 /** The model of a running node and its complete parameters. */
 export const modelOf = (
   { node, model }: RunContext,
-  own: readonly string[],
+  ownParams: readonly string[],
 ): { model: ModelAdapter; params: ModelParams } => {
   if (!model) throw new Error('model is required')
-  return { model, params: needModelParams(node, model, own) }
+  return { model, params: needModelParams(node, model, ownParams) }
 }
 
 const UNKNOWN_PICTURE = { mediaType: 'image/png', data: new Uint8Array() }
@@ -35,11 +35,11 @@ const UNKNOWN_PICTURE = { mediaType: 'image/png', data: new Uint8Array() }
 export const estimateShaped = (
   model: ModelAdapter,
   node: FlowNode,
-  own: readonly string[],
+  ownParams: readonly string[],
   pictures: number,
   fixed: ModelParams = {},
 ): number => {
-  const params = modelParams(node, model, own)
+  const params = modelParams(node, model, ownParams)
   if (typeof params === 'string') return 0
   const price = (changed: ModelParams) =>
     model.estimate({

@@ -13,7 +13,7 @@ export const editModel = (
 }
 
 /** The value with the closest aspect ratio. Null unless all values are ratios. */
-const closest = (spec: ParamSpec | undefined, form: RegExp, wanted: number): string | null => {
+const closestRatio = (spec: ParamSpec | undefined, form: RegExp, wanted: number): string | null => {
   if (spec?.type !== 'enum' || !spec.values.every((value) => form.test(value))) return null
   const distance = (value: string) => {
     const [width = 1, height = 1] = value.split(/\D/).map(Number)
@@ -31,7 +31,7 @@ export const shapeParams = (
   height: number,
 ): ModelParams => {
   const wanted = width / height
-  const size = 'size' in raw ? null : closest(specs.size, /^\d+x\d+$/, wanted)
-  const aspect = 'aspect_ratio' in raw ? null : closest(specs.aspect_ratio, /^\d+:\d+$/, wanted)
+  const size = 'size' in raw ? null : closestRatio(specs.size, /^\d+x\d+$/, wanted)
+  const aspect = 'aspect_ratio' in raw ? null : closestRatio(specs.aspect_ratio, /^\d+:\d+$/, wanted)
   return { ...params, ...(size && { size }), ...(aspect && { aspect_ratio: aspect }) }
 }

@@ -9,16 +9,17 @@ const MASK_BESIDE =
   'The second image is a mask for the first: change only the area that is white in the mask and keep the black area exactly as it is. Answer with the whole edited first image, same framing.'
 
 /**
- * Edits a picture with a model, but takes only the masked part from the result. `own` lists the kind's own parameters.
+ * Edits a picture with a model, but takes only the masked part from the result. `ownParams` are the node's parameters
+ * that are not sent to the model.
  */
 export const maskedEdit = async (
   context: RunContext,
   area: MaskedArea,
   prompt: string,
-  own: readonly string[],
+  ownParams: readonly string[],
 ): Promise<NodeResult> => {
   const { node, pixels, signal } = context
-  const { model, params } = modelOf(context, own)
+  const { model, params } = modelOf(context, ownParams)
   const asHole = model.masks === true
   const { width, height, picture, mask } = await pixels.run('maskedToSend', { area, asHole }, signal)
   const shaped = shapeParams(model, params, node.params, width, height)

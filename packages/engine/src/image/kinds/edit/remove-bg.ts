@@ -23,7 +23,7 @@ const makesTransparent = ({ transparent, params }: ModelAdapter): boolean =>
   params.background?.type === 'enum' &&
   params.background.values.includes('transparent')
 
-const onlyOne = ({ params }: ModelAdapter): ModelParams => (params.n ? { n: 1 } : {})
+const askForOne = ({ params }: ModelAdapter): ModelParams => (params.n ? { n: 1 } : {})
 
 /** Calls the model once. The answer can lack a picture. */
 const removeBackground = async (
@@ -34,7 +34,7 @@ const removeBackground = async (
   const { model, params } = modelOf(context, OWN)
   const onGreen = !makesTransparent(model)
   const { picture, ...size } = await pixels.run('pictureToSend', { image }, signal)
-  const shaped = shapeParams(model, { ...params, ...onlyOne(model) }, node.params, size.width, size.height)
+  const shaped = shapeParams(model, { ...params, ...askForOne(model) }, node.params, size.width, size.height)
   const words = str(node.params.prompt).trim()
   const { images, costUsd } = await context.call(model, {
     prompt: `${CUT_PROMPT}${onGreen ? GREEN_SCREEN : TRANSPARENT}${words && `\n\n${words}`}`,
@@ -68,7 +68,7 @@ const run = async (context: RunContext): Promise<NodeResult> => {
   return { values, costUsd, ...(partial && { partial }), ...(note && { note }) }
 }
 
-/** Has a model cut the subjects of pictures out. */
+/** Removes the background of pictures with a model. */
 export const REMOVE_BG_KIND: NodeKinds<'remove_bg'> = {
   remove_bg: {
     kind: 'remove_bg',
@@ -80,7 +80,7 @@ export const REMOVE_BG_KIND: NodeKinds<'remove_bg'> = {
         () => (node.params.n === undefined ? null : 'remove_bg makes one image per input: no n'),
       ),
     estimate: (node, model, inputImages) =>
-      Math.max(1, inputImages) * estimateShaped(model, node, OWN, 1, onlyOne(model)),
+      Math.max(1, inputImages) * estimateShaped(model, node, OWN, 1, askForOne(model)),
     run,
   },
 }

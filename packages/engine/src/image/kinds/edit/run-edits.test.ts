@@ -28,7 +28,7 @@ const run = async (
     context.inputs[port] = pictures.map((picture) => value(png(picture)))
   }
   const { values } = await EDIT_KINDS[kind].run(context)
-  // The plan priced the following nodes with this number.
+  // The price of a run is planned with this number of results, so it must be right.
   const arriving = Math.max(0, ...Object.values(ports).map((pictures) => pictures.length))
   expect(values).toHaveLength(EDIT_KINDS[kind].makes?.(context.node, arriving) ?? 1)
   return Promise.all((values as MediaValue[]).map(readRaster))

@@ -20,21 +20,21 @@ import { always, first, numIn, only } from '../params'
 import { makeMedia, needFfmpeg } from './make-media'
 import { MEDIA_COPY } from './texts'
 
-const LONGEST = 36_000
-const LONGEST_MIX = 3600
-const MOST_TRACKS = 16
-const LOUDEST = 4
+const MAX_SECONDS = 36_000
+const MAX_MIX_SECONDS = 3600
+const MAX_TRACKS = 16
+const MAX_VOLUME = 4
 
 const ffmpegNode = <Kind extends NodeKindName>(
   kind: Kind,
   given: Pick<NodeKind, 'inputs' | 'output' | 'check' | 'run'>,
 ): NodeKind & { kind: Kind } => ({ kind, where: 'local', paid: false, cached: true, ...given })
 
-const one = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
-const many = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
+const singleInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
+const multiInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
 
 /** The first value on the port of that name. */
-const theOne = (context: RunContext, type: 'video' | 'audio'): MediaValue => {
+const firstInput = (context: RunContext, type: 'video' | 'audio'): MediaValue => {
   const [value] = filesIn(context, type, type)
   if (!value) throw new Error(MEDIA_COPY.noInput(type))
   return value
@@ -46,10 +46,10 @@ const num = (value: unknown): number | undefined => (typeof value === 'number' ?
 
 const isNumbers = (value: unknown, max: number): boolean =>
   value === undefined ||
-  (Array.isArray(value) && value.length <= MOST_TRACKS && value.every((item) => numIn(item, 0, max)))
+  (Array.isArray(value) && value.length <= MAX_TRACKS && value.every((item) => numIn(item, 0, max)))
 
-/** The first known size. */
-const sizeOf = (probes: readonly MediaProbe[]): { width: number; height: number } => {
+/** The size of the first clip whose size is known. */
+const firstKnownSize = (probes: readonly MediaProbe[]): { width: number; height: number } => {
   for (const { width, height } of probes) if (width && height) return { width, height }
   return { width: 1280, height: 720 }
 }
@@ -58,19 +58,19 @@ type FfmpegKindName = 'trim' | 'concat' | 'last_frame' | 'add_audio' | 'extract_
 
 export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
   trim: ffmpegNode('trim', {
-    inputs: { video: one('video') },
+    inputs: { video: singleInput('video') },
     output: 'video',
     check: ({ params }) => {
       const { start = 0, end, seconds } = params
       return first(
         only(params, ['start', 'end', 'seconds']),
-        () => (numIn(start, 0, LONGEST) ? null : `start must be seconds (0–${LONGEST})`),
+        () => (numIn(start, 0, MAX_SECONDS) ? null : `start must be seconds (0–${MAX_SECONDS})`),
         () => (end !== undefined && seconds !== undefined ? 'give end or seconds, not both' : null),
         () =>
-          end === undefined || (numIn(end, 0, LONGEST) && end > Number(start))
+          end === undefined || (numIn(end, 0, MAX_SECONDS) && end > Number(start))
             ? null
             : 'end must be seconds after start',
-        () => (seconds === undefined || numIn(seconds, 0.05, LONGEST) ? null : 'seconds must be > 0'),
+        () => (seconds === undefined || numIn(seconds, 0.05, MAX_SECONDS) ? null : 'seconds must be > 0'),
         () => (start || end || seconds ? null : 'give start, end or seconds'),
       )
     },
@@ -78,7 +78,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const { end, seconds } = context.node.params
       const start = num(context.node.params.start) ?? 0
       const length = end === undefined ? num(seconds) : Number(end) - start
-      const { path } = theOne(context, 'video')
+      const { path } = firstInput(context, 'video')
       const ffmpeg = needFfmpeg(context)
       const cuts = [start, ...(length === undefined ? [] : [start + length])].filter((cut) => cut > 0)
       const held = await Promise.all(cuts.map((cut) => isHeldAt(ffmpeg, path, cut, context.signal)))
@@ -89,7 +89,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
   }),
 
   concat: ffmpegNode('concat', {
-    inputs: { video: many('video') },
+    inputs: { video: multiInput('video') },
     output: 'video',
     check: noParams,
     run: async (context) => {
@@ -105,17 +105,21 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       // Clips of different phones can have different colour spaces. Convert all of them if they differ.
       const differ = new Set(probes.map((one) => `${one.hdr} ${hasSdColors(one)}`)).size > 1
       const colors = differ ? probes.map(toBt709) : []
-      const made = await makeMedia(context, wanted, concatArgs(paths, sizeOf(probes), withSound, colors))
+      const made = await makeMedia(
+        context,
+        wanted,
+        concatArgs(paths, firstKnownSize(probes), withSound, colors),
+      )
       return { ...made, ...(sounding > 0 && !withSound && { note: MEDIA_COPY.soundLost }) }
     },
   }),
 
   last_frame: ffmpegNode('last_frame', {
-    inputs: { video: one('video') },
+    inputs: { video: singleInput('video') },
     output: 'image',
     check: noParams,
     run: async (context) => {
-      const { path } = theOne(context, 'video')
+      const { path } = firstInput(context, 'video')
       const { signal } = context
       const ffmpeg = needFfmpeg(context)
       const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
@@ -131,38 +135,39 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
   }),
 
   add_audio: ffmpegNode('add_audio', {
-    inputs: { video: one('video'), audio: one('audio') },
+    inputs: { video: singleInput('video'), audio: singleInput('audio') },
     output: 'video',
     check: ({ params }) =>
       first(
         only(params, ['offset', 'volume']),
         () =>
-          params.offset === undefined || numIn(params.offset, 0, LONGEST)
+          params.offset === undefined || numIn(params.offset, 0, MAX_SECONDS)
             ? null
-            : `offset must be seconds (0–${LONGEST})`,
+            : `offset must be seconds (0–${MAX_SECONDS})`,
         () =>
-          params.volume === undefined || numIn(params.volume, 0, LOUDEST)
+          params.volume === undefined || numIn(params.volume, 0, MAX_VOLUME)
             ? null
-            : `volume must be 0–${LOUDEST} (1 = as is)`,
+            : `volume must be 0–${MAX_VOLUME} (1 = as is)`,
       ),
     run: async (context) => {
       const { offset, volume } = context.node.params
-      const [video, audio] = [theOne(context, 'video'), theOne(context, 'audio')]
+      const [video, audio] = [firstInput(context, 'video'), firstInput(context, 'audio')]
       const wanted = { what: '소리 넣기(add_audio)', file: 'with-audio.mp4', type: 'video' } as const
       const add = (reencode: boolean) => {
         const how = { offset: num(offset), volume: num(volume), reencode }
         return makeMedia(context, wanted, addAudioArgs(video.path, audio.path, how))
       }
+      // Copying the picture fails for a codec that an MP4 file cannot hold.
       return add(false).catch(() => add(true))
     },
   }),
 
   extract_audio: ffmpegNode('extract_audio', {
-    inputs: { video: one('video') },
+    inputs: { video: singleInput('video') },
     output: 'audio',
     check: noParams,
     run: async (context) => {
-      const { path } = theOne(context, 'video')
+      const { path } = firstInput(context, 'video')
       const { audio } = await probe(needFfmpeg(context), path, context.signal)
       if (!audio) throw new Error(MEDIA_COPY.noSound)
       const wanted = { what: '소리 꺼내기(extract_audio)', file: 'sound.m4a', type: 'audio' } as const
@@ -171,23 +176,23 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
   }),
 
   mix_audio: ffmpegNode('mix_audio', {
-    inputs: { audio: many('audio') },
+    inputs: { audio: multiInput('audio') },
     output: 'audio',
     check: ({ params }) =>
       first(
         only(params, ['volumes', 'offsets', 'seconds']),
         () =>
-          isNumbers(params.volumes, LOUDEST)
+          isNumbers(params.volumes, MAX_VOLUME)
             ? null
-            : `volumes must be a list of numbers 0–${LOUDEST} (1 = as it is), one per audio edge in edge order`,
+            : `volumes must be a list of numbers 0–${MAX_VOLUME} (1 = as it is), one per audio edge in edge order`,
         () =>
-          isNumbers(params.offsets, LONGEST_MIX)
+          isNumbers(params.offsets, MAX_MIX_SECONDS)
             ? null
-            : `offsets must be a list of seconds 0–${LONGEST_MIX}, one per audio edge in edge order`,
+            : `offsets must be a list of seconds 0–${MAX_MIX_SECONDS}, one per audio edge in edge order`,
         () =>
-          params.seconds === undefined || numIn(params.seconds, 0.1, LONGEST_MIX)
+          params.seconds === undefined || numIn(params.seconds, 0.1, MAX_MIX_SECONDS)
             ? null
-            : `seconds must be 0.1–${LONGEST_MIX}`,
+            : `seconds must be 0.1–${MAX_MIX_SECONDS}`,
       ),
     run: async (context) => {
       const { volumes, offsets, seconds } = context.node.params

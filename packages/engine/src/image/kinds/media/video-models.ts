@@ -1,4 +1,4 @@
-// The kinds that have a cloud model make a clip.
+// The node kinds that make a clip with a cloud model.
 import { stat } from 'node:fs/promises'
 import type { VIDEO_MODEL_KINDS } from '@pelmoria/contract'
 import type { NodeInputs } from '../../flow/flow-value'

@@ -1,4 +1,4 @@
-// The kinds that have a cloud model make sound from a text.
+// The node kinds that make sound from a text with a cloud model.
 import type { AUDIO_MODEL_KINDS } from '@pelmoria/contract'
 import type { SoundMode } from '../../flow/model-adapter'
 import type { NodeKind, NodeKinds } from '../../flow/node-kind'

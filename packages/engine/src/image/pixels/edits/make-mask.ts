@@ -38,7 +38,7 @@ const perPixel = ({ width, height }: Raster, value: (at: number) => number): Pla
   return plane
 }
 
-const likeColor = (raster: Raster, wanted: unknown, tolerance: number): Plane => {
+const colorMask = (raster: Raster, wanted: unknown, tolerance: number): Plane => {
   const color = parseColor(wanted)
   if (!color) throw new Error('no colour to select') // the node's check requires a colour
   return perPixel(raster, (at) => {
@@ -47,7 +47,7 @@ const likeColor = (raster: Raster, wanted: unknown, tolerance: number): Plane =>
   })
 }
 
-const selected = (
+const maskFromSource = (
   raster: Raster,
   { source = 'shapes', shapes = [], color, tolerance }: MaskParams,
 ): Plane => {
@@ -59,7 +59,7 @@ const selected = (
     case 'subject':
       return inverse(blur(backgroundOf(raster, tolerance ?? 40), 1.7))
     case 'color':
-      return likeColor(raster, color, tolerance ?? 60)
+      return colorMask(raster, color, tolerance ?? 60)
     case 'alpha':
       return perPixel(raster, (at) => raster.data[at + 3]! / 255)
   }
@@ -68,7 +68,7 @@ const selected = (
 /** The mask of one picture. 1 means selected. */
 export const makeMask = (raster: Raster, params: MaskParams): Plane => {
   const { grow: reach = 0, feather = 0, invert = false } = params
-  let mask = selected(raster, params)
+  let mask = maskFromSource(raster, params)
   if (reach > 0) mask = grow(mask, reach)
   if (reach < 0) mask = inverse(grow(inverse(mask), -reach))
   if (feather > 0) mask = blur(mask, feather)

@@ -42,4 +42,5 @@ export const readMaskedArea = async (area: MaskedArea): Promise<MaskedPicture> =
 }
 
 /** The share of the repainted picture at each pixel. */
-export const seamOf = ({ mask, feather }: MaskedPicture): Plane => (feather > 0 ? blur(mask, feather) : mask)
+export const blendWeights = ({ mask, feather }: MaskedPicture): Plane =>
+  feather > 0 ? blur(mask, feather) : mask

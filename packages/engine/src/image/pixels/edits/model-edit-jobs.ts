@@ -8,7 +8,7 @@ import { planeTo, planeToRaster } from '../plane'
 import type { Plane, Raster } from '../raster'
 import { fit } from '../resize'
 import { keyGreen } from './key-green'
-import { type MaskedArea, readMaskedArea, seamOf } from './masked-area'
+import { blendWeights, type MaskedArea, readMaskedArea } from './masked-area'
 import { scaleTo } from './scale-to'
 
 /** Longest side of a picture that is sent to a model. */
@@ -19,7 +19,7 @@ const toSend = (picture: Raster): Raster => {
   return scaleTo(picture, width, height)
 }
 
-/** A mask as such models expect it: a picture that is transparent where they should repaint. */
+/** A mask for models that accept one: a picture that is transparent where they should repaint. */
 const withHole = ({ width, height, data }: Raster, mask: Plane): Raster => {
   const cut = new Uint8Array(data)
   for (let i = 0; i < mask.data.length; i++) cut[i * 4 + 3] = mask.data[i]! >= 0.5 ? 0 : 255
@@ -59,7 +59,7 @@ export const MODEL_EDIT_JOBS = {
   /** Merges the repainted area into the picture. All other pixels remain unchanged. */
   mergeMasked: async (given: { area: MaskedArea; answers: MediaBytes[] }): Promise<MediaBytes[]> => {
     const area = await readMaskedArea(given.area)
-    const seam = seamOf(area)
+    const seam = blendWeights(area)
     const { width, height } = area.picture
     return given.answers.map((answer) => png(mix(area.picture, scaleTo(decode(answer), width, height), seam)))
   },

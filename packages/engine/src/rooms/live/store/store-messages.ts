@@ -68,8 +68,8 @@ export class StoreMessages {
     }
     const stopRoom = onSnapshot(room, checkMember, () => {}) // The message query reports the errors.
 
-    // A removed member gets the refusal before the change of the room's document, so read the document here.
-    const failed = async (cause: FirestoreError) => {
+    // When a member is removed, the refusal arrives before the changed room document. So read the document here.
+    const handleError = async (cause: FirestoreError) => {
       stopRoom()
       if (cause.code === 'permission-denied') {
         await sleep(0) // Wait until the other listener is gone: with it, the library would answer with its old state.
@@ -92,7 +92,12 @@ export class StoreMessages {
       }
       batch(page.filter((message) => message !== null))
     }
-    const stopPage = onSnapshot(this.page(roomId, PAGE), WITH_PENDING, changed, (cause) => void failed(cause))
+    const stopPage = onSnapshot(
+      this.page(roomId, PAGE),
+      WITH_PENDING,
+      changed,
+      (cause) => void handleError(cause),
+    )
     this.keepSubscribed(roomId)
     return () => {
       stopped = true
@@ -159,8 +164,8 @@ export class StoreMessages {
 
     return batch.commit().catch(async (error: unknown) => {
       // An earlier attempt with this id may have reached the server. A pending write in the cache does not prove that.
-      const standing = await getDocFromServer(message).catch(() => undefined)
-      if (standing?.get('author') !== author || standing.metadata.hasPendingWrites) throw error
+      const stored = await getDocFromServer(message).catch(() => undefined)
+      if (stored?.get('author') !== author || stored.metadata.hasPendingWrites) throw error
     })
   }
 
@@ -172,8 +177,8 @@ export class StoreMessages {
   async delete(roomId: string, messageId: string): Promise<void> {
     const message = this.message(roomId, messageId)
     // If the message cannot be read, it is deleted without its pictures.
-    const standing = await getDoc(message).catch(() => undefined)
-    const pictures = Math.min(Number(standing?.get('images')) || 0, ROOM_IMAGE_MAX)
+    const stored = await getDoc(message).catch(() => undefined)
+    const pictures = Math.min(Number(stored?.get('images')) || 0, ROOM_IMAGE_MAX)
     const batch = writeBatch(this.db).delete(message)
     for (let index = 0; index < pictures; index++) batch.delete(this.picture(roomId, messageId, index))
     await batch.commit().catch(() => deleteDoc(message))

@@ -22,7 +22,7 @@ import { isoOf } from '../live-message'
 import { type Stop, TYPING_FOR_MS } from '../live-session'
 import type { RoomMarks } from '../room-signals'
 
-/** If writing a read mark took longer, the network was down. */
+/** A read mark that took longer than this to write was delayed by a network outage. */
 const LATE_MS = 60_000
 
 /** For a time that the server has not set yet, the library's estimate is used. */
@@ -42,9 +42,9 @@ export class StoreRooms {
 
   async markRead(roomId: string, messageId: string | null): Promise<void> {
     const known = isUuid(messageId) ? messageId : null
-    const arrived = await this.marking(roomId, known)
+    const correctMark = await this.prepareReadMark(roomId, known)
     await setDoc(this.ownMark(roomId, 'reads'), { at: serverTimestamp(), messageId: known })
-    await arrived()
+    await correctMark()
   }
 
   /**
@@ -52,15 +52,15 @@ export class StoreRooms {
    * mark gets the time of its arrival, which would also mark newer messages as read. The returned function then sets
    * the earlier time.
    */
-  async marking(roomId: string, messageId: string | null): Promise<() => Promise<void>> {
+  async prepareReadMark(roomId: string, messageId: string | null): Promise<() => Promise<void>> {
     const mark = { messageId }
-    const asked = this.clock.now()
+    const startedAt = this.clock.now()
     this.marked.set(roomId, mark)
     // Undefined when the room is not in the cache.
     const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined)
     const seen: unknown = room?.get('lastMessageAt', { serverTimestamps: 'previous' })
     return async () => {
-      const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
+      const isLate = this.clock.now() - startedAt > LATE_MS && this.marked.get(roomId) === mark
       if (isLate && seen instanceof Timestamp && (await this.othersWrote(roomId, seen)))
         await setDoc(this.ownMark(roomId, 'reads'), { ...mark, at: seen })
     }

@@ -74,8 +74,8 @@ export async function showCursor(element, typing, look, makeOverlay) {
     const at = (x, y) => `translate(${x}px, ${y}px)`
     const after = (ms, run) => state.timers.push(setTimeout(run, ms))
 
-    const still = matchMedia('(prefers-reduced-motion: reduce)').matches
-    const glide = still ? 0 : 300
+    const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    const glideMs = reducedMotion ? 0 : 300
     const x = left + (typing ? Math.min(14, width / 2) : width / 2)
     const y = top + height / 2
 
@@ -86,26 +86,26 @@ export async function showCursor(element, typing, look, makeOverlay) {
     })
     box.firstChild.textContent = look.label
     box.firstChild.classList.toggle('below', top < 28)
-    fade(box, 1, still ? 0 : 150, glide)
-    after(glide + 1100, () => fade(box, 0, still ? 0 : 200))
+    fade(box, 1, reducedMotion ? 0 : 150, glideMs)
+    after(glideMs + 1100, () => fade(box, 0, reducedMotion ? 0 : 200))
 
     fade(beam, 0)
-    fade(arrow, still ? 0 : 1)
+    fade(arrow, reducedMotion ? 0 : 1)
     beam.style.transform = at(x - 7, y - 12)
     arrow.style.transform = at(x - 2, y - 2)
     const from = at(state.x - 2, state.y - 2)
     Object.assign(state, { x, y })
-    if (still) return 'shown'
+    if (reducedMotion) return 'shown'
 
-    arrow.animate({ transform: [from, arrow.style.transform] }, { duration: glide, easing: look.ease })
+    arrow.animate({ transform: [from, arrow.style.transform] }, { duration: glideMs, easing: look.ease })
     if (typing) {
-      after(glide, () => {
+      after(glideMs, () => {
         fade(arrow, 0)
         fade(beam, 1)
       })
     }
-    after(glide + 2600, () => fade(typing ? beam : arrow, 0, 300))
-    await new Promise((resolve) => setTimeout(resolve, glide + 120))
+    after(glideMs + 2600, () => fade(typing ? beam : arrow, 0, 300))
+    await new Promise((resolve) => setTimeout(resolve, glideMs + 120))
     return 'shown'
   } catch {
     return 'error' // the action goes on without the cursor

@@ -50,7 +50,7 @@ export async function writeInto(editor, text) {
   if (editor.innerText === before && before.trim() !== text.trim()) editor.innerText = text
 }
 
-/** Through the prototype, since a form field named "submit" hides the form's own method. */
+/** Calls the method of the prototype, since a form field named "submit" hides the form's own method. */
 export function submitForm(form) {
   const { requestSubmit, submit } = HTMLFormElement.prototype
   Reflect.apply(requestSubmit ?? submit, form, [])

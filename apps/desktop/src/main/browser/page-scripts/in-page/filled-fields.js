@@ -20,7 +20,7 @@ export function isCopied(field, findAll, readText, member) {
   )
 }
 
-/** Finds the filled fields by their attribute in the document. */
+/** Whether the page shows a filled password. Finds the filled fields by their attribute. */
 export function passwordShown(isCopied, findAll) {
   return findAll('[data-pmx-secret="password"]').some(
     (field) => field.type !== 'password' || (field.value.length >= 4 && isCopied(field)),
@@ -28,8 +28,9 @@ export function passwordShown(isCopied, findAll) {
 }
 
 /**
- * Checks the fields in the filler's own list, which the page cannot change. A value that is too short to search for
- * counts as shown. Many pages remove their sign-in form once it is sent; its values can then only appear elsewhere.
+ * Whether the page may show a filled value. Checks the fields in the filler's own list, which the page cannot change. A
+ * value that is too short to search for counts as shown. Many pages remove their sign-in form once it is sent; its
+ * values can then only appear elsewhere.
  */
 export function filledShown(fields, isCopied) {
   return fields.some((field) => {

@@ -48,12 +48,12 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   element.setAttribute('data-pmx-secret', field)
   const list = { password: '__pmxFilled', totp: '__pmxFilledCodes' }[field]
   // Not `globalThis[name]` alone, which also finds an element with that id.
-  const own = (name, first) => {
+  const ownGlobal = (name, first) => {
     if (!Object.hasOwn(globalThis, name)) globalThis[name] = first
     return globalThis[name]
   }
-  if (list) own(list, []).push(element)
-  own('__pmxFilledValues', new WeakMap()).set(element, value)
+  if (list) ownGlobal(list, []).push(element)
+  ownGlobal('__pmxFilledValues', new WeakMap()).set(element, value)
   if (submit && form) submitForm(form)
   return 'filled'
 }

@@ -1,10 +1,13 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** Mixes the sound of the page's media players. The global `name` then gives it in blocks. Returns the sample rate. */
+/**
+ * Mixes the sound of the page's media players, and offers it in blocks in the global variable `name`. Returns the
+ * sample rate.
+ */
 export function mixSound(name, blockSamples) {
   const context = new AudioContext()
   const mix = context.createScriptProcessor(blockSamples, 1, 1)
-  mix.connect(context.destination) // it runs only so, and adds nothing to what is heard
+  mix.connect(context.destination) // an unconnected processor does not run; its own output is silent
   const sources = new Map()
   const findTracks = () => {
     const players = [...document.querySelectorAll('audio, video')].filter((player) => !player.muted)

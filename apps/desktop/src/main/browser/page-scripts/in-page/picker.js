@@ -11,8 +11,12 @@ export function pageSelector(element) {
       break
     }
     const tag = node.tagName.toLowerCase()
-    const kin = [...(node.parentNode?.childNodes ?? [])].filter((other) => other.tagName === node.tagName)
-    steps.unshift(kin.length > 1 ? `${tag}:nth-of-type(${kin.indexOf(node) + 1})` : tag)
+    const sameTagSiblings = [...(node.parentNode?.childNodes ?? [])].filter(
+      (other) => other.tagName === node.tagName,
+    )
+    steps.unshift(
+      sameTagSiblings.length > 1 ? `${tag}:nth-of-type(${sameTagSiblings.indexOf(node) + 1})` : tag,
+    )
     if (node === document.body) break
   }
   return steps.join(' > ')
@@ -90,10 +94,10 @@ export function pick(makePickBox) {
       event.stopImmediatePropagation()
     }
     let framed = null
-    const under = ({ clientX, clientY }) => document.elementFromPoint(clientX, clientY) ?? framed
+    const elementUnder = ({ clientX, clientY }) => document.elementFromPoint(clientX, clientY) ?? framed
 
     on('mousemove', (event) => {
-      framed = under(event)
+      framed = elementUnder(event)
       if (framed) box.frame(framed)
     })
     const presses = [
@@ -108,7 +112,7 @@ export function pick(makePickBox) {
     for (const type of [...presses, 'click']) {
       on(type, (event) => {
         swallow(event)
-        const element = under(event)
+        const element = elementUnder(event)
         // A disabled control gets no "click" event.
         const disabled = element?.closest(':is(button, input, select, textarea):disabled')
         if (type === 'click' || (type === 'pointerup' && disabled)) finish(element)

@@ -27,7 +27,7 @@ export function readSignIn(form, isSecret, findAll) {
   const hinted = (field) => /(?:^|\s)(?:username|email)(?:\s|$)/.test(hints(field))
   const secrets = inputs.filter(isSecret)
   // A password field that shows its text looks like a text field, but holds no username.
-  const users = inputs.filter(
+  const usernameFields = inputs.filter(
     (field) =>
       !field.disabled &&
       !secrets.includes(field) &&
@@ -38,21 +38,23 @@ export function readSignIn(form, isSecret, findAll) {
   if (secrets.length === 0) {
     const named = (field) =>
       /user|login|email|account|ident/i.test(`${hints(field)} ${field.name} ${field.id}`)
-    const steps = users.filter((field) => typed(field) && (field.type === 'email' || named(field)))
-    return steps.length === 1 ? { username: steps[0].value.trim(), password: '' } : null
+    const firstStepFields = usernameFields.filter(
+      (field) => typed(field) && (field.type === 'email' || named(field)),
+    )
+    return firstStepFields.length === 1 ? { username: firstStepFields[0].value.trim(), password: '' } : null
   }
 
   const passwords = secrets.filter((field) => !field.disabled && field.value && typed(field))
   if (new Set(passwords.map(({ value }) => value)).size !== 1) return null
   if (passwords.every((field) => holds('__pmxFilledValues', field))) return null
   const [field] = passwords
-  const before = users.filter((other) => inputs.indexOf(other) < inputs.indexOf(field))
-  // Sign-up forms often ask for a contact address after the name and the password.
+  const before = usernameFields.filter((other) => inputs.indexOf(other) < inputs.indexOf(field))
+  // Prefer a field before the password: sign-up forms often ask for a contact address after it.
   const user =
-    users.find((other) => /(?:^|\s)username(?:\s|$)/.test(hints(other))) ??
+    usernameFields.find((other) => /(?:^|\s)username(?:\s|$)/.test(hints(other))) ??
     before.find(hinted) ??
     before.at(-1) ??
-    users.find(hinted)
+    usernameFields.find(hinted)
   return { username: user?.value.trim() ?? '', password: field.value, field }
 }
 
@@ -83,7 +85,7 @@ export function watchAnswers(since, siteOf) {
  */
 export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const WATCH_MS = 10_000
-  const LOOK_MS = 250
+  const POLL_MS = 250
   const SAME_PRESS_MS = 1000
   /** Includes links that lead nowhere, which many pages use as buttons. */
   const BUTTONS = `button, input:is([type=submit], [type=image], [type=button]), [role=button],
@@ -95,7 +97,7 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   if (!Object.hasOwn(globalThis, '__pmxTyped')) {
     const typed = new WeakMap()
     globalThis.__pmxTyped = typed
-    // A password field stays one after the person has made its text visible.
+    // Remembers the password fields: a field changes its type when the person makes its text visible.
     const masked = new WeakSet()
     globalThis.__pmxMasked = masked
     const recordTyped = (event) => {
@@ -121,54 +123,58 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
       })
     const afterListeners = (run) => setTimeout(() => listening.signal.aborted || run())
 
-    /** The last press of a button, which may turn out to be a sign-in by the page's own script. */
-    let armed = null
-    const disarm = () => {
-      clearInterval(armed?.timer)
-      armed?.answers.stop()
-      armed = null
+    /** The last press of a button or of Enter. It may turn out to be a sign-in by the page's own script. */
+    let watchedPress = null
+    const stopWatching = () => {
+      clearInterval(watchedPress?.timer)
+      watchedPress?.answers.stop()
+      watchedPress = null
     }
     const finish = (answer) => {
-      disarm()
+      stopWatching()
       listening.abort()
       globalThis.__pmxCaptureOn = false
       resolve(answer)
     }
     const report = (how, { username, password }) => finish({ origin: self.origin, how, username, password })
-    const late = ({ at }) => performance.now() - at > WATCH_MS
+    const isExpired = ({ at }) => performance.now() - at > WATCH_MS
 
     const poll = () => {
-      const { login, address, answers } = armed
-      if (late(armed)) return disarm()
-      const gone = login.field.getClientRects().length === 0 || location.href !== address
-      if (gone && !formShown() && answers.seen()) report('spa', login)
+      const { login, address, answers } = watchedPress
+      if (isExpired(watchedPress)) return stopWatching()
+      const hasLeftForm = login.field.getClientRects().length === 0 || location.href !== address
+      if (hasLeftForm && !formShown() && answers.seen()) report('spa', login)
     }
-    const arm = (login, at = performance.now(), address = location.href) => {
+    const watchPress = (login, at = performance.now(), address = location.href) => {
       if (!login) return
-      if (!login.password) return armed || report('username', login)
-      if (armed?.login.password === login.password && !armed.otherPress && at - armed.at <= SAME_PRESS_MS)
+      if (!login.password) return watchedPress || report('username', login)
+      if (
+        watchedPress?.login.password === login.password &&
+        !watchedPress.otherPress &&
+        at - watchedPress.at <= SAME_PRESS_MS
+      )
         return
-      disarm()
-      armed = {
+      stopWatching()
+      watchedPress = {
         login,
         at,
         address,
         otherPress: false, // set by the next click or key, wherever it is
         answers: watchAnswers(at),
-        timer: setInterval(poll, LOOK_MS),
+        timer: setInterval(poll, POLL_MS),
       }
     }
 
     on(document, 'click', (event) => {
-      if (armed) armed.otherPress = true
+      if (watchedPress) watchedPress.otherPress = true
       const [target] = event.composedPath()
       const button = target.closest?.(BUTTONS)
-      if (button) arm(read(button.form ?? button.closest('form')))
+      if (button) watchPress(read(button.form ?? button.closest('form')))
     })
     on(document, 'keydown', (event) => {
-      if (armed) armed.otherPress = true
+      if (watchedPress) watchedPress.otherPress = true
       const [target] = event.composedPath()
-      if (event.key === 'Enter' && target.localName === 'input') arm(read(target.form))
+      if (event.key === 'Enter' && target.localName === 'input') watchPress(read(target.form))
     })
     on(document, 'submit', (event) => {
       const login = navigator.userActivation.isActive && read(event.target)
@@ -176,13 +182,13 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
       const [at, address] = [performance.now(), location.href]
       afterListeners(() => {
         if (!login.password) report('username', login)
-        else if (event.defaultPrevented) arm(login, at, address)
+        else if (event.defaultPrevented) watchPress(login, at, address)
         else report('submit', login)
       })
     })
     on(navigation, 'navigate', (event) => {
-      const press = armed
-      if (!press || late(press)) return
+      const press = watchedPress
+      if (!press || isExpired(press)) return
       const { formData, userInitiated, hashChange, destination, canIntercept } = event
       const isSignIn = formData
         ? [...formData.values()].includes(press.login.password)
@@ -193,11 +199,11 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
           press.answers.seen()
       if (!isSignIn) return
       afterListeners(() => {
-        const takenOver = !formData && canIntercept && (armed !== press || navigation.transition)
+        const takenOver = !formData && canIntercept && (watchedPress !== press || navigation.transition)
         if (!event.defaultPrevented && !takenOver) report('submit', press.login)
       })
     })
-    // The application no longer waits for this script when the page is restored from the history.
+    // End the watch: when the page is restored from the history, the application no longer waits for this script.
     on(window, 'pagehide', () => finish(null))
   })
 }

@@ -143,7 +143,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
     return visibility !== 'hidden' && display !== 'none'
   }
 
-  /** Many pages hide the real checkbox and draw another one in its label. */
+  /** The element, or for a hidden checkbox its label: many pages draw their own checkbox there. */
   const placeOf = (element) => {
     const labels = ['checkbox', 'radio'].includes(element.type) ? labelsOf(element) : []
     return [element, ...labels].find(isVisible)
@@ -155,9 +155,9 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
   let indent = ''
   for (const element of findAll(CANDIDATES)) {
     if (start + numbered.length >= MAX_REF) break
-    const place = placeOf(element)
-    if (!place || numbered.includes(place)) continue
-    const ref = start + numbered.push(place)
+    const visiblePart = placeOf(element)
+    if (!visiblePart || numbered.includes(visiblePart)) continue
+    const ref = start + numbered.push(visiblePart)
     const path = pathOf(element)
     if (path !== lastPath) {
       lines.push(`${path || '(page)'}:`)

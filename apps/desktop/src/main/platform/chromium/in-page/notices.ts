@@ -27,7 +27,7 @@ export function showNotices(
  * answer, the page shows them itself.
  */
 export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show: typeof showNotices) {
-  let way: Promise<(order: Order) => void> | undefined
+  let sender: Promise<(order: Order) => void> | undefined
 
   const openFrame = () =>
     new Promise<(order: Order) => void>((resolve) => {
@@ -50,7 +50,7 @@ export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show
     })
 
   return (data: NoticeOrder): void => {
-    way ??= openFrame()
-    way.then((pass) => pass({ data })).catch(() => tell({ type: 'notice', id: data.id, event: 'error' }))
+    sender ??= openFrame()
+    sender.then((pass) => pass({ data })).catch(() => tell({ type: 'notice', id: data.id, event: 'error' }))
   }
 }

@@ -12,7 +12,10 @@ export interface Page {
   getSelection(): { isCollapsed: boolean; containsNode(node: unknown, partly: boolean): boolean } | null
   HTMLMediaElement: { prototype: { play(this: Media): Promise<void> } }
   AudioNode: {
-    prototype: Record<'connect' | 'disconnect', (this: { context: Sound }, ...args: unknown[]) => unknown>
+    prototype: Record<
+      'connect' | 'disconnect',
+      (this: { context: PageAudioContext }, ...args: unknown[]) => unknown
+    >
   }
   MutationObserver: new (run: () => void) => { observe(node: object, options: object): void }
   open(url?: string): null
@@ -47,13 +50,13 @@ export interface Media {
 }
 
 /** An audio context. */
-export interface Sound {
+export interface PageAudioContext {
   destination: object
   createGain(): Gain
 }
 
 export interface Gain {
-  context: Sound
+  context: PageAudioContext
   gain: { value: number }
 }
 

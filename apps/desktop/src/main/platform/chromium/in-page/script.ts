@@ -27,7 +27,7 @@ export function pageScript(
     const port = globalThis.${BINDING}
     delete globalThis.${BINDING}
     ;(${hideBrowserMenu})(globalThis)
-    if (globalThis.top === globalThis) { // frames inside the page have no way out
+    if (globalThis.top === globalThis) { // frames inside the page get no connection to the process
       const { pack, unpack } = (${wireFormat})()
       const tell = (message) => port(pack(message))
       tell({ type: 'document' })

@@ -1,4 +1,4 @@
-import type { Gain, Media, Page, Sound } from './page'
+import type { Gain, Media, Page, PageAudioContext } from './page'
 
 /**
  * The browser cannot mute a window from outside, so the page does it: it mutes media elements and routes audio contexts
@@ -10,7 +10,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
   const seen = new WeakSet<Media>()
   /** Elements that were muted here. Only those are unmuted again. */
   const silenced = new WeakSet<Media>()
-  const volumes = new WeakMap<Sound, Gain>()
+  const volumes = new WeakMap<PageAudioContext, Gain>()
 
   const apply = (source: Media | Gain) => {
     if ('gain' in source) source.gain.value = muted ? 0 : 1
@@ -37,7 +37,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
   }
 
   const { connect, disconnect } = page.AudioNode.prototype
-  const throughVolume = (context: Sound, [to, ...rest]: unknown[]): unknown[] | undefined => {
+  const throughVolume = (context: PageAudioContext, [to, ...rest]: unknown[]): unknown[] | undefined => {
     // an offline context renders to a file, which must keep its sound
     if (to !== context.destination || 'startRendering' in context) return undefined
     let volume = volumes.get(context)

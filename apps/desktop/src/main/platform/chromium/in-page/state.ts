@@ -25,14 +25,14 @@ export function reportState(page: Page, tell: Tell, foreignPages: string): () =>
 /** Reports to the process that the person is using the window, or a frame or site inside it. At most once a minute. */
 export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   const { document, navigator } = page
-  let toldAt = Number.NEGATIVE_INFINITY
-  const used = () => {
+  let reportedAt = Number.NEGATIVE_INFINITY
+  const reportUsed = () => {
     const now = Date.now()
-    if (now - toldAt < 60_000) return
-    toldAt = now
+    if (now - reportedAt < 60_000) return
+    reportedAt = now
     tell({ type: 'used' })
   }
-  for (const event of ['keydown', 'pointerdown', 'wheel']) page.addEventListener(event, used, true)
+  for (const event of ['keydown', 'pointerdown', 'wheel']) page.addEventListener(event, reportUsed, true)
   // The page gets no events from inside a frame. But after an action there, the browser counts the page as activated
   // for five seconds.
   let frameWatch: ReturnType<typeof setInterval> | undefined
@@ -40,7 +40,7 @@ export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   page.addEventListener('blur', () => {
     clearInterval(frameWatch)
     if (!document.activeElement?.matches(foreignPages)) return
-    frameWatch = setInterval(() => navigator.userActivation.isActive && used(), 4000)
+    frameWatch = setInterval(() => navigator.userActivation.isActive && reportUsed(), 4000)
   })
 }
 
@@ -48,17 +48,17 @@ export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
 export function nameWindow(page: Page, tell: Tell, title: string): void {
   const { document } = page
   document.addEventListener('DOMContentLoaded', () => {
-    let told = title
+    let reportedTitle = title
     // The page's scripts may have set a title already. The title in its HTML file is "pelmoria".
     if (['', 'pelmoria'].includes(document.title)) document.title = title
     new page.MutationObserver(() => {
-      if (document.title === told) return
-      told = document.title
-      tell({ type: 'title', title: told })
+      if (document.title === reportedTitle) return
+      reportedTitle = document.title
+      tell({ type: 'title', title: reportedTitle })
     }).observe(document.head, { subtree: true, childList: true, characterData: true })
     // A browser in another language would offer to translate the page.
-    const keep = document.createElement('meta')
-    Object.assign(keep, { name: 'google', content: 'notranslate' })
-    document.head.append(keep)
+    const noTranslation = document.createElement('meta')
+    Object.assign(noTranslation, { name: 'google', content: 'notranslate' })
+    document.head.append(noTranslation)
   })
 }

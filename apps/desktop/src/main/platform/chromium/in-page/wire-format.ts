@@ -77,8 +77,8 @@ export function wireFormat(): {
     if (make) return make(bufferOf(String(data)))
     const fields = value as Record<string, unknown>
     for (const [key, item] of Object.entries(fields)) {
-      const meant = unmarked(item)
-      if (meant !== item) fields[key] = meant // assigning an own "__proto__" would change the object's prototype
+      const original = unmarked(item)
+      if (original !== item) fields[key] = original // assigning an own "__proto__" would change the object's prototype
     }
     return value
   }

@@ -23,7 +23,7 @@ interface WebViewsDeps {
 }
 
 /** How long our page may take to report that it has the focus again. */
-const FOCUS_TOLD_MS = 1000
+const FOCUS_REPORT_MS = 1000
 
 /**
  * Creates views for websites. A view is an element of the host window's page or, where the browser cannot do that, a
@@ -51,8 +51,8 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
       prepared.get(devtools) ??
       catchDownloads(devtools.browser, deps.waitingFolder, (frameId, download) => {
         for (const page of views) {
-          const began = page.beganDownload(frameId)
-          if (began) return options.onDownload({ ...download, ...began, page })
+          const found = page.findDownloadOrigin(frameId)
+          if (found) return options.onDownload({ ...download, ...found, page })
         }
         const own = [...deps.windows].some(({ target }) => target?.id === frameId)
         options.onDownload({ ...download, page: null, origin: null, ...(own && { own }) })
@@ -62,7 +62,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   }
 
   /** Replaces lost surfaces when the host window loads a new document, also after a restart of the browser. */
-  function watch(window: AppWindow): void {
+  function watchReloads(window: AppWindow): void {
     if (watched.has(window)) return
     watched.add(window)
     window.on('reloaded', () => {
@@ -92,7 +92,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     const window = deps.window()
     if (!(window instanceof BrowserWindow)) throw new Error('the main window is not open')
     const { devtools } = host
-    watch(window)
+    watchReloads(window)
     let ownWindow = false
     opened.set(events, () => !ownWindow || devtools.closed)
     embedded ??= embeddedIn(window)
@@ -134,9 +134,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     return {
       ...surface,
       withKeys: async (press) => {
-        const wasOurs = main.focused || Date.now() - focusReturnedAt < FOCUS_TOLD_MS
+        const hadFocus = main.focused || Date.now() - focusReturnedAt < FOCUS_REPORT_MS
         await surface.withKeys(press)
-        if (wasOurs) await returnFocus()
+        if (hadFocus) await returnFocus()
       },
     }
   }

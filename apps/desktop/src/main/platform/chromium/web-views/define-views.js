@@ -16,16 +16,16 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
   const requests = new Map()
   let lastRequest = 0
   let lastSize = { width: 1280, height: 800 }
-  const happened = []
+  const queuedEvents = []
   let wake = () => {}
   const addEvent = (event) => {
-    happened.push(event)
+    queuedEvents.push(event)
     wake()
   }
 
   // The person may have been typing just before this script ran.
   let typedAt = document.activeElement?.matches(':read-write') ? performance.now() : -Infinity
-  let lent
+  let focusLoan
   // Catches the focus when the Tab key leaves a view. Without it one of our fields would get the focus, and select its
   // text.
   const fence = Object.assign(document.createElement('span'), { tabIndex: 0 })
@@ -34,25 +34,25 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
     addEventListener(
       type,
       (event) => {
-        if (!lent) {
+        if (!focusLoan) {
           typedAt = performance.now()
           return
         }
         event.preventDefault()
         event.stopImmediatePropagation()
         // If Tab has left the view, only its "keyup" arrives here.
-        if (type === 'keydown') lent.strayed = true
+        if (type === 'keydown') focusLoan.strayed = true
       },
       true,
     )
   }
 
   // A view gets the focus with a delay, and may take it from a field that was focused meanwhile. Remember that field.
-  let left = { at: -Infinity }
+  let lastLeft = { at: -Infinity }
   addEventListener(
     'focusout',
     ({ target, relatedTarget }) => {
-      if (!relatedTarget && target.matches(':read-write')) left = { field: target, at: performance.now() }
+      if (!relatedTarget && target.matches(':read-write')) lastLeft = { field: target, at: performance.now() }
     },
     true,
   )
@@ -99,9 +99,9 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       const { width, height } = view.size
       view.tabIndex = rect ? 0 : -1
       view.ariaHidden = rect ? null : 'true'
-      if (!rect && !lent && document.activeElement === view) {
-        const wasLate = performance.now() - left.at < lateFocusMs && left.field.isConnected
-        wasLate ? left.field.focus({ preventScroll: true }) : view.blur()
+      if (!rect && !focusLoan && document.activeElement === view) {
+        const wasLate = performance.now() - lastLeft.at < lateFocusMs && lastLeft.field.isConnected
+        wasLate ? lastLeft.field.focus({ preventScroll: true }) : view.blur()
       }
       Object.assign(view.style, {
         position: 'fixed',
@@ -123,7 +123,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       view.popup?.attach(view)
       view.popup = undefined
     },
-    focus: (id) => void (lent || views.get(id).focus({ preventScroll: true })),
+    focus: (id) => void (focusLoan || views.get(id).focus({ preventScroll: true })),
     focusIfFree: (id) => void (document.activeElement === document.body && elements.focus(id)),
     reload: (id) => void views.get(id).reload(),
     remove(id) {
@@ -131,8 +131,8 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       views.delete(id)
     },
     async events() {
-      if (happened.length === 0) await new Promise((resolve) => (wake = resolve))
-      return happened.splice(0)
+      if (queuedEvents.length === 0) await new Promise((resolve) => (wake = resolve))
+      return queuedEvents.splice(0)
     },
     decide(number, allow) {
       const request = requests.get(number)
@@ -147,15 +147,15 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         await new Promise((resolve) => setTimeout(resolve, 100))
       }
       const view = views.get(id)
-      lent = { from: document.activeElement, strayed: false }
+      focusLoan = { from: document.activeElement, strayed: false }
       view.after(fence)
       view.focus({ preventScroll: true })
       return document.activeElement === view
     },
     takeFocusBack() {
-      if (!lent) return true
-      const { from, strayed } = lent
-      lent = undefined
+      if (!focusLoan) return true
+      const { from, strayed } = focusLoan
+      focusLoan = undefined
       if (from === document.body) document.activeElement.blur()
       else if (from !== document.activeElement) from?.focus({ preventScroll: true })
       fence.remove()

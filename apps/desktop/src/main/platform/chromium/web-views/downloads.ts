@@ -13,7 +13,7 @@ type Arriving = Pick<Download, 'name' | 'saveAs' | 'cancel'>
 export async function catchDownloads(
   browser: Session,
   folder: string,
-  begun: (frameId: string, download: Arriving) => void,
+  onDownload: (frameId: string, download: Arriving) => void,
 ): Promise<void> {
   const running = new Map<string, (complete: boolean) => void>()
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
@@ -25,7 +25,7 @@ export async function catchDownloads(
     const file = path.join(folder, guid)
     const ended = new Promise<boolean>((resolve) => running.set(guid, resolve))
     const remove = () => rm(file, { force: true }).catch(() => {}) // then it is deleted at the next start
-    begun(frameId, {
+    onDownload(frameId, {
       name: suggestedFilename,
       saveAs: async (target) => {
         try {

@@ -12,7 +12,7 @@ import {
   type ViewElements,
 } from './view-elements'
 
-/** A page that has not answered by then counts as hanging. On a busy PC any page can take a second. */
+/** A page that does not answer within this time counts as hanging. On a busy PC any page can take a second. */
 const ANSWER_MS = 3000
 const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog open. Try again in a moment.'
 
@@ -148,9 +148,10 @@ export class EmbeddedSurfaces {
     { url, window, popup }: Extract<ElementEvent, { type: 'newwindow' }>,
     targetId: string | undefined,
   ): Promise<void> {
-    const kept = popup || (await Promise.race([view.hasPosted(url), pause(ANSWER_MS)]).catch(() => false))
+    const keepsWindow =
+      popup || (await Promise.race([view.hasPosted(url), pause(ANSWER_MS)]).catch(() => false))
     const refuse = () => void this.call('decide', window, false).catch(() => {}) // the window is gone with the document
-    if (!kept || !targetId) {
+    if (!keepsWindow || !targetId) {
       refuse()
       return view.newWindow(url)
     }

@@ -49,30 +49,30 @@ export function guardDocument({
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download')))
         event.preventDefault()
     })
-    // Opens such links with `open`. The browser reports no tab that it opens for them by itself. It would also request
-    // the page twice: for the window that we refuse, and for our tab.
+    // Opens links that lead to a new tab with `open`, since the browser would not report that tab. It would also
+    // request the page twice: for the window that we refuse, and for our tab.
     on(type, (event) => {
       const link = linkOf(event)
       const elsewhere =
         event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
       const target = link?.target || document.querySelector('base[target]')?.target
-      const inNew = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
-      if (!(elsewhere || inNew) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
+      const inNewTab = type === 'click' && /^_blank$/i.test(target) && !link?.hasAttribute('download')
+      if (!(elsewhere || inNewTab) || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
       if (link.isContentEditable) return // the click only moves the caret
       event.preventDefault()
       open(link.href, '_blank')
     })
   }
-  const prints = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
+  const isPrintKey = ({ keyCode }) => String.fromCharCode(keyCode) === 'P'
   // Registered without capture, so that the page can handle the key first. The browser itself would print our own page.
   on('keydown', (event) => {
-    if (event.defaultPrevented || !prints(event) || !isBrowserKey(event)) return
+    if (event.defaultPrevented || !isPrintKey(event) || !isBrowserKey(event)) return
     event.preventDefault()
     if (event.isTrusted) setTimeout(() => print())
   })
   onCapture('keydown', (event) => {
     if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
-    if (isBrowserKey(event) && !prints(event)) event.preventDefault()
+    if (isBrowserKey(event) && !isPrintKey(event)) event.preventDefault()
     if (!isReloadKey(event)) return
     event.preventDefault()
     if (event.isTrusted) location.reload()
@@ -87,11 +87,11 @@ export function guardDocument({
 
   if (onTop) {
     if (embedded) askBeforeLeaving(leaveQuestion)
-    let told
+    let reportedTitle
     const titleChanged = () => {
-      if (told === document.title) return
-      told = document.title
-      tellTitle(told.slice(0, 4096))
+      if (reportedTitle === document.title) return
+      reportedTitle = document.title
+      tellTitle(reportedTitle.slice(0, 4096))
     }
     const changes = new MutationObserver(titleChanged)
     const all = { subtree: true, childList: true, characterData: true }
@@ -102,7 +102,7 @@ export function guardDocument({
       changes.observe(document.head ?? document, all)
     })
     addEventListener('pageshow', () => {
-      told = undefined
+      reportedTitle = undefined
       titleChanged()
     })
     if (document.title) titleChanged() // a pop-up that its opener has already filled
@@ -133,7 +133,7 @@ export function reportSteps(on, tellStep) {
   on('mouseup', ({ button }) => button > 2 && tellStep(button === 3 ? 'back' : 'forward'))
   on('keydown', (event) => {
     const step = { ArrowLeft: 'back', ArrowRight: 'forward' }[event.key]
-    const held = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
-    if (step && held && !event.defaultPrevented) tellStep(step)
+    const altHeld = event.altKey && !event.ctrlKey && !event.shiftKey && !navigator.platform.startsWith('Mac')
+    if (step && altHeld && !event.defaultPrevented) tellStep(step)
   })
 }

@@ -6,7 +6,7 @@ export function keySite() {
     const focused = root.activeElement
     return focused?.shadowRoot?.activeElement ? focusedIn(focused.shadowRoot) : focused
   }
-  // The browser shows PDF files in a frame of its own.
+  // A PDF file counts as the page itself: the browser shows it in a frame of its own.
   if (document.contentType === 'application/pdf') return self.origin
   for (let inside = document; inside; ) {
     const focused = focusedIn(inside)

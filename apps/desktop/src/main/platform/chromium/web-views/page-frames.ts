@@ -89,17 +89,17 @@ export class PageFrames {
   }
 
   /** Evaluates an expression in all documents that have this isolated context. */
-  inEach<T>(name: string, code: string): Promise<T[]> {
+  evaluateInAll<T>(name: string, code: string): Promise<T[]> {
     const worlds = [...this.worlds].filter(([, world]) => world.name === name)
     return Promise.all(
       worlds.map(([uniqueContextId, { session }]) => evaluate<T>(session, code, { uniqueContextId })),
     )
   }
 
-  below(parent = this.top.id): FrameHandle[] {
+  framesBelow(parent = this.top.id): FrameHandle[] {
     return [...this.parents]
       .filter(([, itsParent]) => itsParent === parent)
-      .flatMap(([frameId]) => [...this.handleOf(frameId), ...this.below(frameId)])
+      .flatMap(([frameId]) => [...this.handleOf(frameId), ...this.framesBelow(frameId)])
   }
 
   /** Called when the page is gone, since its frames raise no events then. */

@@ -1,7 +1,10 @@
 import type { CaptureOptions } from '../../web-views'
 import type { Session } from '../devtools'
 
-/** For a page that is not drawn, the call never returns. On a busy PC a picture takes a second or more. */
+/**
+ * Time limit for a picture: for a page that is not drawn, the call never returns. On a busy PC it takes a second or
+ * more.
+ */
 const PICTURE_MS = 5000
 
 export async function takePicture(session: Session, options: CaptureOptions): Promise<Buffer | null> {
@@ -14,7 +17,9 @@ export async function takePicture(session: Session, options: CaptureOptions): Pr
   }
 }
 
-/** The browser counts from the document's corner, in pixels that include the page's zoom. */
+/**
+ * The area to capture as the browser expects it: from the document's corner, in pixels that include the page's zoom.
+ */
 async function clipOf(session: Session, { clip, longestSide = Number.POSITIVE_INFINITY }: CaptureOptions) {
   const [{ cssVisualViewport: view }, { result }] = await Promise.all([
     session.send('Page.getLayoutMetrics', undefined, PICTURE_MS),

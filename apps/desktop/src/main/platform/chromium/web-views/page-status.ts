@@ -30,10 +30,10 @@ export class PageStatus {
   attach(surface: Surface): void {
     this.surface = surface
     const { id, session } = surface
-    let fresh = true
+    let onStartPage = true
     const on: typeof session.on = (event, run) =>
       session.on(event, (params) => this.surface === surface && run(params))
-    const moved = (event: PageEvent, url: string) => {
+    const recordNavigation = (event: PageEvent, url: string) => {
       this.url = isBlank(url) ? '' : url
       this.emit(event)
       void this.readHistory()
@@ -45,18 +45,21 @@ export class PageStatus {
       this.emit('started', url)
     })
     on('Page.frameNavigated', ({ frame, type }) => {
-      if (frame.id !== id || (fresh && isBlank(frame.url))) return
-      fresh = false
+      if (frame.id !== id || (onStartPage && isBlank(frame.url))) return
+      onStartPage = false
       this.leaving = false
       if (type === 'Navigation') this.title = ''
-      moved('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
+      recordNavigation('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (type === 'Navigation') return
       this.emit('dom-ready')
       this.emit('loaded')
     })
-    on('Page.navigatedWithinDocument', ({ frameId, url }) => frameId === id && moved('within-document', url))
-    on('Page.domContentEventFired', () => fresh || this.emit('dom-ready'))
-    on('Page.loadEventFired', () => fresh || this.emit('loaded'))
+    on(
+      'Page.navigatedWithinDocument',
+      ({ frameId, url }) => frameId === id && recordNavigation('within-document', url),
+    )
+    on('Page.domContentEventFired', () => onStartPage || this.emit('dom-ready'))
+    on('Page.loadEventFired', () => onStartPage || this.emit('loaded'))
     on('Page.frameStartedLoading', ({ frameId }) => frameId === id && this.change({ loading: true }))
     on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== id) return
@@ -78,7 +81,7 @@ export class PageStatus {
     on('Page.javascriptDialogClosed', () => this.change({ question: null }))
   }
 
-  /** A pop-up may have loaded a page before we listened to its events. */
+  /** Reports the page that a pop-up may have loaded before we listened to its events. */
   async readLoadedPage(): Promise<void> {
     const history = await this.surface?.session.send('Page.getNavigationHistory')
     const { url = '', title = '' } = history?.entries[history.currentIndex] ?? {}
@@ -122,11 +125,12 @@ export class PageStatus {
       if (!history || surface !== this.surface) continue
       const { entries, currentIndex } = history
       const [previous, next] = [entries[currentIndex - 1], entries[currentIndex + 1]]
-      const first = previous && isBlank(previous.url)
+      const isAfterBlank = previous && isBlank(previous.url)
       // A page may close itself only if it is the first in its history, so remove the blank page before it. If that
       // fails, the page cannot close itself.
-      if (first && entries.length === 2) surface.session.send('Page.resetNavigationHistory').catch(() => {})
-      return this.change({ previous: first ? undefined : previous?.id, next: next?.id })
+      if (isAfterBlank && entries.length === 2)
+        surface.session.send('Page.resetNavigationHistory').catch(() => {})
+      return this.change({ previous: isAfterBlank ? undefined : previous?.id, next: next?.id })
     }
   }
 }

@@ -17,7 +17,7 @@ export const LEAVE_QUESTION = 'pelmoria: leave this page?'
 /** Asks whether the top document may be left, for another history entry or for a new address (0). */
 export const mayLeaveJs = (steps: -1 | 0 | 1): string => `globalThis.pelmoriaMayLeave?.(${steps}) ?? true`
 
-/** The browser shows PDF files in a frame of an extension. */
+/** Allows frames of the web and of extensions, since the browser shows PDF files in an extension's frame. */
 const FRAME_POLICY = ['frame-src', 'object-src']
   .map((kind) => `${kind} http: https: blob: data: chrome-extension:`)
   .join('; ')
@@ -45,7 +45,7 @@ export async function guardSite(
   }: { embedded: boolean; popup: boolean; onUnfocusedClick(): void; onStep(step: 'back' | 'forward'): void },
 ): Promise<void> {
   let guarded = !popup
-  let stopped: { url: string; referrer?: string } | undefined
+  let stoppedRequest: { url: string; referrer?: string } | undefined
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === CLICK_BINDING) onUnfocusedClick()
     if (name === STEP_BINDING) onStep(payload === 'back' ? 'back' : 'forward')
@@ -57,10 +57,10 @@ export async function guardSite(
       const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
       const redirect = responseStatusCode >= 300 && responseStatusCode < 400
       const next = (redirect && parseUrl(location)?.href) || request.url
-      const early = !guarded && request.method === 'GET'
-      if (early) stopped = { url: request.url, referrer: request.headers.Referer }
+      const unguarded = !guarded && request.method === 'GET'
+      if (unguarded) stoppedRequest = { url: request.url, referrer: request.headers.Referer }
       const answered =
-        early || (redirect && !hasWebScheme(next))
+        unguarded || (redirect && !hasWebScheme(next))
           ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
           : session.send('Fetch.continueRequest', { requestId })
       answered.catch(() => {}) // the page has navigated elsewhere meanwhile
@@ -87,5 +87,5 @@ export async function guardSite(
     }),
   ])
   guarded = true
-  if (stopped) session.send('Page.navigate', stopped).catch(() => {}) // the pop-up is already closed
+  if (stoppedRequest) session.send('Page.navigate', stoppedRequest).catch(() => {}) // the pop-up is already closed
 }

@@ -21,7 +21,7 @@ const REFUSED = [
  */
 export async function setWindowPermissions(browser: Session): Promise<void> {
   const set = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
-    // then the browser asks the person
+    // If this fails, the browser asks the person.
     browser.send('Browser.setPermission', { origin, permission: { name }, setting }).catch(() => {})
   await Promise.all([
     ...REFUSED.map((name) => set(name, 'denied')),

@@ -56,15 +56,15 @@ export class SiteView implements WebView, PageHandle {
   private connection: Connection | undefined
   private rect: Rect | null = null
   private keptDrawn = false
-  private awaitsKeys = false
+  private wantsFocus = false
   /** The number of running screenshots and key presses, for which the page must be drawn. */
   private drawnFor = 0
-  private pressedAt = 0
+  private keySentAt = 0
   /** Whether the application started the current navigation. Otherwise the page did. */
   private ownLoad = false
   private cacheOff = false
   /** The window for which the page is asking, during a "new-window" event. */
-  private asked: Popup | undefined
+  private popupRequest: Popup | undefined
   private readonly popupId: string | undefined
 
   /** The page of a pop-up exists already, so it is connected right away. */
@@ -100,7 +100,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   focus(): void {
-    this.awaitsKeys = true
+    this.wantsFocus = true
     void this.show()
   }
 
@@ -160,7 +160,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   async frames(): Promise<FrameHandle[]> {
-    return this.connection?.frames.below() ?? []
+    return this.connection?.frames.framesBelow() ?? []
   }
 
   capture(options: CaptureOptions = {}): Promise<Buffer | null> {
@@ -175,7 +175,7 @@ export class SiteView implements WebView, PageHandle {
         signal?.throwIfAborted()
         if (site !== undefined && !(await this.sendsKeysTo(site))) throw new Error(OTHER_SITE)
         await this.untilEndOrDialog(pressKey(surface.session, key))
-        this.pressedAt = Date.now()
+        this.keySentAt = Date.now()
       }),
     )
   }
@@ -198,9 +198,9 @@ export class SiteView implements WebView, PageHandle {
   /**
    * The origin that started a download in this frame, null if it was us. Undefined if the frame is not in this page.
    */
-  beganDownload(frameId: string): { origin: string | null } | undefined {
+  findDownloadOrigin(frameId: string): { origin: string | null } | undefined {
     const { connection, ownLoad } = this
-    // The first address of a pop-up may be a file.
+    // A pop-up's first address may be a file, whose download begins before the page is connected.
     if (!connection && frameId === this.popupId) return { origin: null }
     if (!connection?.frames.has(frameId)) return undefined
     this.ownLoad = false
@@ -221,9 +221,9 @@ export class SiteView implements WebView, PageHandle {
   }
 
   private takePopupRequest(): Popup | undefined {
-    const { asked } = this
-    this.asked = undefined
-    return asked
+    const { popupRequest } = this
+    this.popupRequest = undefined
+    return popupRequest
   }
 
   private connect(): Promise<Connection> {
@@ -235,15 +235,17 @@ export class SiteView implements WebView, PageHandle {
     return connecting
   }
 
-  private async open(current: () => boolean): Promise<Connection> {
+  private async open(isCurrent: () => boolean): Promise<Connection> {
     const events: SurfaceEvents = {
       newWindow: (url, popup) => {
-        this.asked = popup
+        this.popupRequest = popup
         this.status.emit('new-window', url)
         this.takePopupRequest()?.refuse()
       },
       hasPosted: async (url) =>
-        ((await this.connection?.frames.inEach<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(url),
+        ((await this.connection?.frames.evaluateInAll<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(
+          url,
+        ),
       // The browser has already refused the camera, and the microphone for other sites.
       permit: (kind, url) =>
         this.deps.permit(this, {
@@ -253,8 +255,8 @@ export class SiteView implements WebView, PageHandle {
           mediaTypes: kind === 'media' ? ['audio'] : [],
         }),
       typedAgo: () => this.typedAgo(),
-      closed: () => current() && this.close(),
-      lost: () => current() && this.reopen(),
+      closed: () => isCurrent() && this.close(),
+      lost: () => isCurrent() && this.reopen(),
     }
     const { popup } = this
     this.popup = undefined
@@ -277,7 +279,7 @@ export class SiteView implements WebView, PageHandle {
         await surface.show(this.placement)
       }
       await attached
-      if (!current()) throw new Error(CLOSED)
+      if (!isCurrent()) throw new Error(CLOSED)
     } catch (error) {
       surface.close().catch(() => {}) // already gone
       throw error
@@ -297,9 +299,9 @@ export class SiteView implements WebView, PageHandle {
   }
 
   private async typedAgo(): Promise<number> {
-    const ages = (await this.connection?.frames.inEach<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? []
+    const ages = (await this.connection?.frames.evaluateInAll<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? []
     const age = Math.min(...ages)
-    return Date.now() - age > this.pressedAt ? age : Number.POSITIVE_INFINITY // otherwise that key press was ours
+    return Date.now() - age > this.keySentAt ? age : Number.POSITIVE_INFINITY // otherwise that key press was ours
   }
 
   private disconnect(): void {
@@ -323,10 +325,10 @@ export class SiteView implements WebView, PageHandle {
   }
 
   private async show(): Promise<void> {
-    // the surface is gone; the next one gets the new state
+    // This fails if the surface is gone. The next surface gets the new placement.
     await this.connection?.surface.show(this.placement).catch(() => {})
-    if (!this.connection || !this.rect || !this.awaitsKeys) return
-    this.awaitsKeys = false
+    if (!this.connection || !this.rect || !this.wantsFocus) return
+    this.wantsFocus = false
     this.ifConnected((surface) => surface.focusIfFree())
   }
 
@@ -369,8 +371,8 @@ export class SiteView implements WebView, PageHandle {
   private async mayLeave(steps: -1 | 0 | 1 = 0): Promise<boolean> {
     if (this.status.question) this.answer(false)
     const answer = this.run<boolean>(mayLeaveJs(steps), { world: GUARD_WORLD }).catch(() => true)
-    const early = await Promise.race([answer, pause(LEAVE_MS)])
-    if (early !== undefined) return early
+    const inTime = await Promise.race([answer, pause(LEAVE_MS)])
+    if (inTime !== undefined) return inTime
     if (this.status.question?.kind === 'beforeunload') return answer
     // An endless script would also block the next page, so stop it. A history step may stay in the same page, which may
     // just be busy.

@@ -10,14 +10,17 @@ export async function openWindowSurface(
   events: SurfaceEvents,
 ): Promise<Surface> {
   host.made.set('/blank-tab.html', { type: 'text/html; charset=utf-8', body: '<!doctype html>' })
-  let there = true
+  let isOpen = true
   let native: Promise<NativeWindow | undefined> | undefined
   // Our own windows are found in the order in which they open, so this one must take its turn too.
-  const findNative = () => (native ??= screen.newest(host.processId, () => there).catch(() => undefined))
-  const page = await screen.inTurn(() => host.openPlainWindow(`blank-tab.html?${randomUUID()}`), findNative)
+  const findNative = () => (native ??= screen.findNewest(host.processId, () => isOpen).catch(() => undefined))
+  const page = await screen.openInTurn(
+    () => host.openPlainWindow(`blank-tab.html?${randomUUID()}`),
+    findNative,
+  )
   void findNative()
   void page.closed.then(() => {
-    there = false
+    isOpen = false
   })
   return surfaceOf(host, page, events, findNative)
 }
@@ -41,7 +44,7 @@ async function surfaceOf(
     events.newWindow(url, {
       id: popup.id,
       blank: url === 'about:blank',
-      open: (its) => surfaceOf(host, popup, its),
+      open: (popupEvents) => surfaceOf(host, popup, popupEvents),
       refuse: () => void close(popup.id).catch(() => {}), // it has closed itself
     })
     return true
