@@ -6,7 +6,7 @@ import { launchBrowser } from './page-browser'
 /** The browser treats localhost addresses as secure, so the clipboard and similar features work. */
 const ORIGIN = 'http://application.localhost'
 
-/** The response headers for pages of an installed app. */
+/** The content policy that the browser itself gives to an installed web app. Our pages normally run as one. */
 const POLICY = {
   'content-security-policy': `default-src 'self'; base-uri 'none'; object-src 'none'; frame-ancestors 'self';
     script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' blob: data:;

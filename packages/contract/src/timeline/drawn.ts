@@ -18,7 +18,7 @@ export interface DrawnClip {
   soundOut: number
 }
 
-/** The drawn frames of every valid clip, by clip id. */
+/** The range of frames and the fades of every valid clip, by clip id. */
 export const timelineDrawn = (timeline: Timeline, check: TimelineCheck): Map<string, DrawnClip> => {
   const spans = new Map(check.spans.map((span) => [span.id, span]))
   const drawn = new Map<string, DrawnClip>()

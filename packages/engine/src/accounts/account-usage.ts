@@ -40,7 +40,7 @@ export class AccountUsage {
     return bounded(this.readOnce(accountId), { ms: USAGE_WAIT_MS, clock }).catch(() => known?.pct ?? null)
   }
 
-  /** Reads the usage now, ignoring the cached value. */
+  /** Reads the usage now. A request already under way may bring an old value, so wait for it and send another. */
   async reread(accountId: string): Promise<void> {
     await this.running.get(accountId)
     await this.readOnce(accountId)

@@ -45,7 +45,7 @@ const open = () => {
   return { engine, sessionKey, cwd, dir: designDir(cwd), hears, list, callWith }
 }
 
-/** The element's position in the file, as the page gets it. */
+/** The position of the element's start tag in the file, which the page gets as an attribute. */
 const offsetOf = (frame: DesignFrame | null | undefined, tag: string) =>
   Number(new RegExp(`<${tag} data-pmx-at="(\\d+)"`).exec(frame?.html ?? '')?.[1])
 

@@ -46,8 +46,8 @@ export const frameFiles = (dir: string): string[] => {
 }
 
 /**
- * Reads a regular file directly in `dir`; null if there is none. The caller must have checked that `dir` has no
- * symbolic link in its path.
+ * Reads a regular file directly in `dir`. Returns null if it is missing, unreadable or too large, or if no frame may
+ * have this name. The caller must have checked that `dir` has no symbolic link in its path.
  */
 export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BYTES): FrameFile | null => {
   if (!isPlainFrameName(name)) return null

@@ -46,7 +46,7 @@ export const untrustedSocket = (
   const folder = path.dirname(socket)
   return (
     (path.basename(folder).startsWith(SHARED_FOLDER) ? untrustedFolder(folder, uid) : null) ??
-    untrustedEnd(socket, uid)
+    untrustedSocketFile(socket, uid)
   )
 }
 
@@ -60,7 +60,7 @@ const untrustedFolder = (folder: string, uid: number): string | null => {
   return belongsToOthers(folder, stats, uid) ?? openToOthers(folder, stats)
 }
 
-const untrustedEnd = (socket: string, uid: number): string | null => {
+const untrustedSocketFile = (socket: string, uid: number): string | null => {
   const stats = statsOf(socket)
   if (!stats) return `no socket ${socket}`
   return stats.isSocket() ? belongsToOthers(socket, stats, uid) : `${socket} is not a socket`

@@ -71,7 +71,7 @@ export interface SessionDeps {
   briefOf?(key: string): SessionBrief | null
   /** Whether the conversation works for a coordinator. */
   isThread?(key: string): boolean
-  /** Adds what only the agent reads to a message's text. */
+  /** Returns a message's text with additions that only the agent sees. */
   forAi?(text: string, conversation: Conversation): string
   /** If absent, long conversations are not handed over. */
   handoff?: HandoffDeps

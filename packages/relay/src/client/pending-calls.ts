@@ -4,8 +4,8 @@ import { CALL_TEXT } from './texts'
 /** Time limit for sending a large request over a slow connection. */
 const SENDING_MS = 3 * 60_000
 /**
- * How much longer to wait for the reply to a call that changes something. By then a dead connection is detected, and
- * the call repeated.
+ * Extra time for a call that changes something. Meanwhile the connection is checked. If it is dead, the call is
+ * repeated over the next one.
  */
 const OVERDUE_MS = 15_000
 

@@ -17,8 +17,8 @@ import { CALL_TEXT } from './texts'
 const CALL_TIMEOUT_MS = 20_000
 const RESUME_CONFIRM_TIMEOUT_MS = 30_000
 /**
- * How long a change that the PC may already have made waits for a new connection. Giving up earlier would leave the
- * person in doubt.
+ * How long a call that changes something waits for a new connection. The PC may already have made the change, so an
+ * early error would leave the person in doubt.
  */
 const CHANGE_WAIT_MS = 5 * 60_000
 /** These calls belong to one connection. A new connection starts without a watch, so they are never repeated. */

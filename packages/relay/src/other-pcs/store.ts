@@ -33,7 +33,7 @@ export const readStore = (file: string): Store | null => {
   try {
     return load(file)
   } catch {
-    return null // cannot be read at the moment; every write reads the file again
+    return null // cannot be read at the moment; writes call `load`, which then throws, so no pairing is lost
   }
 }
 

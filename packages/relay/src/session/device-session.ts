@@ -62,6 +62,7 @@ export const createDeviceSession = ({
   const sendRecord = (record: DeviceReply | { id: string; event: object }) => {
     if (holdsLongText(record)) return outbox.add(longReplyTexts(record, partBytes))
     const json = JSON.stringify(record)
+    // This JSON is cut up only while it is sent, so the outbox must know its length to pause first.
     return outbox.add(replyTexts(record.id, json, partBytes), json.length)
   }
 

@@ -1,4 +1,4 @@
-// Shortens results for phones on a slow relay connection.
+// Shortens results for phones and other PCs, since the relay connection may be slow.
 import { isRecord, records } from '@pelmoria/contract'
 
 const WITH_FRAME = ['slides.edit', 'slides.batch', 'slides.undo', 'slides.redo']

@@ -44,7 +44,7 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
     }
   })
   const url = await listen(server)
-  const onlyHere = (folder: string) => ({
+  const isolatedEnv = (folder: string) => ({
     HOME: folder,
     TMPDIR: folder,
     // Requests to any other host fail at once.
@@ -58,7 +58,7 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
     codexRequests,
     geminiRequests,
     claudeEnv: (folder) => ({
-      ...onlyHere(folder),
+      ...isolatedEnv(folder),
       CLAUDE_CODE_TMPDIR: folder,
       CLAUDE_CONFIG_DIR: join(folder, '.claude'),
       ANTHROPIC_BASE_URL: url,
@@ -69,12 +69,12 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
     codexEnv(folder) {
       const home = join(folder, '.codex')
       writeCodexConfig(home, url)
-      return { ...onlyHere(folder), CODEX_HOME: home }
+      return { ...isolatedEnv(folder), CODEX_HOME: home }
     },
     geminiEnv(folder) {
       writeGeminiSettings(folder)
       return {
-        ...onlyHere(folder),
+        ...isolatedEnv(folder),
         GEMINI_CLI_HOME: folder,
         GEMINI_API_KEY: 'fake',
         GOOGLE_GEMINI_BASE_URL: url,

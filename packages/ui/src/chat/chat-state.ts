@@ -53,7 +53,7 @@ export const emptyChat = (target: ChatTarget): ChatState => ({
   loaded: false,
 })
 
-/** The conversation that an event belongs to; undefined for an event that concerns every chat. */
+/** The conversation that handles an event; undefined if every chat handles it. */
 export const sessionOf = (event: EngineEvent): string | undefined => {
   if (event.type === 'approval.requested') return event.approval.sessionKey
   return 'sessionKey' in event ? event.sessionKey : undefined

@@ -35,7 +35,9 @@ export const attach = (element: HTMLElement, attachment: Attachment): (() => voi
 /** A shell that has ended rejects input and new sizes. The tab already shows that it ended. */
 const ignore = () => {}
 
-/** Time for the program to notice the first of two size changes. */
+/**
+ * Pause between the two size changes that make a program redraw. Without it, the program may see only the last size.
+ */
 const REDRAW_MS = 100
 
 const connect = (view: TermView, element: HTMLElement, attachment: Attachment): (() => void) => {

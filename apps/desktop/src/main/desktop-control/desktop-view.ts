@@ -27,8 +27,8 @@ export class DesktopView {
   }
 
   /**
-   * The application with this name or id. Our windows belong to a browser, which may have the same name as the person's
-   * browser. That name then counts as ours.
+   * Finds an application by name or id. If several match, ours wins: our windows belong to a browser, which may have
+   * the same name as the person's own.
    */
   appNamed(nameOrId: string): DesktopTarget {
     const wanted = nameOrId.toLowerCase()

@@ -53,7 +53,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
     onLease: band.setHolder,
   }
 
-  const readTools = async (program: AgentDesktopUpstream): Promise<void> => {
+  const startControl = async (program: AgentDesktopUpstream): Promise<void> => {
     try {
       const { DesktopControl } = await import('./desktop-control')
       control = new DesktopControl(program, {
@@ -75,7 +75,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
     loadTools(): void {
       if (!upstream) return
       const tooLong = pause(TOOLS_WAIT_MS, undefined, { ref: false })
-      toolsLoading = Promise.race([readTools(upstream), tooLong]).then(() => {
+      toolsLoading = Promise.race([startControl(upstream), tooLong]).then(() => {
         toolsLoading = undefined
       })
     },

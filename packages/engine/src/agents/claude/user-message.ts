@@ -3,7 +3,7 @@ import type { ImageInput } from '../agent'
 import type { UserMessage } from './kit'
 
 type Content = UserMessage['message']['content']
-type MediaType = 'image/png'
+type MediaType = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'
 
 /** A message of the person in the agent program's format. */
 export const userMessage = (text: string, images: readonly ImageInput[] = [], id: string = randomUUID()) => {

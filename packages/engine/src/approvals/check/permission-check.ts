@@ -39,7 +39,10 @@ interface ToolCall {
   agentId?: string
   /** The call comes from one of our own tool servers, not from the agent program. */
   helper?: true
-  /** It is unclear what exactly the call does, so earlier consent never covers it. */
+  /**
+   * The call always needs a card of its own, whatever the mode, the rules or earlier consent allow: it is unclear what
+   * it does, or it may read a secret through a link.
+   */
   alwaysAsk?: true
 }
 

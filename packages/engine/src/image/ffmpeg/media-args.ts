@@ -14,7 +14,7 @@ const H264 = [
   '+faststart',
 ]
 
-/** H.264 with this pixel format needs even sides, which not every screen recording has. */
+/** The pixel format yuv420p needs an even width and height, which not every screen recording has. */
 const EVEN_SIDES = 'crop=floor(iw/2)*2:floor(ih/2)*2'
 const REENCODED = ['-vf', EVEN_SIDES, ...H264]
 

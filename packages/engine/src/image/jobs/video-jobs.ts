@@ -52,7 +52,10 @@ export interface SavedJob extends VideoJob {
   cwd: string
 }
 
-/** All clips that video models make for this PC. Each is ordered, booked and stored once, however many runs want it. */
+/**
+ * Orders clips from video models for this PC. Runs that wait for the same clip share one job, one payment and one
+ * stored file.
+ */
 export class VideoJobs {
   private readonly waits = new Map<string, ClipWait>()
   private readonly running = new Set<Promise<void>>()

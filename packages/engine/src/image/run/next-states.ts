@@ -13,7 +13,10 @@ interface Pass {
 const BROKEN: readonly NodeState[] = ['failed', 'skipped', 'cancelled']
 const FINISHED: readonly NodeState[] = ['done', 'cached']
 
-/** New states for the waiting nodes. A change already counts for the nodes after it. */
+/**
+ * New states for the waiting nodes. Goes in the order of execution, so that one call skips everything behind a failed
+ * node.
+ */
 export const nextStates = ({ order, nodes, edges, concurrency, aborted }: Pass): Map<string, NodeState> => {
   const states = new Map(order.map((id) => [id, nodes[id]?.state]))
   const changes = new Map<string, NodeState>()

@@ -72,7 +72,7 @@ export const readStory = (raw: unknown, models: readonly ModelAdapter[]): StoryP
 const isAspect = (aspect: unknown): aspect is string | undefined =>
   aspect === undefined || Object.hasOwn(ASPECT_SIZE, str(aspect))
 
-const planned = (model: ModelAdapter, own: unknown, aspect: string | undefined): PlannedModel => ({
+const withAspectParams = (model: ModelAdapter, own: unknown, aspect: string | undefined): PlannedModel => ({
   model,
   params: { ...aspectParams(model, aspect), ...fields(own) },
 })
@@ -85,7 +85,7 @@ const keyframeModel = (
   const { model: id, params } = fields(raw)
   const model = models.find((known) => known.id === id && known.output === undefined)
   need(model, `keyframe.model must be an image model (image_models): ${id}`)
-  return planned(model, params, aspect)
+  return withAspectParams(model, params, aspect)
 }
 
 const videoModel = (
@@ -102,5 +102,5 @@ const videoModel = (
     model.video.modes.includes(mode),
     `${id} cannot do ${mode === 'image' ? 'image_to_video (from the keyframes)' : 'text_to_video (no keyframe model)'}`,
   )
-  return planned(model, params, aspect)
+  return withAspectParams(model, params, aspect)
 }

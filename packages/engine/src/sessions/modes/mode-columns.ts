@@ -22,10 +22,10 @@ const UNDECIDED = 2
 
 export const workflowFromColumn = (column: number): ModeSetting => WORKFLOW_SETTINGS[column] ?? 'off'
 
-export const codeFromColumns = (mode: number, auto: number): CodeMode => {
+export const codeFromColumns = (mode: number, reason: number): CodeMode => {
   if (mode === UNDECIDED) return { setting: 'auto', on: null }
   const on = mode === 1
-  const why = REASONS[auto - 1]
+  const why = REASONS[reason - 1]
   return why ? { setting: 'auto', on, why } : { setting: on ? 'on' : 'off', on }
 }
 

@@ -27,7 +27,7 @@ export const signIn = (
       toolCommand('gh'),
       ['auth', 'login', '--hostname', host, '--git-protocol', 'https', '--web'],
       {
-        // The GitHub program must not open a browser itself.
+        // `true` is the command that does nothing: we open the page ourselves, so the GitHub program must not.
         env: { ...withoutAppSecrets(ghEnvironment()), GH_BROWSER: 'true', BROWSER: 'true' },
         stdio: 'pipe',
         signal,

@@ -12,6 +12,7 @@ import { ImportedOriginals } from './imported-originals'
 
 const CONFLICT: DeckImportResult = { deck: null, slides: 0, conflict: true }
 
+/** Our own messages are shown as they are, and any other error as a general message. */
 const failureText = (error: unknown): string =>
   Object.values(IMPORT_COPY).find((text) => text === errorText(error)) ??
   (isNameTaken(error) ? IMPORT_COPY.noName : IMPORT_COPY.failed)

@@ -68,7 +68,7 @@ const forward = (from: Peer, to: Peer) => {
 /** Connects a host's data link to the announced device, after checking its ticket. */
 export const serveDataLink = (data: Peer, hosts: Map<string, Host>, connId: string): void => {
   const host = [...hosts.values()].find(({ connections }) => connections.has(connId))
-  // Close the device's connection with the data link, even if that was never attached.
+  // When the data link closes, also close the device's connection, even if the two were never joined.
   data.onClose(() => host?.connections.get(connId)?.device.close(CLOSE.normal))
   data.onText = (text) => {
     const { type, v, connTicket, generation } = fieldsOf(text)

@@ -65,7 +65,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     // a reconnecting client gets everything again, and forgets documents that were deleted meanwhile
     change(RESET, [id])
     update(target, new Set())
-    if (!targets.has(id)) return
+    if (!targets.has(id)) return // access was denied, and `update` has removed the target
     for (const path of target.documents?.documents.map(pathOf) ?? [])
       if (!documents.get(path)) sendRemoval(path, id)
     change(CURRENT, [id], moment())

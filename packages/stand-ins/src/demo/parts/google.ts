@@ -14,7 +14,7 @@ export const demoGoogle = (): GoogleStandIn => {
 }
 
 /** Writes an account with an expired token to the data folder. The application encrypts it at the first refresh. */
-const linkAt = async (dataDir: string, label: string, email: string): Promise<void> => {
+const writeLinkedAccount = async (dataDir: string, label: string, email: string): Promise<void> => {
   const id = randomUUID()
   const folder = path.join(dataDir, 'google', 'accounts', id)
   const tokens = {
@@ -63,7 +63,7 @@ export const google: DemoPart = {
     fillMailboxes(running)
     const clientFile = path.join(home, 'google-oauth.json')
     await writeFile(clientFile, running.clientJson)
-    await linkAt(String(process.env.PELMORIA_USER_DATA), '가게', SHOP)
+    await writeLinkedAccount(String(process.env.PELMORIA_USER_DATA), '가게', SHOP)
     return { ...running.env, PELMORIA_GOOGLE_CLIENT_FILE: clientFile }
   },
   scenes: [answerOrder],

@@ -40,7 +40,7 @@ export const useCompletion = (
   const active = Math.min(highlight.index, rows.length - 1)
   const enterPicks = highlight.moved || !rows[active]?.guess
   const move = (index: number) => setHighlight({ text, index, moved: true })
-  // Hovering does not count as moving to a row: if the row is a guess, Enter still sends the typed text.
+  // Hovering does not set `moved`: Enter must not pick an uncertain suggestion just because the pointer is over it.
   const onHighlight = (index: number) =>
     setHighlight((now) => (now.index === index ? now : { ...now, index }))
 

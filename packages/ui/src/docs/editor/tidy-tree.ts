@@ -20,7 +20,7 @@ const trimStarts = (line: Nodes[]): void => {
       line[at] = { ...child, value: child.value.replace(/^ +/, '') }
 }
 
-/** The Markdown writer would write a line break at the end as a backslash. */
+/** Removes spaces and line breaks at the end. The Markdown writer would write such a line break as a backslash. */
 const trimEnd = (line: Nodes[]): void => {
   const last = line.at(-1)
   const value = last?.type === 'text' ? last.value.replace(/(?<! ) +$/, '') : ''

@@ -19,7 +19,7 @@ const refuse = (refusal: keyof typeof IMPORT_REFUSAL): never => {
   throw new Error(IMPORT_REFUSAL[refusal])
 }
 
-/** Decodes the file and sends it as a new meeting, piece by piece. A failure leaves no meeting behind. */
+/** Decodes the file and sends it as a new meeting, piece by piece. After a failure the meeting is deleted. */
 export const importAudioFile = async (file: File, client: EngineClient, options: Options = {}) => {
   if (store.state().phase !== 'idle') return
   store.patch({

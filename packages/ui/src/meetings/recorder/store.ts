@@ -71,7 +71,7 @@ const leftoverAfter = ({ id, status, error }: MeetingView): RecorderState['lefto
   return error === 'meeting_process_cancelled' ? { ...leftover, [id]: CANCELLED_TEXT } : leftover
 }
 
-/** The page's one recorder, shared by the screens of all PCs that it shows. */
+/** There is one recorder for the whole page, also when the page shows the screens of several PCs. */
 export const recorderStore = {
   state: () => state,
   patch,

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { followAnswer } from '../../client/follow-answer'
 import type { RoomsApi } from '../client/rooms-api'
 
-/** The signed-in person's user id: undefined until it is known, null when nobody is signed in. */
+/** The signed-in person's user id. Undefined until it is known; null if nobody is signed in or it cannot be read. */
 export const useMe = (rooms: RoomsApi | undefined, client: EngineClient): string | null | undefined => {
   const [me, setMe] = useState<string | null>()
   useEffect(

@@ -25,7 +25,7 @@ export const formulaForCopy = (formula: string, right: number, down: number): st
   return withPlaces(formula, () => places)
 }
 
-/** Cells that were cut, and how far from there they were pasted. */
+/** Cells that were cut or copied, and how far from there they were pasted. */
 export interface Move {
   cut: Area
   right: number

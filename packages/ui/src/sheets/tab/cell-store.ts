@@ -245,8 +245,8 @@ export class CellStore {
   }
 
   /**
-   * Continues an interrupted entry when the focus returns from outside the grid. If it returns by a press on a cell,
-   * there is no interrupted entry any more: the press has selected the cell anew.
+   * The cell's input has the focus again. Resumes an entry that a press outside the grid has interrupted. A press on a
+   * cell selects it anew, which has already ended the interruption.
    */
   returnToCell(isOutside: boolean): void {
     if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)

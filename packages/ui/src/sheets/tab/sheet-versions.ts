@@ -37,7 +37,7 @@ export class PendingEdit {
   ) {}
 
   applyTo(sheet: SheetFile): SheetFile {
-    // The list may already contain the result of this edit, which must not add a tab twice.
+    // The sheet may already be the result of this edit. Applying the edit again could add a second tab.
     if (this.ownResults.has(sheet)) return sheet
     const result = this.results.get(sheet) ?? applySheetOp(sheet, this.op)
     this.results.set(sheet, result)

@@ -56,8 +56,8 @@ export const useClipboard = (
   const copy = (event: ClipboardEvent, isCut = false) => {
     if (edit || !valueAt) return
     event.preventDefault()
-    // The line break keeps the copy of a blank cell from being an empty text, which would mean that another program has
-    // copied.
+    // End with a line break, so that the copy of a blank cell is not empty. `paste` takes an empty text for one that
+    // another program has copied.
     const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
     const values = `${copiedText(tab, valueAt, area, 'exact')}\n`
     const text = isCut ? formulas : values

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { inOneLine } from '../file/cell-text'
 import type { CellStore } from './cell-store'
 
-/** Begins a new line in the focused input of an edit. */
+/** Inserts "↵", which stands for a line break in an input of one line. */
 export const breakLine = () => document.execCommand('insertText', false, inOneLine('\n'))
 
 /** The key handler of the grid and of the editor in it. */

@@ -17,7 +17,7 @@ const marksOf = (source: string): number[] =>
     return mark === undefined ? [] : [Number(mark)]
   })
 
-/** The offsets of the same elements in another version of the slide. Empty if elements were added or removed. */
+/** Finds the same elements in another version of the slide, by their order. Empty if the number of elements differs. */
 export const mapSelection = (before: string, after: string, offsets: readonly number[]): number[] => {
   if (before === after || offsets.length === 0) return [...offsets]
   const [old, now] = [marksOf(before), marksOf(after)]

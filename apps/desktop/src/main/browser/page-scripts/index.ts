@@ -4,11 +4,11 @@ import { type FillField, isSecretField } from '@pelmoria/contract'
 import { hideCursor, makeOverlay, showCursor } from './in-page/ai-cursor.js'
 import { fire, press, readValue, setValue, submitForm, typeInto, writeInto } from './in-page/fields.js'
 import {
-  codeShown,
   filledList,
   filledShown,
   focusOnSecret,
   isCopied,
+  oneTimeCodeShown,
   passwordShown,
 } from './in-page/filled-fields.js'
 import { fill } from './in-page/filler.js'
@@ -103,7 +103,7 @@ export const fillJs = (
 ): string => `(${fill})(${elementJs(ref)}, ${literal({ value, field, origins, submit })}, ${FIELD_HELPERS})`
 
 export const SECRET_SHOWN_ISO_JS = `(${filledShown})(${listJs('__pmxFilled')}, ${IS_COPIED}) || ${SHOWN_FN}()`
-export const CODE_SHOWN_ISO_JS = `(${codeShown})(${listJs('__pmxFilledCodes')})`
+export const CODE_SHOWN_ISO_JS = `(${oneTimeCodeShown})(${listJs('__pmxFilledCodes')})`
 export const FOCUS_SECRET_JS = `(${focusOnSecret})([...${listJs('__pmxFilled')}, ...${listJs('__pmxFilledCodes')}])`
 
 const AI_CURSOR_ACCENT = '#c8f135'

@@ -31,15 +31,18 @@ export async function serveSandboxPages(
     from.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
 
   const frames = new FrameRequests(devtools, session)
-  /** A mod must never navigate, whatever the window's content policy allows. Other sandbox pages may be reloaded. */
-  const interceptFrame = async ({ frameId, request: { url } }: PausedRequest) => {
+  /**
+   * Handles what a frame loads after its first page. A mod may load nothing more, whatever the window's content policy
+   * allows. Other sandbox pages are served again when they reload.
+   */
+  const interceptLaterRequests = async ({ frameId, request: { url } }: PausedRequest) => {
     if (url === SANDBOX_ORIGIN + MOD_PAGE)
       await frames.intercept(frameId, { urlPattern: '*', answer: refuse })
     else if (url.startsWith(SANDBOX_ORIGIN))
       await frames.intercept(frameId, { urlPattern: url, answer: serve })
   }
   session.on('Fetch.requestPaused', (request) => {
-    interceptFrame(request)
+    interceptLaterRequests(request)
       .then(() => serve(session, request))
       .catch(() => {}) // the frame is gone
   })

@@ -82,7 +82,7 @@ export class WindowFrame {
    * When a frameless window was not possible, the title bar is added above the bounds, so that the page keeps its size.
    */
   async addTitleBar(page: Session): Promise<void> {
-    // The borders above and below are as thick as those at the sides.
+    // The title bar's height: what the frame adds to the height, without borders as thick as those at the sides.
     const expression = 'outerHeight - innerHeight - (outerWidth - innerWidth)'
     const { result } = await page.send('Runtime.evaluate', { expression })
     this.titleBar = Math.max(0, Number(result.value) || 0)

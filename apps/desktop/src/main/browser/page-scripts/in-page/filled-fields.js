@@ -40,7 +40,8 @@ export function filledShown(fields, isCopied) {
   })
 }
 
-export function codeShown(fields) {
+/** Whether a filled one-time code is still in one of its fields. */
+export function oneTimeCodeShown(fields) {
   return fields.some((field) => field.isConnected && field.value !== '')
 }
 
