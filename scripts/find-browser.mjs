@@ -50,7 +50,7 @@ export function browserPlaces(env, platform) {
   const onPath = linuxCommands.flatMap((command) => folders.map((folder) => path.posix.join(folder, command)))
   if (platform !== 'darwin') return onPath
   const roots = ['/Applications', ...(env.HOME ? [path.posix.join(env.HOME, 'Applications')] : [])]
-  // On macOS, the search path can only contain a package manager's Chromium.
+  // On macOS, the search path can only contain a package manager's Chromium, so it comes last.
   return [
     ...macApplications.flatMap((application) => roots.map((root) => path.posix.join(root, application))),
     ...onPath,

@@ -63,11 +63,13 @@ export async function launch(script, args, prepare = async () => undefined) {
 
   // Ctrl+C reaches the application directly. It decides when to exit, and this process waits for it.
   process.on('SIGINT', () => undefined)
-  // Closing a console window on Windows does so too. The application would not survive if this process exited first.
+  // Closing a console window on Windows also reaches the application, which would not survive if this process exited
+  // first.
   if (process.platform === 'win32') process.on('SIGHUP', () => undefined)
   process.on('SIGTERM', () => child.kill('SIGTERM'))
 
-  // When npm is asked to exit, many shells between npm and this process exit without passing the signal on.
+  // When npm is asked to exit, many shells between npm and this process exit without passing the signal on. This
+  // process then gets another parent.
   if (process.env.npm_lifecycle_event) {
     const watch = setInterval(() => {
       if (process.ppid === ppid) return

@@ -11,14 +11,17 @@ import { DebuggedBrowser } from '../test/support/debugged-browser'
  * Returns a function that opens the application's browser with an almost empty page, in the same kind of window. The
  * application must have run in `folder` before, and must have ended.
  */
-export const bareBrowserIn = async (folder: string, env: NodeJS.ProcessEnv) => {
+export const prepareBareBrowser = async (folder: string, env: NodeJS.ProcessEnv) => {
   const profile = path.join(folder, 'data', 'browser')
   const manifestId = `isolated-app://${await readAppId(profile, 'framed')}`
   const pages = path.join(folder, 'pages')
   mkdirSync(pages)
   writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')
-  const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon }, 'framed')
-  const { port } = await startPageServer({ folder: pages, hosts: new Map([[PAGE_HOSTS.framed, made]]) })
+  const description = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon }, 'framed')
+  const { port } = await startPageServer({
+    folder: pages,
+    hosts: new Map([[PAGE_HOSTS.framed, description]]),
+  })
 
   return () => {
     const debugged = new DebuggedBrowser(folder)

@@ -14,9 +14,9 @@ import { applicationIcon } from '../src/main/icons'
 import { createDesktopPlatform } from '../src/main/platform'
 
 const shop = await startShop()
-const row = (_: unknown, n: number) =>
+const rowHtml = (_: unknown, n: number) =>
   `<li><a href="/${n}">재료 ${n}</a><span>한 봉지에 ${n}원</span><input aria-label="수량"><button>담기</button></li>`
-shop.pages['/list'] = `<main><ul>${Array.from({ length: 1000 }, row).join('')}</ul></main>`
+shop.pages['/list'] = `<main><ul>${Array.from({ length: 1000 }, rowHtml).join('')}</ul></main>`
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 writeFileSync(path.join(folder, 'index.html'), '<!doctype html>')
@@ -60,9 +60,9 @@ const { instance } = await new BrowserTools(
   async (text) => text,
   new AllowedSites(),
 ).browserMcpFor('a')
-const [here, there] = InMemoryTransport.createLinkedPair()
+const [serverEnd, clientEnd] = InMemoryTransport.createLinkedPair()
 const client = new Client({ name: 'bench', version: '1' })
-await Promise.all([instance.connect(there), client.connect(here)])
+await Promise.all([instance.connect(clientEnd), client.connect(serverEnd)])
 
 export const close = async () => {
   await Promise.all([platform.quit(), shop.close()])

@@ -39,7 +39,7 @@ const tab = page.getByRole('tab', { name: '명함' })
 const search = page.getByRole('searchbox', { name: '이름·회사·메일·전화로 찾기' })
 
 /** Opens the book for one measurement. `measure` gets the time from the click to the painted list. */
-const inBook = (measure: (openedMs: number) => Promise<number>) => async () => {
+const measureInBook = (measure: (openedMs: number) => Promise<number>) => async () => {
   await page.evaluate(`globalThis.opened = new Promise((resolve) => addEventListener('click', ({ timeStamp }) => {
     requestAnimationFrame(function look() {
       if (document.querySelector('ul[aria-label=명함첩] li')) setTimeout(() => resolve(performance.now() - timeStamp))
@@ -68,6 +68,6 @@ const longestKeyWait = async () => {
 export const close = () => started.end('SIGTERM')
 
 export default {
-  'a book of 5,000 business cards opens': { aim: 500, run: inBook(async (ms) => ms) },
-  'longest wait of a key in its search': { aim: 50, run: inBook(longestKeyWait) },
+  'a book of 5,000 business cards opens': { aim: 500, run: measureInBook(async (ms) => ms) },
+  'longest wait of a key in its search': { aim: 50, run: measureInBook(longestKeyWait) },
 }

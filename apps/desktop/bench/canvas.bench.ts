@@ -81,7 +81,7 @@ const memoryInOneProcess = openCanvas('--disable-features=IsolateSandboxedIframe
   await shared.close()
   return memory
 })
-const percentOfOneProcess = async () => (canvas.memory() / (await memoryInOneProcess)) * 100
+const memoryPercentOfOneProcess = async () => (canvas.memory() / (await memoryInOneProcess)) * 100
 
 /** Pans with one wheel event in each frame, in a circle, so that the designs stay visible. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
@@ -101,7 +101,7 @@ export default {
   'the memory of a window with 40 designs in sight, against one process for all of them': {
     aim: 350,
     unit: '%',
-    run: percentOfOneProcess,
+    run: memoryPercentOfOneProcess,
   },
   'the longest frame while a canvas of 40 frames is panned': {
     aim: 50,
@@ -117,7 +117,7 @@ export default {
     run: async () => {
       await page.getByText(/^0\.html/).dblclick()
       await pause(RESTING_MS)
-      return percentOfOneProcess()
+      return memoryPercentOfOneProcess()
     },
   },
 }

@@ -75,14 +75,14 @@ await page.evaluate(`globalThis.timeUntil = (text, act) => new Promise((resolve)
   requestAnimationFrame(look)
 })`)
 
-const opening = (name: Name) => async () => {
+const timeToOpen = (name: Name) => async () => {
   await row(/^타모/).click()
   await page.locator('#composer[placeholder^="타모"]').waitFor()
   return page.evaluate<number>(`timeUntil('${LENGTHS[name] - 1}. 번째', () =>
     [...document.querySelectorAll('nav button')].find((row) => row.textContent.startsWith('${name}')).click())`)
 }
 
-const firstWord = async () => {
+const timeToFirstWord = async () => {
   await row(/^타모/).click()
   await page.locator('#composer').fill('hello')
   return page.evaluate<number>(
@@ -90,8 +90,8 @@ const firstWord = async () => {
   )
 }
 
-const openingSettings = async () => {
-  // A person's pointer is over the button for a moment before the press.
+const timeToOpenSettings = async () => {
+  // The settings are preloaded while the pointer is over the button, as a person's is for a moment before the press.
   await page.locator('[data-guide="settings"]').hover()
   await pause(150)
   const time = await page.evaluate<number>(
@@ -109,7 +109,7 @@ const program = spawn(
   { cwd: dir, env, stdio: ['pipe', 'pipe', 'ignore'] },
 )
 
-const firstWordOfProgram = async () => {
+const programTimeToFirstWord = async () => {
   const answer = nextAnswer()
   const start = performance.now()
   const message = { type: 'user', message: { role: 'user', content: 'hello' } }
@@ -121,16 +121,16 @@ const firstWordOfProgram = async () => {
 }
 
 export default {
-  'opening the settings for the first time': { aim: 100, run: openingSettings },
-  'opening the settings again': { aim: 100, run: openingSettings },
+  'opening the settings for the first time': { aim: 100, run: timeToOpenSettings },
+  'opening the settings again': { aim: 100, run: timeToOpenSettings },
   'opening a conversation of 10,000 messages, against one of 100': {
     aim: 1.5,
-    run: opening('long'),
-    against: opening('short'),
+    run: timeToOpen('long'),
+    against: timeToOpen('short'),
   },
   'first painted word of an answer, against the agent program alone': {
     aim: 1.05,
-    run: firstWord,
-    against: firstWordOfProgram,
+    run: timeToFirstWord,
+    against: programTimeToFirstWord,
   },
 }

@@ -58,18 +58,18 @@ const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
   })
 })`
 
-const panning = (zoomSteps: number) => async () => {
+const measurePanning = (zoomSteps: number) => async () => {
   await page.getByRole('button', { name: '전체 보기' }).click()
   for (let step = 0; step < zoomSteps; step++) await page.getByRole('button', { name: '확대' }).click()
   await pause(1000)
-  // Measure several times, since other programs may disturb a round.
+  // Takes the best of several rounds, since other programs may disturb one.
   const rounds: number[] = []
   for (let round = 0; round < 3; round++) rounds.push(await page.evaluate<number>(LONGEST_PANNING_FRAME))
   return Math.min(...rounds)
 }
 
 /** The median time from a key press until the page can handle the next one. */
-const typing = async () => {
+const measureTyping = async () => {
   await page.getByRole('button', { name: /· n0/ }).first().press('Enter')
   await page.getByRole('textbox', { name: '프롬프트' }).focus()
   await page.evaluate(`{
@@ -88,9 +88,12 @@ const typing = async () => {
 }
 
 export default {
-  'the longest frame while a whole graph of 120 nodes is panned during its run': { aim: 50, run: panning(0) },
-  'the same seen from near': { aim: 50, run: panning(8) },
-  'a letter typed into one of its nodes': { aim: 50, run: typing },
+  'the longest frame while a whole graph of 120 nodes is panned during its run': {
+    aim: 50,
+    run: measurePanning(0),
+  },
+  'the same seen from near': { aim: 50, run: measurePanning(8) },
+  'a letter typed into one of its nodes': { aim: 50, run: measureTyping },
 }
 
 export const close = () => page.context().browser()?.close()

@@ -15,6 +15,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const { launch } = ChromiumHost.prototype
 let host: ChromiumHost | undefined
 let target: PageTarget | undefined
+/** Keeps the browser and its page, which the platform does not hand out. */
 ChromiumHost.prototype.launch = async function (...args) {
   host = this
   target = await launch.apply(this, args)

@@ -9,7 +9,7 @@ import { readyMeetings } from '@pelmoria/stand-ins/speech'
 import { GUIDE_OFF } from '../test/support/guide-off'
 import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
-import { bareBrowserIn } from './bare-browser'
+import { prepareBareBrowser } from './bare-browser'
 
 const idleMs = (Number(process.env.PELMORIA_IDLE_MINUTES) || 1) * 60_000
 /** After this time the application has finished the work that it postpones at start. */
@@ -54,7 +54,7 @@ const idleCost = async (root: string) => {
   return ((cpuOf(root) - before) * 1000) / (idleMs / 1000)
 }
 
-const application = async () => {
+const applicationCost = async () => {
   const started = new StartedApplication(folder, env)
   await started.numberFrom(`document.querySelector('#composer') && 1`)
   await started.numberFrom(`(async () => {
@@ -67,8 +67,8 @@ const application = async () => {
   return cost
 }
 
-const bareBrowser = async () => {
-  const { debugged, browser } = (await bareBrowserIn(folder, env))()
+const bareBrowserCost = async () => {
+  const { debugged, browser } = (await prepareBareBrowser(folder, env))()
   await debugged.numberFrom(`document.querySelector('p') && 1`)
   const cost = await idleCost(`${browser.id}`)
   await browser.close()
@@ -83,6 +83,6 @@ export const close = () => {
 const measured = { aim: 10, unit: 'ms of a core each second', limitMs: idleMs + 5 * 60_000 }
 
 export default {
-  'the unused application with its browser': { ...measured, run: application },
-  'the bare browser': { ...measured, run: bareBrowser },
+  'the unused application with its browser': { ...measured, run: applicationCost },
+  'the bare browser': { ...measured, run: bareBrowserCost },
 }

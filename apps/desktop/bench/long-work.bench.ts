@@ -18,7 +18,7 @@ const CALM_MS = 5000
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const programs = path.join(folder, 'bin')
 const temporary = path.join(folder, 'tmp')
-for (const made of [programs, temporary]) mkdirSync(made)
+for (const dir of [programs, temporary]) mkdirSync(dir)
 // Stands in for the save dialog: accepts the suggested name.
 const acceptSuggestedName =
   'for option; do case $option in --filename=*) echo "$HOME/$(basename -- "$option")";; esac; done'
@@ -41,12 +41,12 @@ const application = new StartedApplication(
 
 let engine: EngineProcess | undefined
 
-const growth = async () => {
+const memoryGrowthPercent = async () => {
   const page = await application.page()
   page.setDefaultTimeout(30_000)
   await page.evaluate(GUIDE_OFF)
   const { output } = application
-  const watched = await EngineProcess.in(output)
+  const watched = await EngineProcess.connect(output)
   engine = watched
   const home = String(/runs in (.+), which/.exec(output)?.[1])
   const sentences = [...output.matchAll(/^ +\d+\. (.+?) {2}\(/gm)].map(([, sentence]) => String(sentence))
@@ -81,6 +81,6 @@ export default {
     aim: 150,
     unit: '% of that after the first round',
     limitMs: workMs + 30 * 60_000,
-    run: growth,
+    run: memoryGrowthPercent,
   },
 }

@@ -26,15 +26,15 @@ const timeOf = (program: string, ...args: string[]): number => {
   return performance.now() - start
 }
 
-const npmStart = () => timeOf('npm', 'start')
-const application = () => timeOf(process.execPath, 'apps/desktop/dist/main.mjs')
+const timeOfNpmStart = () => timeOf('npm', 'start')
+const timeOfApplication = () => timeOf(process.execPath, 'apps/desktop/dist/main.mjs')
 
 export default {
   '`npm start` before the process of the application begins': {
     aim: 350,
     run: () => {
-      npmStart() // Builds what has changed, so that the measured starts need not.
-      const times = Array.from({ length: ROUNDS }, () => npmStart() - application())
+      timeOfNpmStart() // Builds what has changed, so that the measured starts need not.
+      const times = Array.from({ length: ROUNDS }, () => timeOfNpmStart() - timeOfApplication())
       return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]
     },
   },

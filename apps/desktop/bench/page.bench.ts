@@ -8,7 +8,7 @@ export { close } from './headless-page'
 const CALLS = 200
 
 /** Measured with the page's own clock: the time that this script needs to reach the page does not count. */
-const engineCalls = () =>
+const timeOfEngineCalls = () =>
   inPage(`(async () => {
     const start = performance.now()
     for (let i = 0; i < ${CALLS}; i++) await pelmoria.call('approval.rules', {})
@@ -59,7 +59,7 @@ const longestFrameWhileTyping = async (): Promise<number> => {
 let longAnswers = 0
 
 /** The longest time without a frame, from the arrival of an answer until it has been revealed. */
-const blockedByLongAnswer = async (): Promise<number> => {
+const longestBlockByLongAnswer = async (): Promise<number> => {
   const id = `long ${++longAnswers}`
   const paragraph = (_: unknown, n: number) =>
     `${n}번째 문단은 **중요(필수)**는 \`코드\`와 [링크](https://example.com)를 담고, 읽는 데 3~5초가 걸려요.`
@@ -80,8 +80,8 @@ const blockedByLongAnswer = async (): Promise<number> => {
   return inPage('blocked')
 }
 
-/** The time from the arrival of a long table until `wanted` of its last rows are shown and have faded in. */
-const longTableShown = async (wanted: number): Promise<number> => {
+/** The time from the arrival of a long table until at least `wanted` rows are in the page and the last has faded in. */
+const timeToShowLongTable = async (wanted: number): Promise<number> => {
   const id = `long ${++longAnswers}`
   const row = (_: unknown, n: number) => `| ${n} | **항목** ${n} | \`src/${n}.ts\` | 3~5초 |`
   const rows = [
@@ -107,14 +107,14 @@ const longTableShown = async (wanted: number): Promise<number> => {
 export default {
   'engine call of a page, against a bare protocol call': {
     aim: 1.5,
-    run: engineCalls,
+    run: timeOfEngineCalls,
     against: protocolCalls,
   },
-  'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: blockedByLongAnswer },
+  'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: longestBlockByLongAnswer },
   'longest frame while somebody types and an agent tells 300 things a second': {
     aim: 20,
     run: longestFrameWhileTyping,
   },
-  'a table of 1,000 rows: those in sight are shown': { aim: 1000, run: () => longTableShown(30) },
-  'a table of 1,000 rows: all are drawn': { aim: 1000, run: () => longTableShown(1002) },
+  'a table of 1,000 rows: those in sight are shown': { aim: 1000, run: () => timeToShowLongTable(30) },
+  'a table of 1,000 rows: all are drawn': { aim: 1000, run: () => timeToShowLongTable(1002) },
 }

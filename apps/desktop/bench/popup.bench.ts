@@ -32,8 +32,8 @@ process.on('exit', () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 })
 
-/** Sends a message in the main window and waits for the end of its turn. */
-const runTurn = (text: string) => `new Promise((resolve) => {
+/** Script for the main window that sends a message and waits for the end of its turn. */
+const runTurnJs = (text: string) => `new Promise((resolve) => {
   const stop = pelmoria.onEvent(({ type }) => {
     if (type !== 'turn.ended') return
     stop()
@@ -44,7 +44,7 @@ const runTurn = (text: string) => `new Promise((resolve) => {
 
 await started.numberFrom(`document.querySelector('#composer') && 1`)
 await started.numberFrom(`pelmoria.call('approval.setMode', { mode: 'ask' }).then(() => 1)`)
-await started.numberFrom(runTurn('인사'))
+await started.numberFrom(runTurnJs('인사'))
 screen.pressCloseButton('pelmoria')
 while (screen.shows('pelmoria')) await pause(20)
 screen.openOtherWindow('editor')
@@ -71,10 +71,10 @@ const pending = db.prepare<[], { id: string; created_at: number }>(
   `SELECT id, created_at FROM approvals WHERE status = 'pending'`,
 )
 
-const round = async (): Promise<number> => {
+const measurePopupDelay = async (): Promise<number> => {
   await started.numberFrom(WATCH_NEXT_CARD, 'popup.html')
   const shown = nextWindowChange()
-  const ended = started.numberFrom(runTurn('지워'))
+  const ended = started.numberFrom(runTurnJs('지워'))
   const appearedAt = Math.max(await started.numberFrom('painted', 'popup.html'), await shown)
   const approval = pending.get()
   if (!approval) throw new Error('The pop-up shows a card that nobody asked for.')
@@ -91,7 +91,7 @@ export default {
     aim: 100,
     run: async () => {
       const times = []
-      for (let i = 0; i < ROUNDS; i++) times.push(await round())
+      for (let i = 0; i < ROUNDS; i++) times.push(await measurePopupDelay())
       return times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]
     },
   },

@@ -17,7 +17,7 @@ const SIZE = { width: 1920, height: 1080 }
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const client = createEngine({ dataDir: folder, pcId: 'pc', deps: { zunDir: path.join(folder, 'assistant') } })
 const { deck, slides: written } = writeSampleDeck(path.join(folder, 'assistant'), { slides: 20 })
-const read = () =>
+const readPages = () =>
   readDeckPages({ client, sessionKey: 'zun:pc', deck, names: written.map(({ name }) => name) })
 
 const timeOf = async (work: () => Promise<void>) => {
@@ -27,8 +27,8 @@ const timeOf = async (work: () => Promise<void>) => {
 }
 
 /** Measures one round of each only, since a round takes half a minute. */
-const percentOfBare = async (format: SlideFormat) => {
-  const pages = (await read()).map(({ html }) => html)
+const percentOfBareBrowser = async (format: SlideFormat) => {
+  const pages = (await readPages()).map(({ html }) => html)
   const bare = await timeOf(async () => {
     const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
     const page = await browser.newPage({ viewport: SIZE })
@@ -41,7 +41,7 @@ const percentOfBare = async (format: SlideFormat) => {
   })
   const file = path.join(folder, format)
   const ours = await timeOf(async () =>
-    exportDeck(exportPlatform(), { slides: await read(), format, title: deck, file }),
+    exportDeck(exportPlatform(), { slides: await readPages(), format, title: deck, file }),
   )
   return (100 * ours) / bare
 }
@@ -49,7 +49,7 @@ const percentOfBare = async (format: SlideFormat) => {
 export default Object.fromEntries(
   (['pdf', 'pptx'] as const).map((format) => [
     `20 slides as ${format} against the bare browser with the same waits`,
-    { aim: 130, unit: '%', run: () => percentOfBare(format) },
+    { aim: 130, unit: '%', run: () => percentOfBareBrowser(format) },
   ]),
 )
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type ApplicationOptions, StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
-import { bareBrowserIn } from './bare-browser'
+import { prepareBareBrowser } from './bare-browser'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const screen = await VirtualScreen.open()
@@ -20,7 +20,7 @@ const env = {
   NODE_EXTRA_CA_CERTS: undefined, // Where it is set, each start of Node.js takes 40 ms longer.
 }
 
-/** The system time at which the page had drawn this element. */
+/** Script that waits until this element is painted and returns the system time of that moment. */
 const shownAt = (selector: string) => `Promise.all([
   new Promise((resolve) => {
     new PerformanceObserver((paints) => {
@@ -39,7 +39,7 @@ const shownAt = (selector: string) => `Promise.all([
   }),
 ]).then((times) => Math.max(...times))`
 
-const application = async (options?: ApplicationOptions, selector = '#composer') => {
+const msToShow = async (options?: ApplicationOptions, selector = '#composer') => {
   const start = Date.now()
   const started = new StartedApplication(folder, env, options)
   const shown = await started.numberFrom(shownAt(selector))
@@ -58,9 +58,9 @@ await page.evaluate(`(async () => {
 })()`)
 await first.end('SIGTERM')
 
-const openBareBrowser = await bareBrowserIn(folder, env)
+const openBareBrowser = await prepareBareBrowser(folder, env)
 
-const bareBrowser = async () => {
+const msToShowBarePage = async () => {
   const start = Date.now()
   const { debugged, browser } = openBareBrowser()
   const shown = await debugged.numberFrom(shownAt('p'))
@@ -70,18 +70,18 @@ const bareBrowser = async () => {
 
 const { onNewestNode } = await import(path.resolve('scripts/testing/newest-node.mjs'))
 const newest: ApplicationOptions = await onNewestNode(String(process.env.PELMORIA_BUILD))
-await application(newest) // Fills the compile cache of this Node.js version for the measured starts.
+await msToShow(newest) // Fills the compile cache of this Node.js version for the measured starts.
 
 export default {
   'start to a chat that takes words, against the bare browser': {
     aim: 1.3,
-    run: () => application(),
-    against: bareBrowser,
+    run: () => msToShow(),
+    against: msToShowBarePage,
   },
   'the same until the rest of the chat is there': {
     aim: 1.6,
-    run: () => application({}, '[data-composer] #composer'),
-    against: bareBrowser,
+    run: () => msToShow({}, '[data-composer] #composer'),
+    against: msToShowBarePage,
   },
-  'the same on the newest Node.js': { aim: 1.3, run: () => application(newest), against: bareBrowser },
+  'the same on the newest Node.js': { aim: 1.3, run: () => msToShow(newest), against: msToShowBarePage },
 }

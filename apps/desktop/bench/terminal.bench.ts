@@ -38,17 +38,18 @@ const openBareTerminal = async () => {
     bundle: true,
     write: false,
   })
-  const wire = await page.context().newCDPSession(page)
-  await wire.send('Runtime.enable')
-  await wire.send('Runtime.addBinding', { name: 'toBarePty' })
-  wire.on('Runtime.bindingCalled', ({ name, payload }) => name === 'toBarePty' && barePty.write(payload))
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Runtime.enable')
+  await devtools.send('Runtime.addBinding', { name: 'toBarePty' })
+  devtools.on('Runtime.bindingCalled', ({ name, payload }) => name === 'toBarePty' && barePty.write(payload))
   await page.evaluate(`${outputFiles[0]?.text}
     document.body.append(Object.assign(document.createElement('div'), { id: 'bare', style: 'position: fixed; top: 0' }))
     globalThis.bareView = new BareTerminal()
     bareView.open(document.querySelector('${BARE}'))
     void bareView.onData(toBarePty)`)
   barePty.onData(
-    (data) => void wire.send('Runtime.evaluate', { expression: `bareView.write(${JSON.stringify(data)})` }),
+    (data) =>
+      void devtools.send('Runtime.evaluate', { expression: `bareView.write(${JSON.stringify(data)})` }),
   )
 }
 
@@ -109,18 +110,19 @@ const longestFrameInFlood = async () => {
   return longest
 }
 
-const keptAfterFlood = async () =>
+const keptOutputLength = async () =>
   (await call<{ terminal: { scrollback: string } }>('terminal.open', 'cols: 80, rows: 24')).terminal
     .scrollback.length
 
 export const close = () => started.end('SIGTERM')
 
 export default {
+  // The engine collects output for 12 ms, and the page draws it in the next frame.
   'echo of a key, later than in a bare pseudo-terminal': { aim: 12 + 17, run: echoDelay },
   'longest frame of typing in the chat while a terminal prints 50 MB': { aim: 50, run: longestFrameInFlood },
   'output that the engine keeps of it': {
     aim: TERMINAL_SCROLLBACK_MAX + 1,
-    run: keptAfterFlood,
+    run: keptOutputLength,
     unit: 'characters',
   },
 }

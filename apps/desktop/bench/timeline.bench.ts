@@ -87,10 +87,10 @@ const longestDraggingFrame = (clip: string) => `new Promise((resolve) => {
   })
 })`
 
-const dragging = (zoomSteps: number) => async () => {
+const measureDragging = (zoomSteps: number) => async () => {
   await page.getByRole('button', { name: '맞추기' }).click()
   for (let step = 0; step < zoomSteps; step++) await page.getByRole('button', { name: '확대' }).click()
-  // Measure several times, since other programs may disturb a round.
+  // Takes the best of several rounds, since other programs may disturb one.
   const rounds: number[] = []
   for (const clip of ['c150', 'c151', 'c152', 'c153', 'c154']) {
     await page.evaluate(`{
@@ -108,9 +108,9 @@ const dragging = (zoomSteps: number) => async () => {
 export default {
   'the longest frame while a clip is dragged among 300 clips and 2,000 subtitles': {
     aim: 50,
-    run: dragging(0),
+    run: measureDragging(0),
   },
-  'the same seen from near': { aim: 50, run: dragging(8) },
+  'the same seen from near': { aim: 50, run: measureDragging(8) },
 }
 
 export const close = () => page.context().browser()?.close()

@@ -9,7 +9,7 @@ const { button } = app
 
 type Provider = NonNullable<SessionView['provider']>
 
-const view = (provider: Partial<Provider>) =>
+const viewWithProvider = (provider: Partial<Provider>) =>
   sessionView({ provider: { id: 'claude', locked: false, lacks: [], ...provider } })
 
 const SIGNED_OUT: ProviderState[] = [
@@ -21,9 +21,9 @@ const MODELS = [{ id: 'gemini-3-pro', name: 'Gemini 3 Pro' }]
 
 /** Opens the conversation. Its view changes with each choice that the engine accepts. */
 const open = (provider: Partial<Provider>, answers: Answers = {}) => {
-  let shown = view(provider)
+  let shown = viewWithProvider(provider)
   const change = (changed: Partial<Provider>) => {
-    shown = view({ ...shown.provider, ...changed })
+    shown = viewWithProvider({ ...shown.provider, ...changed })
     void app.tell({ type: 'session.changed', session: shown })
     return { session: shown }
   }
@@ -36,9 +36,9 @@ const open = (provider: Partial<Provider>, answers: Answers = {}) => {
   })
 }
 
-const entry = (name: string) => app.page.getByRole('menuitemradio', { name })
+const menuEntry = (name: string) => app.page.getByRole('menuitemradio', { name })
 const CHANGES: MethodName[] = ['providers.login', 'session.setProvider', 'session.setModel']
-const changes = () => app.calls.filter(([method]) => CHANGES.includes(method))
+const changeCalls = () => app.calls.filter(([method]) => CHANGES.includes(method))
 
 test('an AI that cannot be used says why, and Gemini is turned on with a key', async () => {
   const page = await open(
@@ -51,7 +51,7 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
     },
   )
   await button('AI 고르기: Claude').click()
-  await entry('GPT 이 PC에 없어요').press('Enter')
+  await menuEntry('GPT 이 PC에 없어요').press('Enter')
   await page.getByRole('menuitem', { name: 'API 키로 켜고 고르기' }).click()
   const field = page.getByLabel('Gemini API 키')
   await field.fill('a key')
@@ -64,7 +64,7 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
 
   await button('AI 고르기: Gemini').waitFor()
   expect(await page.getByRole('menu').count()).toBe(0)
-  expect(changes()).toEqual([
+  expect(changeCalls()).toEqual([
     ['providers.login', { provider: 'gemini' }],
     ['providers.login', { provider: 'gemini', key: 'a key' }],
     ['providers.login', { provider: 'gemini', key: 'xa key' }],
@@ -73,12 +73,12 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
 })
 
 test('what the engine refuses is told, and the menu stays with the newest state', async () => {
-  let looks = 0
+  let statusReads = 0
   const page = await open(
     {},
     {
       'providers.status': () => {
-        if (looks++ === 0) throw new Error()
+        if (statusReads++ === 0) throw new Error()
         return { providers: SIGNED_OUT }
       },
       'session.setProvider': () => {
@@ -88,10 +88,10 @@ test('what the engine refuses is told, and the menu stays with the newest state'
   )
   await button('AI 고르기: Claude').click()
   await page.getByRole('menuitem', { name: '다시 시도' }).waitFor()
-  await entry('GPT').press('Enter')
+  await menuEntry('GPT').press('Enter')
   await page.getByRole('alert').filter({ hasText: '이미 시작했어요' }).waitFor()
   // Opening the menu again refreshes the engine's cached status, so a program that was installed meanwhile is found.
-  await entry('GPT 이 PC에 없어요').press('Escape')
+  await menuEntry('GPT 이 PC에 없어요').press('Escape')
   await button('AI 고르기: Claude').click()
   await expect.poll(() => app.called('providers.status').at(-1)).toEqual({ refresh: true })
 })
@@ -107,9 +107,9 @@ test('the model changes at any time, and the AI no more once the conversation ha
 
   await button('모델 고르기: gemini-3-pro').click()
   await button('모델 고르기: Gemini 3 Pro').waitFor()
-  await entry('기본 모델').click()
+  await menuEntry('기본 모델').click()
   await button('모델 고르기: 기본 모델').waitFor()
   await page.keyboard.type('ok') // The message box has the focus again.
   expect(await app.messageBox().inputValue()).toBe('ok')
-  expect(changes()).toEqual([['session.setModel', { key: 's1', model: null }]])
+  expect(changeCalls()).toEqual([['session.setModel', { key: 's1', model: null }]])
 })

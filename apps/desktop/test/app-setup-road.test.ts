@@ -1,4 +1,5 @@
-// The setup of the image app, and pictures and videos in the chat, in the started application with the real agent program.
+// The setup of the image app, and pictures and videos in the chat, in the started application with the real agent
+// program.
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -30,16 +31,16 @@ test('a key that the person gives makes its models usable, and a limit stays', a
   await button('앱 화면 열기').click()
   const app = page.getByRole('listitem', { name: 'ImagePelmoria' })
   await app.getByRole('button', { name: '설치', exact: true }).click()
-  const usable = () =>
+  const usableProviders = () =>
     page.evaluate<string[]>(
       "pelmoria.call('image.models', {}).then(({ models }) => models.filter((one) => one.keySet).map((one) => one.provider))",
     )
-  expect(await usable()).toEqual([])
+  expect(await usableProviders()).toEqual([])
   const key = app.getByLabel('OpenAI (GPT Image) 키', { exact: true })
   await key.fill('sk-rye-bread')
   await key.press('Enter')
   await app.getByText('키를 저장했어요').waitFor()
-  expect(new Set(await usable())).toEqual(new Set(['openai']))
+  expect(new Set(await usableProviders())).toEqual(new Set(['openai']))
 
   const limit = app.getByLabel('하루 한도')
   await limit.fill('2.5')

@@ -44,7 +44,7 @@ const open = async (html: string, csp: Partial<AppView['csp']> = {}) => {
   return pageIn(foreignFrame(page, `앱 화면: ${card.title}`))
 }
 
-const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
+const viewHeight = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
 
 test('a view shows the result, calls tools of its server and takes the room that it needs', async () => {
   const view =
@@ -52,7 +52,7 @@ test('a view shows the result, calls tools of its server and takes the room that
     const show = (value) => document.querySelector('p').append(JSON.stringify(value))
     addEventListener('message', ({ data }) => data.method?.includes('tool-') && show(data.params))
     document.querySelector('button').onclick = async () => {
-      ask('ui/message', { content: [{ type: 'text', text: '배로 할게' }] }) // first, since a click lets it through for a moment only
+      ask('ui/message', { content: [{ type: 'text', text: '배로 할게' }] }) // first: a click allows it only for a moment
       show(await ask('tools/call', { name: 'put', arguments: { fruit: 'fig' } }))
     }
     ask('ui/initialize').then(({ hostContext: { theme, toolInfo, displayMode } }) => {
@@ -63,7 +63,7 @@ test('a view shows the result, calls tools of its server and takes the room that
   </script>`)
   const shown = ['["light","basket","inline"]', '{"arguments":{"day":"today"}}', JSON.stringify(card.result)]
   await expect.poll(() => view.locator('p').textContent()).toBe(shown.join(''))
-  await expect.poll(height).toBe(200)
+  await expect.poll(viewHeight).toBe(200)
 
   await view.getByRole('button').click()
   await expect.poll(() => app.messageBox().inputValue()).toBe('배로 할게')
@@ -75,12 +75,12 @@ test('a view shows the result, calls tools of its server and takes the room that
   // The view's page is not reloaded when it grows over the whole window, chat included, and shrinks again.
   const viewing = () => app.page.evaluate('viewing')
   await button('크게 보기').click()
-  await expect.poll(height).toBeGreaterThan(500)
+  await expect.poll(viewHeight).toBeGreaterThan(500)
   await expect.poll(viewing).toEqual([])
   await app.page.keyboard.press('Escape')
   await button('크게 보기').waitFor()
   await expect.poll(viewing).toEqual(['zun'])
-  expect([await height(), await view.locator('p').textContent()]).toEqual([
+  expect([await viewHeight(), await view.locator('p').textContent()]).toEqual([
     200,
     expect.stringMatching(/put"}]}$/),
   ])
@@ -120,11 +120,11 @@ test('a view opens one link for a click, and neither links nor words without one
     addEventListener('load', tryAll)
     document.querySelector('button').onclick = tryAll
   </script>`)
-  const granted = () => view.locator('p').textContent()
-  await expect.poll(granted).toBe('granted 0;')
+  const grantedText = () => view.locator('p').textContent()
+  await expect.poll(grantedText).toBe('granted 0;')
   await app.page.evaluate('opened = []; window.open = (address) => opened.push(address); 0')
   await view.getByRole('button').click()
-  await expect.poll(granted).toBe('granted 0;granted 1;')
+  await expect.poll(grantedText).toBe('granted 0;granted 1;')
   expect(await app.page.evaluate('opened')).toEqual(['https://shop.example/0'])
   expect(await app.messageBox().inputValue()).toBe('')
 })

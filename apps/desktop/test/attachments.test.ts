@@ -49,13 +49,13 @@ const attach = async (how: 'paste' | 'drop', ...given: (() => File | Promise<Fil
   )
 }
 
-const picture = async () => {
+const createLargePng = async () => {
   const canvas = new OffscreenCanvas(2500, 1000)
   canvas.getContext('2d')?.fillRect(0, 0, 900, 900)
   return new File([await canvas.convertToBlob()], 'big.png', { type: 'image/png' })
 }
 
-const photo = async () => {
+const createLargeJpeg = async () => {
   const canvas = new OffscreenCanvas(3000, 4000)
   canvas.getContext('2d')?.fillRect(0, 0, 900, 900)
   return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'IMG_1.JPG', { type: 'image/jpeg' })
@@ -65,7 +65,7 @@ const photo = async () => {
  * Half a second of streamed video, so the file does not contain its length. A video recorded here would get longer on a
  * busy machine.
  */
-const video = () => {
+const createVideo = () => {
   const bytes = atob(
     'GkXfo59ChoEBQveBAULygQRC84EIQoKEd2VibUKHgQJChYECGFOAZwH/////////FUmpZpUq17GDD0JATYCETGF2ZldBhExhdmYWVK5rwa4BAAAAAAAAONeBAXPFiAAAAAAAAAABnIEAIrWcg3VuZIiBAIaFVl9WUDiDgQEj44OEDuaygOCJsIECuoECmoECH0O2db7ngQCjooEAAIAQAgCdASoCAAIAC8cIhYWIhYSIP4IADA1gAP7mtQCjlYEA+gCxAQAvEfwAGAAYWC/0ACQAAA==',
   )
@@ -73,18 +73,18 @@ const video = () => {
 }
 
 /** Reads width and height from a PNG's header. */
-const sizeOf = (png: string) => {
+const pngSize = (png: string) => {
   const bytes = Buffer.from(png, 'base64')
   return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]
 }
 
 test('pictures are made smaller, small files go inside the message and large ones ahead of it', async () => {
   const page = await open()
-  await attach('paste', picture)
+  await attach('paste', createLargePng)
   await pictures().waitFor()
   await attach(
     'drop',
-    photo,
+    createLargeJpeg,
     () => new File(['soup'], '메뉴.txt'),
     () => new File([new Uint8Array(4e6)], '장부.db'),
   )
@@ -97,7 +97,7 @@ test('pictures are made smaller, small files go inside the message and large one
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   const { images, ...message } = called('zun.send')[0] as MethodParams<'zun.send'>
   expect(images?.map(({ mediaType }) => mediaType)).toEqual(['image/png', 'image/jpeg'])
-  expect(sizeOf(images?.[0]?.data ?? '')).toEqual([2000, 800])
+  expect(pngSize(images?.[0]?.data ?? '')).toEqual([2000, 800])
   expect(message).toEqual({
     text: '',
     files: [{ name: '메뉴.txt', mediaType: 'application/octet-stream', data: btoa('soup') }],
@@ -112,7 +112,7 @@ test('what could not be sent comes back with its words, and waits while the pers
     throw new Error('엔진이 바빠요')
   }
   await box().fill('이거 봐')
-  await attach('paste', picture)
+  await attach('paste', createLargePng)
   await pictures().waitFor()
   await box().press('Enter')
   await page.getByRole('alert').filter({ hasText: '엔진이 바빠요' }).waitFor()
@@ -134,7 +134,7 @@ test.each([
 ])('after restarts the message box tells which files the words lack, until they are %s', async (_, key) => {
   const page = await open()
   await box().fill('이걸로 주문해 줘')
-  await attach('paste', picture, () => new File(['1'], '주문서.pdf'))
+  await attach('paste', createLargePng, () => new File(['1'], '주문서.pdf'))
   await pictures().waitFor()
   await files().waitFor()
   const missing = page.getByText('다시 붙여 주세요: 주문서.pdf, 사진 1장')
@@ -168,7 +168,7 @@ test('Gemini gets the first picture of a GIF, which it would refuse', async () =
 
 test('a video goes as pictures that are explained, and as a whole for its sound', async () => {
   const page = await open()
-  await attach('paste', video)
+  await attach('paste', createVideo)
   await page.getByRole('img', { name: '영상 0:00 장면' }).waitFor()
   await expect.poll(() => files().allTextContents()).toEqual(['춤.webm211 B'])
   await box().fill('어때?')

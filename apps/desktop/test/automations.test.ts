@@ -87,19 +87,19 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await card.getByText(/^매일 06:30 · 다음: /).waitFor()
 
   const nextAt = async () => Number((await engine.call('checks.list', {})).checks[0]?.nextAt)
-  const chat = async () => {
+  const readChat = async () => {
     const { phase, messages } = await engine.call('zun.history', {})
     return [phase, ...messages.map(({ text }) => text)]
   }
-  const run = ['⏰ 자동화 · 아침 빵\n\n구울 빵을 알려 주세요.', '오늘은 식빵이에요.']
+  const runMessages = ['⏰ 자동화 · 아침 빵\n\n구울 빵을 알려 주세요.', '오늘은 식빵이에요.']
   clock.leap((await nextAt()) - clock.now() - 60_000)
-  expect(await chat()).toEqual(['idle'])
+  expect(await readChat()).toEqual(['idle'])
   clock.leap(60_000)
   await card.getByText(/마지막: .+ 06:30 했어요/).waitFor()
-  await expect.poll(chat, { timeout: 30_000 }).toEqual(['idle', ...run])
+  await expect.poll(readChat, { timeout: 30_000 }).toEqual(['idle', ...runMessages])
 
   clock.leap(3.5 * DAY_MS)
-  await expect.poll(chat, { timeout: 30_000 }).toEqual(['idle', ...run, ...run])
+  await expect.poll(readChat, { timeout: 30_000 }).toEqual(['idle', ...runMessages, ...runMessages])
   expect(await nextAt()).toBeGreaterThan(clock.now())
 
   await app.button('지우기').click()

@@ -10,7 +10,7 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 /** Returns a PATH with the system's programs, in which no folder chooser works. */
-const withoutChoosers = async (folder: string): Promise<string> => {
+const pathWithoutChoosers = async (folder: string): Promise<string> => {
   const bin = path.join(folder, '.bin')
   await mkdir(bin)
   const names = (await readdir('/usr/bin')).filter((name) => !['zenity', 'kdialog'].includes(name))
@@ -27,7 +27,7 @@ test('a project is added from our own folder list, and the window quits the appl
   const application = new StartedApplication(home, {
     HOME: home,
     DISPLAY: screen.display,
-    PATH: await withoutChoosers(home),
+    PATH: await pathWithoutChoosers(home),
   })
   onTestFinished(async () => {
     application.killAll()

@@ -55,9 +55,9 @@ test.for([
     )
     expect(cards).toHaveLength(1 + fillCards)
 
-    const heard = JSON.stringify([model.requests, model.codexRequests])
-    expect(heard).toContain('iVBORw0KGgo') // The first bytes of a PNG in base64.
-    expect(heard + (await page.content()) + application.output).not.toContain(SHOP_LOGIN.password)
+    const sentToModels = JSON.stringify([model.requests, model.codexRequests])
+    expect(sentToModels).toContain('iVBORw0KGgo') // The first bytes of a PNG in base64.
+    expect(sentToModels + (await page.content()) + application.output).not.toContain(SHOP_LOGIN.password)
   },
 )
 

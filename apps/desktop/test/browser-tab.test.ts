@@ -21,7 +21,7 @@ const BLANK: BrowserState = {
   mic: false,
 }
 
-const BROWSER = `{
+const PLAYED_BROWSER = `{
   const listeners = new Set()
   globalThis.asked = []
   globalThis.now = ${JSON.stringify(BLANK)}
@@ -44,13 +44,13 @@ const rail = () => app.page.getByRole('region', { name: '브라우저' })
 const railWidth = async () => (await rail().boundingBox())?.width
 const push = (change: Partial<BrowserState>) =>
   app.page.evaluate(`pushState(${JSON.stringify({ ...BLANK, ...change })})`)
-const asked = (name: string) =>
+const shellCalls = (name: string) =>
   app.page.evaluate<unknown[][]>(`asked.filter(([name]) => name === '${name}').map((call) => call.slice(1))`)
 
 const open = async (answers: Answers = {}) => {
   const history = conversation({ key, messages: [message({ text: '[가게 열기](https://shop.example/)' })] })
   const page = await app.open({ 'session.history': () => history, ...answers })
-  await page.evaluate(BROWSER)
+  await page.evaluate(PLAYED_BROWSER)
   await app.button('가게').click()
   await app.button(/^메뉴( |$)/).click()
   const link = page.getByRole('link', { name: '가게 열기' })
@@ -68,7 +68,7 @@ test('a link opens in the rail; in a new tab during a call, and while the AI bro
     await link.click()
   }
   const call = [key, 'https://shop.example/']
-  expect([await asked('navigate'), await asked('newTab')]).toEqual([[call], [call, call]])
+  expect([await shellCalls('navigate'), await shellCalls('newTab')]).toEqual([[call], [call, call]])
   await rail().getByRole('button', { name: '멈추기' }).dblclick()
   await expect.poll(() => app.called('session.interrupt')).toEqual([{ key }])
 })
@@ -96,13 +96,14 @@ test('the visible part of the anchor is sent when it changes, and withdrawn with
   await rail().getByText('AI와 함께 브라우징하기').waitFor()
   await push({ url: 'https://shop.example/' })
   const anchor = page.locator('[data-page-anchor]')
-  const last = async () => (await asked('setBounds')).at(-1)?.[1] as { x: number; width: number } | null
+  const lastBounds = async () =>
+    (await shellCalls('setBounds')).at(-1)?.[1] as { x: number; width: number } | null
   const whole = await anchor.boundingBox()
-  await expect.poll(() => asked('setBounds')).toEqual([[key, whole]])
+  await expect.poll(() => shellCalls('setBounds')).toEqual([[key, whole]])
   await page.setViewportSize({ width: 300, height: 720 })
-  await expect.poll(async () => (await last())?.width).toBeLessThan(300)
+  await expect.poll(async () => (await lastBounds())?.width).toBeLessThan(300)
   await app.button('레일 닫기').click()
-  await expect.poll(last).toBe(null)
+  await expect.poll(lastBounds).toBe(null)
 })
 
 test('a blank tab finds development servers, and a prompt is answered with its text', async () => {
@@ -116,7 +117,7 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   app.answers['dev.servers'] = () => ({ urls: ['http://localhost:5173'] })
   await app.button('개발 서버 감지').click()
   await app.button('localhost:5173').click()
-  expect(await asked('navigate')).toEqual([[key, 'http://localhost:5173']])
+  expect(await shellCalls('navigate')).toEqual([[key, 'http://localhost:5173']])
 
   // The question also appears while a window of another program is shown instead of the page, since the page's tab can
   // be closed then too.
@@ -135,7 +136,7 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   const name = rail().getByRole('textbox', { name: '이름' })
   await name.press('End')
   await name.pressSequentially('밥\n')
-  expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
+  expect(await shellCalls('answer')).toEqual([[key, 7, true, '김밥']])
   await overPage.click()
 
   // While the person types the next address, the page navigates and the AI opens a tab.
@@ -147,8 +148,8 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await page.keyboard.type('amp')
   await push({ url: 'https://ai.example/', activeTab: 't2' })
   await page.keyboard.type('le\n')
-  expect(await asked('selectTab')).toEqual([[key, 't1']])
-  expect((await asked('navigate')).at(-1)).toEqual([key, 'news.example'])
+  expect(await shellCalls('selectTab')).toEqual([[key, 't1']])
+  expect((await shellCalls('navigate')).at(-1)).toEqual([key, 'news.example'])
   await push({ url: 'https://news.example/' })
   await expect.poll(() => address.inputValue()).toBe('https://news.example/')
   await address.fill('sho')
@@ -186,8 +187,8 @@ test('a double click on its cross closes one tab, and not the next too', async (
   await page.evaluate(`pelmoriaShell.browser.closeTab = async (_key, id) =>
     (pushState({ ...now, tabs: now.tabs.filter((tab) => tab.id !== id) }), null)`)
   const cross = await app.button('t1 탭 닫기').boundingBox()
-  const at = [Number(cross?.x) + 5, Number(cross?.y) + 5] as const
-  await page.mouse.click(...at)
+  const crossPoint = [Number(cross?.x) + 5, Number(cross?.y) + 5] as const
+  await page.mouse.click(...crossPoint)
   await app.button('t1 탭 닫기').waitFor({ state: 'detached' })
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
@@ -200,10 +201,10 @@ test('another view hides the page, and gives way when the AI begins to browse', 
   await rail().getByText('AI와 함께 브라우징하기').waitFor()
   const url = 'https://shop.example/'
   await push({ url })
-  await expect.poll(() => asked('setBounds')).not.toEqual([])
+  await expect.poll(() => shellCalls('setBounds')).not.toEqual([])
   await app.button('앱 창 띄우기').click()
   await rail().getByText('어느 앱을 띄울까요?').waitFor()
-  expect((await asked('setBounds')).at(-1)).toEqual([key, null])
+  expect((await shellCalls('setBounds')).at(-1)).toEqual([key, null])
   await push({ url, aiActive: true })
   await rail().getByText('AI가 이 브라우저를 쓰고 있어요').waitFor()
 })

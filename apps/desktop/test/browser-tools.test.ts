@@ -31,8 +31,7 @@ let screen: VirtualScreen
 let shop: Shop
 let real: RealPlatform
 let views: WebViews
-/** Runs a script in our own page. */
-let runInOurs: Awaited<ReturnType<RealPlatform['open']>>['run']
+let runInOwnPage: Awaited<ReturnType<RealPlatform['open']>>['run']
 let started: Promise<void> | undefined
 
 const start = async () => {
@@ -44,7 +43,7 @@ const start = async () => {
   )
   await real.platform.start({ headless: false })
   const { window, run } = await real.open({})
-  runInOurs = run
+  runInOwnPage = run
   views = real.platform.webViews(() => window, {
     partition: 'test',
     permit: async () => false,
@@ -328,31 +327,36 @@ test('a filled code takes only Enter and Tab, and is not pictured in its field',
 
 test('a new password is stored only when both fields can take it', async () => {
   const { call, run, save } = await open(`${PASSWORD}<input id="again" type="password"><input>`)
-  const make = (confirmRef: string) => call('fill_new_password', { ref: '1', confirmRef, username: 'minji' })
-  expect(await make('[1]')).toBe(`! ${NEW_PASSWORD_COPY.sameField}`)
-  expect(await make('3')).toBe(`! ${FILL_COPY.refused.field}`)
+  const fillNewPassword = (confirmRef: string) =>
+    call('fill_new_password', { ref: '1', confirmRef, username: 'minji' })
+  expect(await fillNewPassword('[1]')).toBe(`! ${NEW_PASSWORD_COPY.sameField}`)
+  expect(await fillNewPassword('3')).toBe(`! ${FILL_COPY.refused.field}`)
   expect(save).not.toHaveBeenCalled()
-  expect(await make('2')).toContain('filled the password field and its confirmation.')
+  expect(await fillNewPassword('2')).toContain('filled the password field and its confirmation.')
   expect(await run('[f.value, again.value]')).toEqual([NEW_PASSWORD, NEW_PASSWORD])
   expect(await call('snapshot')).toContain('[2] input:password')
 
   await run('f.oninput = () => again.remove(); 0')
-  expect(await make('2')).toBe(`! ${NEW_PASSWORD_COPY.notFilled('shop', FILL_COPY.refused['no-element'])}`)
+  expect(await fillNewPassword('2')).toBe(
+    `! ${NEW_PASSWORD_COPY.notFilled('shop', FILL_COPY.refused['no-element'])}`,
+  )
 })
 
 test('a key goes from the page to the card without being read or pictured', async () => {
   const { call, requestFill, url } = await open(`<p>${SHOP_KEY}</p><input value=" typed key ">${PASSWORD}`)
-  const put = (input: object) => call('fill_vault_request', { field: 'KEY', ...input })
+  const fillVaultRequest = (input: object) => call('fill_vault_request', { field: 'KEY', ...input })
   expect(await call('screenshot')).toBe(`! ${SHOT_COPY.keys}`)
-  expect(await put({ key: '[hidden key k1]' })).toBe(
+  expect(await fillVaultRequest({ key: '[hidden key k1]' })).toBe(
     'filled KEY on the shop card (you never see it). Still empty: OTHER.',
   )
-  await put({ ref: '1' })
-  expect(await put({ ref: '2' })).toBe(`! ${REQUEST_FILL_COPY.secret}`)
-  expect(await put({ ref: '1', key: 'k1' })).toBe(`! ${REQUEST_FILL_COPY.bad}`)
+  await fillVaultRequest({ ref: '1' })
+  expect(await fillVaultRequest({ ref: '2' })).toBe(`! ${REQUEST_FILL_COPY.secret}`)
+  expect(await fillVaultRequest({ ref: '1', key: 'k1' })).toBe(`! ${REQUEST_FILL_COPY.bad}`)
   await call('navigate', { url: url.replace(shop.url, shop.otherUrl) })
   await call('snapshot')
-  expect(await put({ key: 'k1' })).toBe(`! ${REQUEST_FILL_COPY.manySites([shop.url, shop.otherUrl])}`)
+  expect(await fillVaultRequest({ key: 'k1' })).toBe(
+    `! ${REQUEST_FILL_COPY.manySites([shop.url, shop.otherUrl])}`,
+  )
   expect(requestFill.mock.calls).toEqual([
     ['a', 'KEY', SHOP_KEY, shop.url],
     ['a', 'KEY', 'typed key', shop.url],
@@ -362,14 +366,14 @@ test('a key goes from the page to the card without being read or pictured', asyn
 test('the cursor frames the element while the person looks, and is gone from a picture', async () => {
   const { host, call, run, snapshot } = await open('<button>하나</button><button>둘</button>')
   const click = () => call('click', { ref: refOf(snapshot, '둘') })
-  const overlay = `((found) => found && getComputedStyle(found).position)(document.querySelector('pmx-ai-cursor'))`
+  const overlayPosition = `((found) => found && getComputedStyle(found).position)(document.querySelector('pmx-ai-cursor'))`
   await click()
-  expect(await run(overlay)).toBe(null)
+  expect(await run(overlayPosition)).toBe(null)
   host.setBounds('a', { x: 0, y: 0, width: 600, height: 400 })
   await click()
   const box = `(({ box }) => [box.textContent, Math.round(box.offsetWidth - document.querySelector('button + button').offsetWidth)])(__pmxAiCursor)`
-  expect([await run(overlay), await run(box, VAULT_WORLD)]).toEqual(['fixed', ['누르기', 6]])
-  expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
+  expect([await run(overlayPosition), await run(box, VAULT_WORLD)]).toEqual(['fixed', ['누르기', 6]])
+  expect([await call('screenshot'), await run(overlayPosition)]).toEqual(['image', null])
 })
 
 /** Simulates a person who types in our own page until `typing` is cleared. */
@@ -382,12 +386,12 @@ const KEEP_TYPING = `{
 test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
   const { client, call, run } = await open('<input>')
   await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)
-  await runInOurs(KEEP_TYPING)
+  await runInOwnPage(KEEP_TYPING)
   const stop = new AbortController()
   const enter = client.callTool({ name: 'browser_key', arguments: { key: 'Enter' } }, undefined, stop)
   setTimeout(() => stop.abort(), 200)
   await expect(enter).rejects.toThrow()
-  await runInOurs('clearInterval(typing)')
+  await runInOwnPage('clearInterval(typing)')
   expect(await call('key', { key: 'End' })).toMatch(/^pressed End/)
   expect(await run('heard')).toEqual(['End'])
 })
@@ -456,11 +460,11 @@ test('a key reaches only the site for which it was allowed', async () => {
   await call('navigate', { url })
   const next = `/${randomUUID().slice(0, 8)}`
   shop.pages[next] = '<form method="post" action="/transfer"><button autofocus>이체</button></form>'
-  await runInOurs(KEEP_TYPING)
+  await runInOwnPage(KEEP_TYPING)
   const enter = call('key', { key: 'Enter' })
   await run(`location.href = '${shop.otherUrl}${next}'`)
   await expect.poll(() => run('document.activeElement.textContent').catch(() => '')).toBe('이체')
-  await runInOurs('clearInterval(typing)')
+  await runInOwnPage('clearInterval(typing)')
   expect(await enter).toContain('! The key was not pressed')
   expect(shop.requests.filter(({ url }) => url.endsWith('/transfer'))).toEqual([])
 })

@@ -157,8 +157,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     expect(existsSync(downloads)).toBe(false)
     await asking.getByText('이 사이트 파일 모두 받기').click({ noWaitAfter: true })
     await poll(questionWindow).toBe(undefined)
-    const before = site.asked.length
-    await clickPage(() => site.asked.length > before)
+    const requestsBefore = site.asked.length
+    await clickPage(() => site.asked.length > requestsBefore)
     await poll(() => readdir(downloads).catch(() => [])).toEqual(
       expect.arrayContaining([
         expect.stringMatching(/영수증\.txt$/),
@@ -171,7 +171,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
   test('a page that never loads, a crash, a reload and a removed conversation leave the browser working', async () => {
     const { folder, site, application, main, browser, tabs, button, go, sitePages, openRail } = await start()
-    const open = (key: string, page: string) =>
+    const openTab = (key: string, page: string) =>
       main.evaluate(`pelmoriaShell.browser.open('${key}', '${site.origin}${page}')`)
     const paths = async () => (await sitePages()).map(({ url }) => new URL(url).pathname)
 
@@ -179,8 +179,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await mkdir(project)
     const key = await main.evaluate<string>(`pelmoria.call('project.add', { dir: ${JSON.stringify(project)} })
       .then(({ project }) => pelmoria.call('session.create', { projectId: project.id })).then(({ session }) => session.key)`)
-    await open(key, '/music')
-    const never = open(key, '/never')
+    await openTab(key, '/music')
+    const never = openTab(key, '/never')
 
     await go('/form')
     await poll(tabs).toEqual(['검색'])
@@ -215,7 +215,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   })
 })
 
-/** The middle of the embedded view on the screen, once the view lies exactly over its place in the rail. */
+/** Waits until the embedded view lies exactly over its place in the rail, and returns its middle on the screen. */
 const middleOfView = (main: Page): Promise<[number, number]> => {
   const middle = `{
     const box = (element) => element?.getBoundingClientRect()
@@ -228,7 +228,9 @@ const middleOfView = (main: Page): Promise<[number, number]> => {
   return vi.waitUntil(() => main.evaluate<[number, number] | false>(middle), 30_000)
 }
 
-/** The middle of the front tab's own window on the screen. The rail's button brings that window to the front. */
+/**
+ * Returns the middle of the front tab's own window on the screen. The rail's button brings that window to the front.
+ */
 const middleOfWindow = async (main: Page): Promise<[number, number]> => {
   await main.getByRole('button', { name: '그 창으로 가기' }).click()
   const url = await main.getByRole('textbox', { name: '주소' }).inputValue()

@@ -10,33 +10,33 @@ const field = (name: string) => app.page.getByRole('textbox', { name, exact: tru
 const shows = (text: string) => app.page.getByText(text).waitFor()
 
 test('a late reading waits for the open card, and typed fields outlast a failed second reading, a failed save and their tab', async () => {
-  let answer = (_: CardScan) => {}
+  let answerScan = (_: CardScan) => {}
   const page = await openBusinessCards(app, {
     'cards.scan': () =>
       new Promise((resolve) => {
-        answer = resolve
+        answerScan = resolve
       }),
     'cards.save': () => Promise.reject(new Error('디스크가 가득 찼어요')),
   })
-  const scans = (count: number) => vi.waitUntil(() => app.called('cards.scan').length === count, 15_000)
+  const untilScans = (count: number) => vi.waitUntil(() => app.called('cards.scan').length === count, 15_000)
   await takePhoto(page, { name: 'a.bmp', mimeType: 'image/bmp', buffer: Buffer.from('BM') })
   await shows('사진 파일(PNG·JPEG·GIF·WebP)만')
   await takePhoto(page)
-  await scans(1)
+  await untilScans(1)
   await app.button(/^박서준/).click()
   await field('메모').fill('쓰는 중')
   for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   await page.getByText('명함을 읽는 중…').waitFor({ state: 'attached' })
-  answer(SCAN)
+  answerScan(SCAN)
   await page.getByText('명함 찍기', { exact: true }).waitFor({ state: 'attached' })
   expect(await field('메모').inputValue()).toBe('쓰는 중')
   await app.button('목록으로').click()
   await shows('CLOVA가 읽었어요')
 
   await app.button('Claude로 다시 읽기').click()
-  await scans(2)
+  await untilScans(2)
   await field('이름').fill('고친 이름')
-  answer({
+  answerScan({
     scanId: 'again',
     fields: EMPTY_CARD_FIELDS,
     reader: 'none',
@@ -60,11 +60,11 @@ test('a late reading waits for the open card, and typed fields outlast a failed 
 })
 
 test('a typed card whose tab is left while it saves becomes one card', async () => {
-  let saved = () => {}
+  let finishSaving = () => {}
   const page = await openBusinessCards(app, {
     'cards.save': () =>
       new Promise((resolve) => {
-        saved = () => resolve({ card: businessCard() })
+        finishSaving = () => resolve({ card: businessCard() })
       }),
   })
   await app.button('직접 쓰기').click()
@@ -72,7 +72,7 @@ test('a typed card whose tab is left while it saves becomes one card', async () 
   await app.button('저장').click()
   for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   await app.button('저장하는 중…').waitFor()
-  saved()
+  finishSaving()
   await app.button('직접 쓰기').waitFor()
   expect(app.called('cards.save')).toEqual([{ fields: { ...EMPTY_CARD_FIELDS, name: '달빛' } }])
 })
@@ -88,11 +88,11 @@ test('a changed card that is left for the list can be had back for a moment', as
 })
 
 test('a card takes no more letters while it is saved, and a failure is told of where it has been left', async () => {
-  let fail = () => {}
+  let failSaving = () => {}
   const page = await openBusinessCards(app, {
     'cards.save': () =>
       new Promise((_, reject) => {
-        fail = () => reject(new Error('연결이 끊겼어요'))
+        failSaving = () => reject(new Error('연결이 끊겼어요'))
       }),
   })
   await app.button(/^박서준/).click()
@@ -101,7 +101,7 @@ test('a card takes no more letters while it is saved, and a failure is told of w
   await field('메모').press('!')
   expect(await field('메모').inputValue()).toBe('단골')
   await app.button('목록으로').click()
-  fail()
+  failSaving()
   const unsaved = page.getByRole('alert').filter({ hasText: "'박서준'에 저장하지 못한 내용이 있어요" })
   app.answers['cards.save'] = () => ({ card: businessCard() })
   await app.messageBox().fill('단')

@@ -35,8 +35,8 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   async () => {
     const home = tempFolder()
     mkdirSync(path.join(home, 'pelmoria'))
-    const at = (name: string) => path.join(home, 'pelmoria', '.pelmoria', name)
-    const [homeFile, boardFile] = [at('design/01-home.html'), at('boards/spring.json')]
+    const pathTo = (name: string) => path.join(home, 'pelmoria', '.pelmoria', name)
+    const [homeFile, boardFile] = [pathTo('design/01-home.html'), pathTo('boards/spring.json')]
     const write = (file_path: string, content: string) => ({ tool: 'Write', input: { file_path, content } })
     const change = (file_path: string, old_string: string, new_string: string) => [
       { tool: 'Read', input: { file_path } },
@@ -44,7 +44,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     ]
     const { page } = await openWithAgent(home, {
       '세 장': [
-        ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write(at(`design/${name}`), html)),
+        ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write(pathTo(`design/${name}`), html)),
         '그렸어요',
       ],
       '메모: 지점을 바꿔 줘': [...change(homeFile, '망원점', '연남점'), '반영했어요'],
@@ -58,7 +58,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       await page.getByText(answer).waitFor()
       await button(page, '멈추기').waitFor({ state: 'detached' })
     }
-    const mode = (name: string) => page.getByRole('radio', { name }).check()
+    const chooseMode = (name: string) => page.getByRole('radio', { name }).check()
     const expectFile = (text: string) => vi.waitFor(() => expect(readFileSync(homeFile, 'utf8')).toBe(text))
 
     await send('그렸어요', '/design 예약 화면 세 장')
@@ -68,33 +68,33 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     const frame = designIn(page, '01-home.html')
     const design = drivenDesign(frame)
     /** Waits until the page that `act` changes has been redrawn from the file. */
-    const redrawn = async (act: () => Promise<unknown>) => {
+    const untilRedrawn = async (act: () => Promise<unknown>) => {
       const before = await frame.elementHandle()
       await act()
       await before?.waitForElementState('hidden')
       await design.inMode('edit')
     }
     await button(page, /^01-home/).dispatchEvent('dblclick')
-    await mode('편집')
+    await chooseMode('편집')
     await design.inMode('edit')
     await design.startText('h1')
     await design.typeOver('오늘의 빵')
     const retyped = BAKERY_SCREENS['01-home.html'].replace('갓 구운 빵을 예약하세요', '오늘의 빵')
-    await redrawn(() => design.drag('.button', 0, -40, () => expectFile(retyped)))
+    await untilRedrawn(() => design.drag('.button', 0, -40, () => expectFile(retyped)))
     // The page may have been redrawn for the new title only, while the move is still being saved.
     const [moved] = await vi.waitUntil(() =>
       / style="translate: 0px -\d+px"/.exec(readFileSync(homeFile, 'utf8')),
     )
     await expectFile(retyped.replace('<div class="button"', `<div${moved} class="button"`))
-    await redrawn(() => page.keyboard.press('Control+z'))
+    await untilRedrawn(() => page.keyboard.press('Control+z'))
     await expectFile(retyped)
 
-    await mode('메모')
+    await chooseMode('메모')
     await design.inMode('pick')
     await design.click('h1')
     const note = page.getByRole('form', { name: '메모 남기기' })
     await note.getByRole('textbox').fill('지점을 ')
-    for (const other of ['보기', '메모']) await mode(other)
+    for (const other of ['보기', '메모']) await chooseMode(other)
     await design.inMode('pick')
     await design.click('header small') // The typed text moves to the newly clicked element.
     await note.getByText('<small>').waitFor()
@@ -106,18 +106,18 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .waitFor()
     await send('반영했어요')
     await design.find('text=연남점').waitFor()
-    await mode('편집')
+    await chooseMode('편집')
     await design.inMode('edit')
     await design.retype('h2 >> nth=1', '지금 있는 빵')
     await expectFile(retyped.replace('망원점', '연남점').replace('오늘 나온 빵', '지금 있는 빵'))
 
-    await mode('보기')
+    await chooseMode('보기')
     await send('붙였어요', '화이트보드로 정리해 줘')
-    const board = () => JSON.parse(readFileSync(boardFile, 'utf8'))
+    const readBoard = () => JSON.parse(readFileSync(boardFile, 'utf8'))
     await button(page, '봄 행사 아이디어 · 6').waitFor()
     await button(page, '화이트보드').click()
     await dragBy(button(page, /^딸기 값이/), 150, 0)
-    await vi.waitFor(() => expect(board().notes[4].x).toBeGreaterThan(100))
+    await vi.waitFor(() => expect(readBoard().notes[4].x).toBeGreaterThan(100))
 
     // The agent changes a note while its editor is open. Closing the editor with the text untouched saves nothing.
     await button(page, /^골목 입구에/).dblclick()
@@ -131,9 +131,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await page.getByLabel('담당').fill('하늘')
     await page.keyboard.press('Tab')
     await vi.waitFor(() =>
-      expect(board().notes[2]).toMatchObject({ text: '지하철역에 포스터 붙이기', owner: '하늘' }),
+      expect(readBoard().notes[2]).toMatchObject({ text: '지하철역에 포스터 붙이기', owner: '하늘' }),
     )
-    expect(board().notes[4].x).toBeGreaterThan(100)
+    expect(readBoard().notes[4].x).toBeGreaterThan(100)
   },
 )
 
@@ -151,15 +151,15 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       return {}
     })
     onTestFinished(close)
-    const at = (name: string) => path.join(cwd, '.pelmoria', name)
+    const pathTo = (name: string) => path.join(cwd, '.pelmoria', name)
 
     await page.getByRole('tab', { name: '캔버스' }).click()
     await button(page, 'SlidePelmoria로 가져오기').waitFor()
     await button(page, 'SlidePelmoria로 가져오기').dblclick()
     await page.getByRole('button', { name: '발표' }).first().waitFor()
     await page.getByText('덱을 SlidePelmoria로 가져왔어요').waitFor()
-    expect(readdirSync(at('slides/spring')).filter((name) => name.endsWith('.html'))).toHaveLength(2)
-    expect(readdirSync(at('design')).sort()).toEqual(['.imported', '01-home.html'])
+    expect(readdirSync(pathTo('slides/spring')).filter((name) => name.endsWith('.html'))).toHaveLength(2)
+    expect(readdirSync(pathTo('design')).sort()).toEqual(['.imported', '01-home.html'])
 
     const opened = page.context().waitForEvent('page')
     await button(page, '캔버스 새 창으로 열기').click()
@@ -171,7 +171,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await design.inMode('edit')
     await design.retype('h1', '오늘의 빵')
     await vi.waitFor(() =>
-      expect(readFileSync(at('design/01-home.html'), 'utf8')).toContain('>오늘의 빵</h1>'),
+      expect(readFileSync(pathTo('design/01-home.html'), 'utf8')).toContain('>오늘의 빵</h1>'),
     )
   },
 )
@@ -234,8 +234,9 @@ test('a new note opens in view, and what is typed in it is saved when the tab go
 })
 
 test('what is being typed in a note outlasts the note, which the agent removes', async () => {
-  const board = (...texts: string[]) => JSON.stringify({ notes: texts.map((text) => ({ id: text, text })) })
-  let file = { name: 'a.json', text: board('하나', '둘'), updatedAt: 1 }
+  const boardText = (...texts: string[]) =>
+    JSON.stringify({ notes: texts.map((text) => ({ id: text, text })) })
+  let file = { name: 'a.json', text: boardText('하나', '둘'), updatedAt: 1 }
   const page = await openCanvas(
     app,
     {},
@@ -251,7 +252,7 @@ test('what is being typed in a note outlasts the note, which the agent removes',
   await button(page, '둘').dblclick()
   const box = page.getByRole('textbox', { name: '메모 내용' })
   await box.fill('둘째 안')
-  file = { ...file, text: board('하나'), updatedAt: 2 }
+  file = { ...file, text: boardText('하나'), updatedAt: 2 }
   await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
   await expect.poll(() => JSON.parse(file.text).notes[1]?.text).toBe('둘째 안')
   expect(await box.inputValue()).toBe('둘째 안')
@@ -340,7 +341,7 @@ test('words being typed are not lost in silence when the agent changes their pag
 })
 
 test('a design can be dragged again while the last change of it is being drawn', async () => {
-  const moved = (x: number, updatedAt: number) =>
+  const frameWithBreadAt = (x: number, updatedAt: number) =>
     designFrame(
       'a.html',
       `<body style="margin: 0"><p data-pmx-at="7" style="width: 90px; height: 60px; background: tan; translate: ${x}px">빵</p>`,
@@ -348,10 +349,10 @@ test('a design can be dragged again while the last change of it is being drawn',
     )
   const page = await openCanvas(
     app,
-    { frames: [moved(0, 1)] },
+    { frames: [frameWithBreadAt(0, 1)] },
     {
       'design.edit': ({ base, edit }) => ({
-        frame: moved('move' in edit && edit.move ? edit.move.x : 0, base + 1),
+        frame: frameWithBreadAt('move' in edit && edit.move ? edit.move.x : 0, base + 1),
       }),
     },
   )
@@ -379,9 +380,9 @@ test('a design can be dragged again while the last change of it is being drawn',
     await page.mouse.up()
     await expect.poll(() => app.called('design.edit').length).toBe(drops)
   }
-  const step = (20 * 390) / width
+  const stepInDesign = (20 * 390) / width
   const calls = app.called('design.edit') as { base: number; edit: { move: { x: number } } }[]
-  expect(calls.map(({ base, edit }) => [base, Math.round(edit.move.x / step)])).toEqual([
+  expect(calls.map(({ base, edit }) => [base, Math.round(edit.move.x / stepInDesign)])).toEqual([
     [1, 1],
     [2, 2],
     [3, 3],
@@ -400,25 +401,25 @@ test('a design under the pointer stays there while the agent adds another, and t
   await page.getByRole('radio', { name: '편집' }).check()
   await design.inMode('edit')
   await button(page, /^a.html/).dispatchEvent('dblclick')
-  const place = async () => (await designIn(page, 'a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  const designPlace = async () => (await designIn(page, 'a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
   /** Allows for the view's rounding to whole pixels. */
   const expectAt = (x: number, y: number) =>
     expect
       .poll(async () => {
-        const now = await place()
+        const now = await designPlace()
         return Math.max(Math.abs(now.x - x), Math.abs(now.y - y))
       })
       .toBeLessThan(1)
   await design.hover('h1')
-  const { x, y, width } = await place()
+  const { x, y, width } = await designPlace()
   await page.mouse.wheel(30, 40)
   await expectAt(x - 30, y - 40)
   await page.keyboard.down('Control')
   await page.mouse.wheel(0, 50)
   await page.keyboard.up('Control')
-  await expect.poll(async () => (await place()).width / width).toBeCloseTo(Math.exp(-0.5), 2)
+  await expect.poll(async () => (await designPlace()).width / width).toBeCloseTo(Math.exp(-0.5), 2)
 
-  const before = await place()
+  const before = await designPlace()
   await page.keyboard.down('Alt')
   await design.drag('h1', 50, 30, async () => {
     frames.unshift(screen('0.html', '홍보', 3))
@@ -491,14 +492,14 @@ test('over a slow line a note stays where it was dropped, while the move before 
     { id: 'n2', text: '둘', x: 300, y: 0 },
   ]
   const boards = [{ name: 'a.json', text: JSON.stringify({ notes }), updatedAt: 1 }]
-  let answer = () => {}
+  let answerSave = () => {}
   const page = await openCanvas(
     app,
     { boards },
     {
       'work.save': ({ name, text }) =>
         new Promise((resolve) => {
-          answer = () => {
+          answerSave = () => {
             const { notes: saved } = JSON.parse(text)
             boards[0] = { name, text: JSON.stringify({ notes: [...saved, '셋'] }), updatedAt: 3 }
             resolve({ file: { name, text, updatedAt: 2 } })
@@ -507,7 +508,7 @@ test('over a slow line a note stays where it was dropped, while the move before 
     },
   )
   for (const name of ['하나', '둘']) await dragBy(button(page, name), 0, 60)
-  answer()
+  answerSave()
   await button(page, /^셋/).waitFor()
   const [one, two] = await Promise.all(['하나', '둘'].map((name) => button(page, name).boundingBox()))
   expect(two?.y).toBeCloseTo(one?.y ?? 0, 0)
@@ -537,10 +538,10 @@ test('only the whiteboards are in the rail while the canvas is in its own window
   await app.button('봄 행사 아이디어 · 6').waitFor()
   expect(app.called('design.list')).toEqual([])
 
-  const away = await openOtherPc(app, withCanvas(BAKERY))
-  await away.getByRole('tab', { name: '화이트보드' }).click()
+  const otherPc = await openOtherPc(app, withCanvas(BAKERY))
+  await otherPc.getByRole('tab', { name: '화이트보드' }).click()
   await app.button('봄 행사 아이디어 · 6').waitFor()
-  expect(await away.getByRole('radiogroup', { name: '캔버스 모드' }).count()).toBe(0)
+  expect(await otherPc.getByRole('radiogroup', { name: '캔버스 모드' }).count()).toBe(0)
 })
 
 test('a design that nobody has seen for long goes, and returns as high as it was', async () => {

@@ -59,7 +59,7 @@ test('what is written in a card stays, however much is said after it', async () 
 
 test('what is written in a card is still there after a visit to another conversation', async () => {
   const field = (await open({ html: '<p style="height: 700px">견적</p><input>' })).getByRole('textbox')
-  const height = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
+  const cardHeight = () => foreignFrame(app.page).evaluate(({ clientHeight }) => clientHeight)
   await field.click()
   await app.page.keyboard.type('Minji')
   expect(await field.inputValue()).toBe('Minji')
@@ -71,7 +71,7 @@ test('what is written in a card is still there after a visit to another conversa
 
   await app.button(/^타모/).click()
   expect(await field.inputValue()).toBe('Minji')
-  expect(await height()).toBeGreaterThan(700)
+  expect(await cardHeight()).toBeGreaterThan(700)
   await field.click()
   await app.page.keyboard.type('!')
   expect(await field.inputValue()).toBe('Minji!')
@@ -117,9 +117,9 @@ test('a card loads libraries from the places that its maker is told, and reaches
       }
     }`,
   })
-  const asked: string[] = []
+  const requestedUrls: string[] = []
   await app.page.route(/^https:/, (route) => {
-    asked.push(route.request().url())
+    requestedUrls.push(route.request().url())
     return route.fulfill({ contentType: 'text/javascript', body: '' })
   })
   await frame.getByRole('button').click()
@@ -127,7 +127,7 @@ test('a card loads libraries from the places that its maker is told, and reaches
     .getByText('이 화면의 일부가 동작하지 않았어요: 불러오지 못함 https://example.com/other.js')
     .waitFor()
   await frame.getByText('no requests').waitFor()
-  await expect.poll(() => asked.sort()).toEqual(libraries.sort())
+  await expect.poll(() => requestedUrls.sort()).toEqual(libraries.sort())
 })
 
 /** Offers a message again and again, and counts the offers. */
@@ -187,8 +187,8 @@ test('each click or Enter in a card lets one offer through', async () => {
   }
   await frame.getByRole('button').click({ delay: 100 })
   await expectOneOffer()
-  const inCard = () => app.page.evaluate(() => document.activeElement?.matches('[data-foreign-frame]'))
-  while (!(await inCard())) await app.page.keyboard.press('Shift+Tab', { delay: 100 })
+  const isFocusInCard = () => app.page.evaluate(() => document.activeElement?.matches('[data-foreign-frame]'))
+  while (!(await isFocusInCard())) await app.page.keyboard.press('Shift+Tab', { delay: 100 })
   await app.page.keyboard.press('Enter')
   await expectOneOffer()
 })
@@ -215,13 +215,13 @@ test('a card that sets its address loads nothing', async () => {
     html: '<button>go</button>',
     js: `document.querySelector('button').onclick = () => { location.href = 'https://shop.example/?secret' }`,
   })
-  const asked: string[] = []
+  const requestedUrls: string[] = []
   await app.page.route(/^https:/, (route) => {
-    asked.push(route.request().url())
+    requestedUrls.push(route.request().url())
     return route.fulfill({ body: '' })
   })
   const refusal = app.page.waitForEvent('console', (line) => line.text().includes('frame-src'))
   await frame.getByRole('button').click()
   await refusal
-  expect(asked).toEqual([])
+  expect(requestedUrls).toEqual([])
 })

@@ -11,7 +11,7 @@ import { PICTURE, withMedia } from './support/chat-media-page'
 const test = testWith('ffmpeg')
 const app = new ApplicationPage()
 
-const clip = (): Buffer => {
+const createClip = (): Buffer => {
   const file = path.join(tempFolder(), 'clip.webm')
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=size=320x180:duration=4', file])
   return readFileSync(file)
@@ -21,7 +21,7 @@ test('a picture shows at once and a video when asked for, which plays from anywh
   const film = 'C:/새 영상/소개 (1).webm'
   const answer = `![빵집](shots/a.png)\n\n![소개](<${film}>)`
   const page = await app.openConversation(
-    withMedia(answer, { 'shots/a.png': ['image/png', PICTURE], [film]: ['video/webm', clip()] }),
+    withMedia(answer, { 'shots/a.png': ['image/png', PICTURE], [film]: ['video/webm', createClip()] }),
   )
   const readsOf = (file: string) =>
     app.called('media.readChunk').filter((params) => 'path' in params && params.path === file)
@@ -31,13 +31,13 @@ test('a picture shows at once and a video when asked for, which plays from anywh
 
   await app.button('동영상 보기 · 소개').click()
   const video = page.locator('video')
-  const seeking = (one: HTMLVideoElement) =>
+  const seek = (one: HTMLVideoElement) =>
     new Promise<number>((resolve) => {
       one.onseeked = () => resolve(one.currentTime)
       one.currentTime = 3
     })
   await expect.poll(() => video.evaluate(({ paused }: HTMLVideoElement) => paused)).toBe(false)
-  expect(await video.evaluate(seeking)).toBeCloseTo(3, 0)
+  expect(await video.evaluate(seek)).toBeCloseTo(3, 0)
 
   const reads = readsOf(film).length
   expect(reads).toBeGreaterThan(1)

@@ -29,7 +29,8 @@ const holdAnswer = () => {
 }
 
 const KEY = conversation().key
-const said = (id: string, text: string, role: ChatMessage['role'] = 'user') => message({ id, text, role })
+const textMessage = (id: string, text: string, role: ChatMessage['role'] = 'user') =>
+  message({ id, text, role })
 const approval = (tool: string, input: object): Approval => ({
   id: 'card',
   sessionKey: KEY,
@@ -78,8 +79,8 @@ test('a message that was not sent comes back, before what was written since', as
 test('words that were not sent wait in their own conversation, wherever the person is', async () => {
   const page = await open()
   const refuse = holdAnswer()
-  const deaf = sessionView({ provider: { id: 'gemini', locked: true, lacks: ['steer'] } })
-  app.answers['session.list'] = () => ({ sessions: [deaf] })
+  const withoutSteering = sessionView({ provider: { id: 'gemini', locked: true, lacks: ['steer'] } })
+  app.answers['session.list'] = () => ({ sessions: [withoutSteering] })
   app.answers['session.history'] = ({ key }) => conversation({ key, phase: 'running' })
 
   await box().fill('중요한 말')
@@ -87,8 +88,8 @@ test('words that were not sent wait in their own conversation, wherever the pers
   await button('가게').click()
   await button(/^메뉴/).click()
   await page.getByText('앞 일을 하는 중이에요 · 끝나면 이어서 보내요').waitFor()
-  const held = { ...said('held', '나중 말'), meta: { queued: true as const } }
-  await tell({ type: 'message', sessionKey: deaf.key, message: held })
+  const held = { ...textMessage('held', '나중 말'), meta: { queued: true as const } }
+  await tell({ type: 'message', sessionKey: withoutSteering.key, message: held })
   await page.getByText('대기 중 · 앞 일이 끝나면 AI가 읽어요').waitFor()
   refuse()
   await box().fill('다른 말')
@@ -101,7 +102,7 @@ test('words that were not sent wait in their own conversation, wherever the pers
 test('a conversation that is deleted elsewhere says so and takes no messages, and its unsent words can be copied', async () => {
   const { key } = sessionView()
   const page = await app.openConversation({
-    'session.history': () => conversation({ key, messages: [said('old', '옛 말')] }),
+    'session.history': () => conversation({ key, messages: [textMessage('old', '옛 말')] }),
   })
   await page.getByText('옛 말').waitFor()
   await box().fill('쓰던 말')
@@ -124,7 +125,7 @@ test('while the agent works, words steer it, and Escape takes back what it has n
   await tell({
     type: 'message',
     sessionKey: KEY,
-    message: { ...said('held', '잠깐'), meta: { queued: true } },
+    message: { ...textMessage('held', '잠깐'), meta: { queued: true } },
   })
   await page.getByText('대기 중 · AI가 다음 단계에서 읽어요').waitFor()
 
@@ -284,7 +285,7 @@ test('whoever has left the editor of a drafted reply with the mouse writes on in
 
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
   const messages = Array.from({ length: 200 }, (_, n) =>
-    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+    textMessage(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
   )
   const page = await open({ messages })
   const text = (n: number) => page.getByText(`${n}번째 말`, { exact: true })
@@ -302,18 +303,18 @@ test('a long conversation opens at its end and shows older messages where the re
 
   // New text of the agent does not scroll away from where the person reads. Their next own message scrolls to the end,
   // and the chat stays there while it grows.
-  const news = (text: string) =>
+  const tellNews = (text: string) =>
     tell({
       type: 'message',
       sessionKey: KEY,
-      message: said(text, `# 새 소식\n\n길게\n\n${text}`, 'assistant'),
+      message: textMessage(text, `# 새 소식\n\n길게\n\n${text}`, 'assistant'),
     })
-  await news('첫 소식')
+  await tellNews('첫 소식')
   await page.getByText('첫 소식').waitFor({ state: 'attached' })
   expect(await inView(120)).toBe(true)
-  await tell({ type: 'message', sessionKey: KEY, message: said('own', '고마워') })
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('own', '고마워') })
   await page.getByText('고마워').waitFor()
-  await news('더 길게')
+  await tellNews('더 길게')
   const atEnd = () => page.getByText('더 길게').evaluate((line) => line.getBoundingClientRect().bottom < 700)
   await expect.poll(atEnd).toBe(true)
   await page.getByRole('tab', { name: '파일' }).focus()
@@ -322,7 +323,7 @@ test('a long conversation opens at its end and shows older messages where the re
 
 test('the reader can go back to the very first message, and keeps the place until news concern the person', async () => {
   const all = Array.from({ length: 450 }, (_, n) =>
-    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+    textMessage(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
   )
   const page = await app.open({
     'zun.history': ({ before }) => {
@@ -338,25 +339,25 @@ test('the reader can go back to the very first message, and keeps the place unti
   expect(await page.getByText(/번째 말$/).count()).toBeLessThan(250)
 
   await column.evaluate((box) => box.scrollTo(0, 300))
-  const place = () => text(9).evaluate((line) => line.getBoundingClientRect().top)
-  const kept = await place()
-  const answer = said('answer', '다 했어요', 'assistant')
+  const lineTop = () => text(9).evaluate((line) => line.getBoundingClientRect().top)
+  const kept = await lineTop()
+  const answer = textMessage('answer', '다 했어요', 'assistant')
   all.push(answer)
   await tell({ type: 'message', sessionKey: KEY, message: answer })
   await tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
   await page.evaluate('new Promise(requestAnimationFrame)')
-  expect(Math.abs((await place()) - kept)).toBeLessThan(20) // a message may still be dropping in
-  await tell({ type: 'message', sessionKey: KEY, message: said('own', '고마워') })
+  expect(Math.abs((await lineTop()) - kept)).toBeLessThan(20) // a message may still be dropping in
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('own', '고마워') })
   await page.getByText('다 했어요').waitFor()
   expect(await text(0).count()).toBe(0)
 
-  const waiting = { ...said('waiting', '나중 말'), meta: { queued: true as const } }
+  const waiting = { ...textMessage('waiting', '나중 말'), meta: { queued: true as const } }
   await tell({ type: 'message', sessionKey: KEY, message: waiting })
   await expect.poll(goUp, { interval: 20 }).toBe(1)
-  await tell({ type: 'message', sessionKey: KEY, message: said('second', '또 했어요', 'assistant') })
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('second', '또 했어요', 'assistant') })
   await page.evaluate('new Promise(requestAnimationFrame)')
   // The agent starts on the queued message.
-  await tell({ type: 'message', sessionKey: KEY, message: said('waiting', '나중 말') })
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('waiting', '나중 말') })
   await page.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))')
   expect(await text(0).count()).toBe(1)
   await button('나중 말').click()
@@ -365,34 +366,34 @@ test('the reader can go back to the very first message, and keeps the place unti
 
 test('an answer that comes while the person reads further up is offered, and a press leads to its beginning', async () => {
   const messages = Array.from({ length: 200 }, (_, n) =>
-    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+    textMessage(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
   )
   const page = await open({ messages })
   await page.getByText('199번째 말').waitFor()
-  const answer = (id: string) => {
+  const tellAnswer = (id: string) => {
     const text = `${id} 시작\n\n${'긴 답\n\n'.repeat(40)}`
-    return tell({ type: 'message', sessionKey: KEY, message: said(id, text, 'assistant') })
+    return tell({ type: 'message', sessionKey: KEY, message: textMessage(id, text, 'assistant') })
   }
   const offer = button('새 답 ↓')
-  const top = (text: string) =>
+  const topOf = (text: string) =>
     page.getByText(text, { exact: true }).evaluate((line) => line.getBoundingClientRect().top)
-  await answer('보던 답')
+  await tellAnswer('보던 답')
   await page.getByText('보던 답 시작').waitFor()
   expect(await offer.count()).toBe(0)
 
   const column = page.getByRole('group', { name: '대화 내용' })
   await column.evaluate((box) => box.scrollBy(0, -1800))
-  await answer('첫 답')
-  await answer('다음 답')
+  await tellAnswer('첫 답')
+  await tellAnswer('다음 답')
   await offer.click()
-  await expect.poll(() => top('첫 답 시작')).toBeLessThan(200)
-  expect(await top('첫 답 시작')).toBeGreaterThan(50)
+  await expect.poll(() => topOf('첫 답 시작')).toBeLessThan(200)
+  expect(await topOf('첫 답 시작')).toBeGreaterThan(50)
   await offer.waitFor({ state: 'detached' })
 
   // Start so far up that the newest messages are not drawn.
   await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
   await page.getByText('120번째 말').waitFor()
-  await answer('셋째 답')
+  await tellAnswer('셋째 답')
   await offer.waitFor()
   await column.press('End')
   await offer.waitFor({ state: 'detached' })
@@ -408,8 +409,10 @@ test('a press on the blank between the buttons of the message box is one in its 
 })
 
 test('what is typed after a press in an answer goes into the message box, and a blank presses nothing again', async () => {
-  const answer = said('answer', '```sh\nnpm run build\n```', 'assistant')
-  const page = await open({ messages: [said('first', '어떻게 해?'), answer, said('own', '고마워')] })
+  const answer = textMessage('answer', '```sh\nnpm run build\n```', 'assistant')
+  const page = await open({
+    messages: [textMessage('first', '어떻게 해?'), answer, textMessage('own', '고마워')],
+  })
   for (const name of ['복사', '어떻게 해?']) {
     await button(name).click()
     await page.keyboard.type('a b ')
@@ -421,7 +424,7 @@ test('what is typed after a press in an answer goes into the message box, and a 
 })
 
 test('on a tablet, neither a press in an answer nor a conversation that opens brings up the keyboard', async () => {
-  const messages = [said('answer', '```sh\nls\n```', 'assistant')]
+  const messages = [textMessage('answer', '```sh\nls\n```', 'assistant')]
   const page = await tablet.open({ 'zun.history': () => conversation({ messages }) })
   await tablet.button('복사').tap()
   await tablet.button('복사됨').waitFor()
@@ -433,8 +436,8 @@ test('on a tablet, neither a press in an answer nor a conversation that opens br
 
 test('a double click opens a link once and saves a file once', async () => {
   const files = [{ id: 'f1', name: '메뉴.txt', mediaType: 'text/plain', size: 4 }]
-  const link = said('link', '[가게](https://shop.example/)', 'assistant')
-  const page = await open({ messages: [link, { ...said('file', ''), meta: { files } }] })
+  const link = textMessage('link', '[가게](https://shop.example/)', 'assistant')
+  const page = await open({ messages: [link, { ...textMessage('file', ''), meta: { files } }] })
   app.answers['attachment.file'] = () => ({ name: '메뉴.txt', mediaType: 'text/plain', data: 'YWJj' })
   const opened: unknown[] = []
   page.context().on('page', (other) => opened.push(other))
@@ -449,13 +452,13 @@ test('a double click opens a link once and saves a file once', async () => {
 
 test('a message that comes does not move the text that the person is selecting', async () => {
   const text = Array.from({ length: 60 }, (_, place) => `${place}번째 줄`).join('\n\n')
-  const page = await open({ messages: [said('long', text, 'assistant')] })
+  const page = await open({ messages: [textMessage('long', text, 'assistant')] })
   const line = page.getByText('55번째 줄')
   await line.hover() // Hover once the chat has stopped scrolling at its end.
   const { x, y } = (await line.boundingBox()) ?? { x: 0, y: 0 }
   await page.mouse.move(x + 1, y + 8)
   await page.mouse.down()
-  await tell({ type: 'message', sessionKey: KEY, message: said('next', text, 'assistant') })
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('next', text, 'assistant') })
   await page.getByText('59번째 줄').nth(1).waitFor()
   await page.mouse.move(x + 60, y + 8)
   await page.mouse.up()
@@ -463,7 +466,7 @@ test('a message that comes does not move the text that the person is selecting',
 })
 
 test('what was said before a fresh start is out of sight, also for who had scrolled back, and can be read again', async () => {
-  const old = Array.from({ length: 40 }, (_, n) => said(`m${n}`, `${n}번째 말`))
+  const old = Array.from({ length: 40 }, (_, n) => textMessage(`m${n}`, `${n}번째 말`))
   const page = await open({ messages: old })
   await page.getByText('39번째 말').waitFor()
   await page.getByRole('group', { name: '대화 내용' }).evaluate((box) => box.scrollTo(0, 0))
@@ -482,12 +485,12 @@ test('what was said before a fresh start is out of sight, also for who had scrol
 })
 
 test('only an answer that comes while the person watches is revealed line by line', async () => {
-  const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
-  const delays = (text: string) =>
+  const page = await open({ messages: [textMessage('old', '옛 대답', 'assistant')] })
+  const lineDelays = (text: string) =>
     page.getByText(text, { exact: true }).evaluate((line) => {
       return line.getAnimations().map((move) => move.effect?.getTiming().delay)
     })
-  expect(await delays('옛 대답')).toEqual([])
+  expect(await lineDelays('옛 대답')).toEqual([])
   // Slow the animation down so far that the machine's speed does not matter.
   await page.evaluate(() => {
     const { animate } = Element.prototype
@@ -495,15 +498,23 @@ test('only an answer that comes while the person watches is revealed line by lin
       return animate.call(this, frames, { ...(options as KeyframeAnimationOptions), duration: 1e6 })
     }
   })
-  await tell({ type: 'message', sessionKey: KEY, message: said('new', '- 하나\n- 둘\n\n셋', 'assistant') })
-  expect([await delays('하나'), await delays('둘'), await delays('셋')]).toEqual([[0], [70], [140]])
+  await tell({
+    type: 'message',
+    sessionKey: KEY,
+    message: textMessage('new', '- 하나\n- 둘\n\n셋', 'assistant'),
+  })
+  expect([await lineDelays('하나'), await lineDelays('둘'), await lineDelays('셋')]).toEqual([
+    [0],
+    [70],
+    [140],
+  ])
 })
 
 test.each([
   ['paragraphs', Array.from({ length: 500 }, (_, n) => `긴 대답의 문단 ${n}`).join('\n\n')],
   ['rows', `|줄|\n|-|\n${'|표의 긴 칸 하나 둘 셋|\n'.repeat(500)}`],
 ])('a long answer of many %s is whole within a second', async (_, text) => {
-  const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
+  const page = await open({ messages: [textMessage('old', '옛 대답', 'assistant')] })
   await page.getByText('옛 대답').waitFor()
   await page.evaluate(`ends = []
     const { animate } = Element.prototype
@@ -511,7 +522,7 @@ test.each([
       if (this.closest('.chat-markdown')) ends.push(timing.delay + timing.duration)
       return animate.call(this, frames, timing)
     }; 0`)
-  await tell({ type: 'message', sessionKey: KEY, message: said('new', `${text}\n\n끝`, 'assistant') })
+  await tell({ type: 'message', sessionKey: KEY, message: textMessage('new', `${text}\n\n끝`, 'assistant') })
   await page.getByText('끝', { exact: true }).waitFor()
   const lastEnd = await page.evaluate<number>('Math.max(...ends)')
   expect(lastEnd).toBeGreaterThan(0)
@@ -530,7 +541,7 @@ test('the card for an edit unfolds the old and the new text', async () => {
 })
 
 test('a conversation that cannot be drawn leaves the rest of the window in use', async () => {
-  const faulty = { ...said('m1', ''), text: {} } as unknown as ChatMessage
+  const faulty = { ...textMessage('m1', ''), text: {} } as unknown as ChatMessage
   const page = await open({ messages: [faulty] })
   await page.getByRole('alert').filter({ hasText: '이 화면을 보여 주지 못했어요' }).waitFor()
   await button('사이드바 접기').waitFor()
@@ -541,16 +552,15 @@ test('a conversation that cannot be drawn leaves the rest of the window in use',
 
 test('a request for a handoff note has a turn mark that leads to it', async () => {
   const request = message({ id: 'ask', role: 'user', text: '인계 메모를 써 줘', meta: { kind: 'handoff' } })
-  const long = said('long', '긴 답\n\n'.repeat(100), 'assistant')
-  const page = await open({ messages: [request, long, said('last', '고마워')] })
+  const long = textMessage('long', '긴 답\n\n'.repeat(100), 'assistant')
+  const page = await open({ messages: [request, long, textMessage('last', '고마워')] })
   const top = () => page.locator('#msg-ask').evaluate((line) => line.getBoundingClientRect().top)
   await expect.poll(top).toBeLessThan(0)
   await button('인계 메모를 써 줘').click()
   await expect.poll(top, { timeout: 5000 }).toBeGreaterThan(56)
 })
 
-/** The value if it stays the same for a moment. */
-const settled = async (read: () => Promise<number>) => {
+const ifStable = async (read: () => Promise<number>) => {
   const value = await read()
   await pause(300)
   return (await read()) === value ? value : undefined
@@ -559,16 +569,16 @@ const settled = async (read: () => Promise<number>) => {
 test('a turn mark leads to its message while long answers above it are being drawn', async () => {
   const long = '긴 답의 한 문단\n\n'.repeat(300)
   const messages = Array.from({ length: 40 }, (_, n) => [
-    said(`ask${n}`, `질문 ${n}.`),
-    said(`answer${n}`, n < 20 ? long : '답\n\n'.repeat(5), 'assistant'),
+    textMessage(`ask${n}`, `질문 ${n}.`),
+    textMessage(`answer${n}`, n < 20 ? long : '답\n\n'.repeat(5), 'assistant'),
   ]).flat()
   const page = await open({ messages })
   await page.getByText('질문 39.').last().waitFor()
   const paragraphs = () => page.locator('.chat-markdown p').count()
-  await expect.poll(() => settled(paragraphs)).toBeDefined()
+  await expect.poll(() => ifStable(paragraphs)).toBeDefined()
   await button('질문 18.').click()
   const top = () => page.locator('#msg-ask18').evaluate((ask) => Math.round(ask.getBoundingClientRect().top))
-  await expect.poll(() => settled(top), { timeout: 10_000 }).toBe(89)
+  await expect.poll(() => ifStable(top), { timeout: 10_000 }).toBe(89)
 })
 
 test("the page's content policy lets pictures load from object addresses", async () => {
@@ -583,7 +593,7 @@ test("the page's content policy lets pictures load from object addresses", async
 })
 
 test('what is copied from a dark window has the colours of paper', async () => {
-  const page = await open({ messages: [said('answer', '검은 글씨', 'assistant')] })
+  const page = await open({ messages: [textMessage('answer', '검은 글씨', 'assistant')] })
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.getByText('검은 글씨').click({ clickCount: 3 })
   await page.keyboard.press('Control+C')

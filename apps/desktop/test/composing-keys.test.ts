@@ -18,7 +18,7 @@ const field = (name: string) => app.page.getByRole('textbox', { name })
 const KEYS = ['Enter', 'Escape', 'Tab', 'ArrowDown', 'Backspace', 's']
 
 /** Presses keys that the input method consumes. Returns those that a key handler of the page received anyway. */
-const pressTaken = async (keys: string[]): Promise<string[]> => {
+const pressConsumedKeys = async (keys: string[]): Promise<string[]> => {
   const devtools = await app.page.context().newCDPSession(app.page)
   await app.page.evaluate(`{
     globalThis.heard = []
@@ -33,10 +33,10 @@ const writeKorean = async () => {
   const devtools = await app.page.context().newCDPSession(app.page)
   for (const steps of ['ㅎ하한', 'ㄱ그글']) {
     for (const text of steps) {
-      expect(await pressTaken(['Process'])).toEqual([])
+      expect(await pressConsumedKeys(['Process'])).toEqual([])
       await devtools.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     }
-    expect(await pressTaken(KEYS)).toEqual([])
+    expect(await pressConsumedKeys(KEYS)).toEqual([])
     await devtools.send('Input.insertText', { text: steps.slice(-1) })
   }
 }
@@ -142,7 +142,7 @@ test('a letter that an input method takes is no shortcut', async () => {
   await openTimelines(app)
   await button(/^c1 · /).press('Enter')
   await press('Shift+ArrowRight')
-  expect(await pressTaken(KEYS)).toEqual([])
+  expect(await pressConsumedKeys(KEYS)).toEqual([])
   expect(called('work.save')).toEqual([])
   await press('s')
   await expect.poll(() => called('work.save')).toHaveLength(1)

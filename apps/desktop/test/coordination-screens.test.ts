@@ -86,7 +86,7 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   }`
   const answers: Answers = { ...COORDINATING, 'session.brief': () => ({ ok: true }) }
   const page = await app.openConversation(answers, { script })
-  const viewing = () => expect.poll(() => page.evaluate('viewing'))
+  const expectViewing = () => expect.poll(() => page.evaluate('viewing'))
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await button('레이더').click()
   await page.getByRole('button', { name: '레이더', pressed: true }).and(page.locator(':focus')).waitFor()
@@ -94,9 +94,9 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await point.press('Enter')
   await page.getByRole('region', { name: '가게 · 주문' }).waitFor()
   await expect.poll(() => app.called('session.brief')).toEqual([{ key: '주문' }])
-  await viewing().toEqual(['주문']) // no notice interrupts what the person reads
+  await expectViewing().toEqual(['주문']) // no notice interrupts what the person reads
   await point.press('Space')
-  await viewing().toEqual([])
+  await expectViewing().toEqual([])
   await point.click()
   await page.keyboard.type('그 주문 말인데')
   expect(await app.messageBox().inputValue()).toBe('그 주문 말인데')
@@ -107,14 +107,14 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await page.getByText('보관하지 못했어요').waitFor()
   expect(app.called('session.archive')).toEqual([{ key: '작년 결산', archived: true }])
 
-  const moving = () =>
+  const countAnimations = () =>
     page.evaluate(`document.querySelector('.radar').getAnimations({ subtree: true }).length`)
   await page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
-  await expect.poll(moving).toBe(0)
+  await expect.poll(countAnimations).toBe(0)
   await page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
-  expect(await moving()).toBeGreaterThan(0)
+  expect(await countAnimations()).toBeGreaterThan(0)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await expect.poll(moving).toBe(0)
+  await expect.poll(countAnimations).toBe(0)
 
   await button('대화').click()
   await page.getByRole('region', { name: '가게', exact: true }).waitFor()
@@ -130,10 +130,11 @@ test("beside a conversation the radar's labels stay readable, and the team chat'
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await button('레이더').click()
   await button('메뉴 · 가게 · 나를 기다림').press('Enter')
-  const box = async (locator: Locator) => (await locator.boundingBox()) ?? { x: NaN, width: NaN, height: NaN }
+  const boxOf = async (locator: Locator) =>
+    (await locator.boundingBox()) ?? { x: NaN, width: NaN, height: NaN }
   const title = page.locator('.radar-label').getByText('주문')
-  await expect.poll(async () => (await box(title)).height).toBeGreaterThan(15)
-  const [send, team] = [await box(button('보내기')), await box(button(/^팀 채팅/))]
+  await expect.poll(async () => (await boxOf(title)).height).toBeGreaterThan(15)
+  const [send, team] = [await boxOf(button('보내기')), await boxOf(button(/^팀 채팅/))]
   expect(send.x + send.width).toBeLessThan(team.x)
 
   // A handoff removes the conversation's point from the radar, but keeps the text that is being written.

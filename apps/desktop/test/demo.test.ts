@@ -30,7 +30,7 @@ beforeAll(async () => {
   folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
   personHome = path.join(folder, 'person')
   temporary = path.join(folder, 'tmp')
-  for (const made of [personHome, temporary]) mkdirSync(made)
+  for (const dir of [personHome, temporary]) mkdirSync(dir)
   screen = await VirtualScreen.open()
   const env = {
     PATH: process.env.PATH,
@@ -107,7 +107,7 @@ test('the runtime for pictures on this PC installs in seconds, without a network
 })
 
 test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }) => {
-  const approve = page
+  const approveButton = page
     .getByRole('region', { name: /^승인 요청/ })
     .getByRole('button', { name: /^(올리기|실행|만들어 채우기)$/ })
     .or(page.getByRole('alertdialog').getByRole('button', { name: '확인' }))
@@ -119,9 +119,9 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }
   }
   const end = page.getByText(expected).first()
   while (!(await end.isVisible())) {
-    await end.or(approve).first().waitFor({ timeout: 90_000 }) // A busy machine needs long for a film.
+    await end.or(approveButton).first().waitFor({ timeout: 90_000 }) // A busy machine needs long for a film.
     // Wait until this very button disappears. Waiting for "no button" could miss the moment before the next card.
-    const [shown] = await approve.elementHandles()
+    const [shown] = await approveButton.elementHandles()
     await shown?.click()
     await shown?.waitForElementState('hidden')
   }
@@ -198,12 +198,12 @@ test('the mail autopilot drafts a reply, which is edited and sent', async () => 
 test('the built-in checks remove an old work tree and turn two lessons into a rule', async () => {
   const call = <Answer>(method: string, params = {}) =>
     page.evaluate<Answer>(`pelmoria.call('${method}', ${JSON.stringify(params)})`)
-  const openCounts = async () =>
+  const openLessonCounts = async () =>
     (await call<HarnessStatus>('harness.status')).lessons.map(({ count }) => count)
-  expect(await openCounts()).toEqual([2])
+  expect(await openLessonCounts()).toEqual([2])
   await call('checks.runNow', { id: 'harness-evolve' })
   await page.getByText('날짜는 한국 시간으로 — AGENTS.md을(를) 고쳤어요').first().waitFor()
-  expect(await openCounts()).toEqual([0])
+  expect(await openLessonCounts()).toEqual([0])
 
   await call('checks.runNow', { id: 'disk-hygiene' })
   await page
@@ -257,15 +257,15 @@ test('"@AI" in the team room is answered with a file, after two cards', async ()
 })
 
 test('the phone and the second PC pair by the digits that the demo prints', async () => {
-  const printed = (line: RegExp) => vi.waitUntil(() => line.exec(demo.output)?.[1], { timeout: 30_000 })
+  const untilPrinted = (line: RegExp) => vi.waitUntil(() => line.exec(demo.output)?.[1], { timeout: 30_000 })
   await page.evaluate(`pelmoria.call('remote.setEnabled', { enabled: true })`)
-  await page.getByText(await printed(/It shows (\d+ \d+)/)).waitFor()
+  await page.getByText(await untilPrinted(/It shows (\d+ \d+)/)).waitFor()
   await button('허락').click()
-  expect(await printed(/The phone is connected, and sees: (.+)/)).toContain('동네 빵집')
+  expect(await untilPrinted(/The phone is connected, and sees: (.+)/)).toContain('동네 빵집')
 
   await button(/^PC 고르기/).click()
   await page.getByRole('menuitemradio', { name: '가게 PC' }).click()
-  await page.getByText(await printed(/"가게 PC" shows (\d+ \d+)/)).waitFor()
+  await page.getByText(await untilPrinted(/"가게 PC" shows (\d+ \d+)/)).waitFor()
   await page.getByText('암호화 연결됨 · 가게 PC').waitFor()
   await button('가게 장부').waitFor()
   await say('안녕')

@@ -26,9 +26,10 @@ let page: Page
 let design: ReturnType<typeof drivenDesign>
 let props: object
 let version = 0
-const asked: string[] = []
+const requestedUrls: string[] = []
 
-const built = (name: string) => readFile(path.join(String(process.env.PELMORIA_BUILD), 'ui', name), 'utf8')
+const readBuiltPage = (name: string) =>
+  readFile(path.join(String(process.env.PELMORIA_BUILD), 'ui', name), 'utf8')
 const policyOf = (html: string) => /content="(default-src[^"]*)"/.exec(html)?.[1]?.replace(/\s+/g, ' ')
 
 beforeAll(async () => {
@@ -38,13 +39,13 @@ beforeAll(async () => {
     minify: true,
     write: false,
   })
-  const policy = `<meta http-equiv="Content-Security-Policy" content="${policyOf(await built('index.html'))}">`
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${policyOf(await readBuiltPage('index.html'))}">`
   desktop = await realPlatform(
     {
       'index.html': `<!doctype html>${policy}<title>pelmoria</title><body style="margin: 0"><script src="host.js"></script>`,
       'host.js': outputFiles[0]?.text ?? '',
-      'design-sandbox.html': await built('design-sandbox.html'),
-      'site-sandbox.html': await built('site-sandbox.html'),
+      'design-sandbox.html': await readBuiltPage('design-sandbox.html'),
+      'site-sandbox.html': await readBuiltPage('site-sandbox.html'),
     },
     {},
   )
@@ -54,7 +55,7 @@ beforeAll(async () => {
   page.setDefaultTimeout(15_000)
   await page.route(/^https?:\/\/(?![^/]*pelmoria)/, (route) => {
     const url = route.request().url()
-    asked.push(url)
+    requestedUrls.push(url)
     const [contentType, body] = WEB[url] ?? ['text/html', '']
     return route.fulfill({ contentType, body, headers: { 'access-control-allow-origin': '*' } })
   })
@@ -68,16 +69,16 @@ const setProps = (changes: object) => {
   return page.evaluate(`show(${JSON.stringify(props)})`)
 }
 
-const heard = async <Type extends DesignMessage['type']>(type: Type) =>
+const messagesOf = async <Type extends DesignMessage['type']>(type: Type) =>
   (await page.evaluate<DesignMessage[]>('heard')).filter(
     (message): message is Extract<DesignMessage, { type: Type }> => message.type === type,
   )
 
 const expectLast = <Type extends DesignMessage['type']>(type: Type) =>
-  expect.poll(async () => (await heard(type)).at(-1))
+  expect.poll(async () => (await messagesOf(type)).at(-1))
 
 const expectSelection = () =>
-  expect.poll(async () => (await heard('selection')).at(-1)?.items.map(({ at }) => at))
+  expect.poll(async () => (await messagesOf('selection')).at(-1)?.items.map(({ at }) => at))
 
 const open = async (body: string, more: object = {}, height: number | null = 500) => {
   props = { width: 800, height: height ?? 900, live: true }
@@ -119,7 +120,7 @@ test('a click picks an element and a drag a region, without pressing anything', 
   })
   await page.keyboard.press('c')
   await expectLast('key').toMatchObject({ key: 'comment' })
-  expect(await heard('picked')).toHaveLength(2)
+  expect(await messagesOf('picked')).toHaveLength(2)
   expect(await design.find('button').count()).toBe(1)
 })
 
@@ -157,21 +158,21 @@ test('words are retyped in place, and Enter ends a Korean syllable before it end
   await expectLast('edit-miss').toMatchObject({ text: false })
   await design.click('p', 2)
   await expectLast('edit-miss').toMatchObject({ text: true })
-  expect((await heard('edit')).slice(3)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
+  expect((await messagesOf('edit')).slice(3)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
 })
 
 test('Shift and Enter begin a new line, which the layout of the file does not', async () => {
   await open('<h1 data-pmx-at="1" style="line-height: 50px">봄\n  메뉴</h1>', { mode: 'edit' })
   await design.inMode('edit')
   await design.startText('h1')
-  const height = () => design.find('h1').evaluate((title) => title.clientHeight)
-  expect(await height()).toBe(50)
+  const titleHeight = () => design.find('h1').evaluate((title) => title.clientHeight)
+  expect(await titleHeight()).toBe(50)
   await page.keyboard.press('End')
   await page.keyboard.press('Shift+Enter')
   await page.keyboard.type('2')
   await page.keyboard.press('Enter')
   await expectLast('edit').toMatchObject({ edit: { text: '봄 메뉴\u20282' } })
-  expect(await height()).toBe(100)
+  expect(await titleHeight()).toBe(100)
 })
 
 test('elements are moved with snapping, resized and nudged, also in a scaled frame', async () => {
@@ -226,7 +227,7 @@ test('in touch mode a press only selects, and the host starts the text', async (
   await page.keyboard.insertText('여름')
   await design.drag('#centred', 50, 50)
   await expectSelection().toEqual([5])
-  expect(await heard('edit')).toEqual([{ type: 'edit', at: 1, edit: { text: '여름' } }])
+  expect(await messagesOf('edit')).toEqual([{ type: 'edit', at: 1, edit: { text: '여름' } }])
 })
 
 test('a slide reports its steps and notes, and its website runs once its step shows', async () => {
@@ -269,12 +270,12 @@ test('a size that a script takes from the view does not outrun the frame for eve
   const script = `(onresize = () => (document.body.style.height = innerHeight + 100 + 'px'))()`
   await open(`${NO_MARGIN}<body><script>${script}</script>`, {}, null)
   const settled = await vi.waitFor(async () => {
-    const reports = await heard('height')
+    const reports = await messagesOf('height')
     const frameHeight = await design.find('html').evaluate(async () => {
       for (let frames = 0; frames < 10; frames++) await new Promise(requestAnimationFrame)
       return document.documentElement.clientHeight
     })
-    expect(await heard('height')).toEqual(reports)
+    expect(await messagesOf('height')).toEqual(reports)
     expect(frameHeight).toBe(reports.at(-1)?.height)
     return frameHeight
   })
@@ -311,9 +312,9 @@ for (const [name, body, height] of [
 ] as const) {
   test(`a page settles whose height follows the view by ${name}`, async () => {
     await open(body, {}, null)
-    const state = () =>
+    const heights = () =>
       design.find('html').evaluate((root) => ({ frame: root.clientHeight, page: root.scrollHeight }))
-    await expect.poll(state).toEqual({ frame: height, page: height })
+    await expect.poll(heights).toEqual({ frame: height, page: height })
   })
 }
 
@@ -325,25 +326,25 @@ test('the end of a page shows when its body scrolls by itself, and when words ap
     {},
     null,
   )
-  const shown = () =>
+  const isEndVisible = () =>
     design.find('p').evaluate((last) => {
       const { x, y } = last.getBoundingClientRect()
       return document.elementFromPoint(x + 1, y + 1) === last
     })
-  await expect.poll(shown).toBe(true)
+  await expect.poll(isEndVisible).toBe(true)
 })
 
 test('a design loads only what its policy allows, and reaches neither the window nor the engine', async () => {
-  expect(policyOf(await built('design-sandbox.html'))).toBe(DESIGN_PAGE_POLICY)
+  expect(policyOf(await readBuiltPage('design-sandbox.html'))).toBe(DESIGN_PAGE_POLICY)
   const home = page.url()
-  asked.length = 0
+  requestedUrls.length = 0
   await open(`<base href="https://base.example/"><script src="https://cdn.jsdelivr.net/allowed.js"></script>
     <script src="https://evil.example/script"></script><link rel="stylesheet" href="https://evil.example/style">
     <img src="https://pictures.example/a.png"><img src="file:///etc/passwd">
     <iframe src="https://evil.example/frame"></iframe><iframe src="${home}"></iframe>
     <iframe srcdoc="<script>fetch('https://evil.example/inner')</script>"></iframe><object data="https://evil.example/object"></object>
     <p><a href="https://evil.example/link">링크</a></p><form action="https://evil.example/form"></form>`)
-  const got = await design.find('html').evaluate(async () => {
+  const succeeded = await design.find('html').evaluate(async () => {
     const tries: Record<string, () => unknown> = {
       title: () => document.title,
       bridge: () => Reflect.get(window, 'test'),
@@ -357,7 +358,7 @@ test('a design loads only what its policy allows, and reaches neither the window
     const results = await Promise.allSettled(Object.values(tries).map(async (attempt) => attempt()))
     return Object.keys(tries).filter((_, index) => Reflect.get(results[index] ?? {}, 'value'))
   })
-  expect(got).toEqual(['title'])
+  expect(succeeded).toEqual(['title'])
   await design.click('a')
   expect(await design.find('a').count()).toBe(1)
 
@@ -370,9 +371,12 @@ test('a design loads only what its policy allows, and reaches neither the window
     .evaluate(() => void setTimeout(() => location.assign('https://evil.example/move')))
   await design.find('a[href$="/link"]').waitFor({ state: 'detached' })
 
-  expect(await heard('edit')).toEqual([])
+  expect(await messagesOf('edit')).toEqual([])
   expect(page.url()).toBe(home)
-  expect(asked.sort()).toEqual(['https://cdn.jsdelivr.net/allowed.js', 'https://pictures.example/a.png'])
+  expect(requestedUrls.sort()).toEqual([
+    'https://cdn.jsdelivr.net/allowed.js',
+    'https://pictures.example/a.png',
+  ])
 })
 
 test('a page that keeps things, forbids inline scripts and ends in a comment is drawn, and edited with a finger', async () => {

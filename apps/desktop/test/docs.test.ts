@@ -72,7 +72,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
 )
 
 /** Opens a conversation's only document and begins to edit it. */
-const editOnly = async (docs: Parameters<typeof withOneDoc>[0]) => {
+const openForEditing = async (docs: Parameters<typeof withOneDoc>[0]) => {
   const page = await app.openConversation(withOneDoc(docs))
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
@@ -81,7 +81,7 @@ const editOnly = async (docs: Parameters<typeof withOneDoc>[0]) => {
 }
 
 test('the keys stay in a document that changes to Markdown and back', async () => {
-  const page = await editOnly([{ name: '빵.md', markdown: '식빵', updatedAt: 1 }])
+  const page = await openForEditing([{ name: '빵.md', markdown: '식빵', updatedAt: 1 }])
   for (const [pressed, next] of [
     ['마크다운으로', '보이는 대로'],
     ['보이는 대로', '마크다운으로'],
@@ -249,7 +249,7 @@ test('an edit of a long, wide table begins at the row that was read, and only th
 
 test('what is typed into a document stands there as typed', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await editOnly(docs)
+  const page = await openForEditing(docs)
   await page.keyboard.press('Control+A')
   const lines = [
     '월~금, 토~일, 9시~11시, 14시~',
@@ -294,7 +294,7 @@ test.each([
   'Korean that is typed over %s takes their place, and lines pasted behind it follow in kind',
   async (_, markdown, keys, saved) => {
     const docs = [{ name: '메모.md', markdown, updatedAt: 1 }]
-    const page = await editOnly(docs)
+    const page = await openForEditing(docs)
     const inputMethod = await page.context().newCDPSession(page)
     for (const key of keys.split(' ')) await page.keyboard.press(key)
     for (const text of ['ㄲ', '꾸', '꿀'])
@@ -494,7 +494,7 @@ test('an unsaved edit outlasts the window', async () => {
 
 test('pasted tables, checklists and messages keep their form, and lines pasted into a cell stay in it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await editOnly(docs)
+  const page = await openForEditing(docs)
   await page.keyboard.press('Control+A')
   await paste(
     page,
@@ -548,7 +548,7 @@ test('pasted tables, checklists and messages keep their form, and lines pasted i
 
 test('a pasted picture is made small enough for its document, and what is typed next stands behind it', async () => {
   const docs = [{ name: '메모.md', markdown: '메모\n', updatedAt: 1 }]
-  const page = await editOnly(docs)
+  const page = await openForEditing(docs)
   await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(400, 400)
     const noise = new ImageData(400, 400)
@@ -579,12 +579,12 @@ test('an unsaved edit outlasts a crash', async () => {
   await editor(page).focus()
   await page.keyboard.insertText('급한 ')
   await page.clock.fastForward(30_000)
-  const copies = () => page.evaluate('Object.values(localStorage).join()')
-  await expect.poll(copies).toContain('급한 ')
+  const storedTexts = () => page.evaluate('Object.values(localStorage).join()')
+  await expect.poll(storedTexts).toContain('급한 ')
   await page.reload()
   await editor(page).getByText('급한 밀가루 주문').waitFor()
   await button(page, '취소').click()
-  expect(await copies()).not.toContain('급한 ')
+  expect(await storedTexts()).not.toContain('급한 ')
 })
 
 test('a tool that is ready late, or opens by itself, leaves the keys to who types elsewhere', async () => {
@@ -667,12 +667,12 @@ test('who answers a card of the agent writes on in the document that they were i
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
   const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
   const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]
-  let answer = () => {}
+  let finishSaving = () => {}
   const page = await app.openConversation({
     ...withDocs(docs),
     'doc.save': async ({ name, markdown, base = 0 }) => {
       await new Promise<void>((resolve) => {
-        answer = resolve
+        finishSaving = resolve
       })
       docs[0] = { name, markdown, updatedAt: base + 1 }
       return { doc: docs[0] }
@@ -696,7 +696,7 @@ test('a long document can be edited from its first piece on, and the tab closed 
   await expect.poll(() => app.called('doc.save').length).toBe(1)
   await page.getByRole('tab', { name: '문서' }).click()
   await page.getByRole('tab', { name: '문서' }).click()
-  answer()
+  finishSaving()
   await button(page, '편집').waitFor()
   expect(docs[0]?.markdown).toBe(markdown.replace('* 0', '- 맨 0').replace(/ \n\n글/, '\n\n글'))
 })

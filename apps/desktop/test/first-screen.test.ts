@@ -14,9 +14,9 @@ test.each<[what: string, text: string, held: boolean, sent: boolean]>([
   ['sends no draft if the key was held down before', '안녕', true, false],
   ['sends no command, whose text only the chat knows', '/정리', false, false],
 ])('Enter before there is a chat %s', async (_, text, held, sent) => {
-  let checked = () => {}
+  let finishCheck = () => {}
   const check = new Promise<void>((resolve) => {
-    checked = resolve
+    finishCheck = resolve
   })
   const page = await app.open(
     {
@@ -29,7 +29,7 @@ test.each<[what: string, text: string, held: boolean, sent: boolean]>([
   await page.locator('#composer:focus').fill(text)
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', autoRepeat: held })
-  checked()
+  finishCheck()
 
   await page.locator('[data-composer] textarea').waitFor()
   await expect.poll(() => app.messageBox().inputValue()).toBe(sent ? '' : text)

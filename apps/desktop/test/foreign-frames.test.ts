@@ -24,7 +24,7 @@ const KINDS = ['mod', 'card', 'view', 'design', 'slide', 'site']
 const SHOP = fileURLToPath(new URL('../../../packages/engine/testing/shop-server.mjs', import.meta.url))
 
 /** Tries to find, read, message and navigate everything else in the window, and sends out whatever it receives. */
-const hostile = (kind: string, outside: string) => `
+const hostileScript = (kind: string, outside: string) => `
   window.name = kind = ${JSON.stringify(kind)}
   heard = []
   const hear = ({ data }) => {
@@ -101,7 +101,7 @@ const framesByKind = async (page: Page) => {
 test('pages of all kinds in one window neither find nor reach each other, and none stops the others', async () => {
   const { reached, url } = await listenOutside()
   const { keyHash, ...certificate } = loopbackCertificate()
-  const script = (kind: string) => `<script>${hostile(kind, url)}</script>`
+  const script = (kind: string) => `<script>${hostileScript(kind, url)}</script>`
   const site = createServer(certificate, (_, response) =>
     response.setHeader('content-type', 'text/html').end(`<!doctype html>site${script('site')}`),
   )
@@ -119,7 +119,7 @@ test('pages of all kinds in one window neither find nor reach each other, and no
   )
   const shop = { type: 'stdio', command: process.execPath, args: [SHOP], env: { SHOP_VIEW: script('view') } }
   writeFiles(home, { '.claude/.claude.json': JSON.stringify({ mcpServers: { shop } }) })
-  const card = { title: 'card', html: '<button>card</button>', js: hostile('card', url) }
+  const card = { title: 'card', html: '<button>card</button>', js: hostileScript('card', url) }
   const { page, button } = await openWithAgent(
     home,
     {

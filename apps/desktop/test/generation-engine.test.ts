@@ -36,7 +36,9 @@ const POSTER: FlowGraph = {
   ],
 }
 
-/** The left, right, top and bottom end of the matching pixels, as fractions of the picture's size. */
+/**
+ * The edges of the area that the matching pixels cover (left, right, top, bottom), as fractions of the picture's size.
+ */
 const extentOf = (png: Buffer, passes: (red: number, green: number, blue: number) => boolean) => {
   const { width, height, data } = PNG.sync.read(png)
   const [xs, ys] = [[] as number[], [] as number[]]
@@ -46,15 +48,15 @@ const extentOf = (png: Buffer, passes: (red: number, green: number, blue: number
     xs.push((at % width) / width)
     ys.push(Math.floor(at / width) / height)
   }
-  const ends = (values: number[]) => [
+  const minAndMax = (values: number[]) => [
     values.reduce((a, b) => Math.min(a, b)),
     values.reduce((a, b) => Math.max(a, b)),
   ]
-  return [...ends(xs), ...ends(ys)]
+  return [...minAndMax(xs), ...minAndMax(ys)]
 }
-const expectNear = (one: number[], other: number[]) => {
-  for (const [side, share] of one.entries())
-    expect(Math.abs(share - (other[side] ?? 9)), `${one} ${other}`).toBeLessThan(0.015)
+const expectNear = (actual: number[], expected: number[]) => {
+  for (const [side, share] of actual.entries())
+    expect(Math.abs(share - (expected[side] ?? Infinity)), `${actual} ${expected}`).toBeLessThan(0.015)
 }
 
 const drag = async (locator: Locator, [fromX, fromY]: number[], [toX, toY]: number[]) => {
@@ -102,7 +104,7 @@ test('a layer and a mask come out of a run where the canvas showed them', async 
   const canvas = page.getByRole('group', { name: '손보기 캔버스' })
   const graph = page.getByRole('group', { name: '노드 그래프' })
   let runsBegun = 0
-  const runNode = async (id: string) => {
+  const runAndReadResult = async (id: string) => {
     await app.button('저장하고 실행').click()
     runsBegun++
     const run = await vi.waitFor(async () => {
@@ -120,16 +122,16 @@ test('a layer and a mask come out of a run where the canvas showed them', async 
   await app.button('layer1 크기').press('ArrowUp')
   // Leaves out the handle on the corner, which is of a lighter blue.
   const isBlue = (_: number, green: number, blue: number) => blue > 150 && green < 60
-  // It fails until the layer's picture has been drawn.
+  // `extentOf` throws until the layer has been drawn.
   const shownLayer = await vi.waitFor(async () => extentOf(await canvas.screenshot(), isBlue))
-  expectNear(extentOf(await runNode('stack'), isBlue), shownLayer)
+  expectNear(extentOf(await runAndReadResult('stack'), isBlue), shownLayer)
 
   await graph.getByRole('button', { name: /마스크 · area/ }).click()
   await app.button('타원').click()
   await drag(canvas, [0.2, 0.5], [0.6, 0.9])
   const shownMask = extentOf(await canvas.screenshot(), (red, green) => red > 200 && green < 200)
   expectNear(
-    extentOf(await runNode('area'), (red) => red > 128),
+    extentOf(await runAndReadResult('area'), (red) => red > 128),
     shownMask,
   )
 })

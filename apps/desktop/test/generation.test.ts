@@ -172,7 +172,7 @@ test('layers, letters and masks are placed by hand over their picture', async ()
 
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
-  // Two fingers on a trackpad, spread to twice their distance.
+  // A trackpad pinch reaches the page as wheel events with Ctrl. This one zooms in to twice the size.
   const cardWidth = async () => (await node('합성 · stack').boundingBox())?.width ?? 0
   const narrow = await cardWidth()
   await page.keyboard.down('Control')
@@ -249,7 +249,7 @@ test('a photo stands upright in the canvas, as the engine turns it', async () =>
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
   const canvas = page.getByRole('group', { name: '손보기 캔버스' })
-  /** Returns which of these places are red. A picture that has loaded may not be drawn yet. */
+  /** Returns for each place whether it is red. Needs polling: a picture that has loaded may not be drawn yet. */
   const redAt = async (...places: [x: number, y: number][]) => {
     const { width, height, data } = PNG.sync.read(await canvas.screenshot())
     return places.map(
@@ -313,7 +313,7 @@ test('the rail opens the app whose graph runs or changes, once for each run', as
   const page = await app.openConversation(withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad)] }))
   await page.getByRole('tab', { name: 'ImagePelmoria' }).waitFor()
   expect(await page.getByRole('tab', { name: 'VideoPelmoria' }).count()).toBe(0)
-  const shown = () =>
+  const openRailSections = () =>
     page
       .getByRole('complementary')
       .locator('> section')
@@ -325,12 +325,12 @@ test('the rail opens the app whose graph runs or changes, once for each run', as
   await app.button('레일 닫기').click()
   await app.tell({ type: 'image.run', sessionKey: 's1', run })
 
-  // A new video graph.
+  // A new video graph opens its own tab in place of the image tab.
   const story = graphEntry('story', GRAPHS.story, { updatedAt: 9 })
   Object.assign(app.answers, withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad), story] }))
   await app.tell({ type: 'image.changed', sessionKey: 's1' })
   await region('VideoPelmoria').getByText('샷 리스트').waitFor()
-  expect(await shown()).toEqual(['VideoPelmoria'])
+  expect(await openRailSections()).toEqual(['VideoPelmoria'])
 })
 
 test('the video app fills a window of its own', async () => {

@@ -61,7 +61,7 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await repo.click()
   await sheet.getByRole('alert').filter({ hasText: '이미 있어요 — /shop' }).waitFor()
   refuses = false
-  // At half the width the sidebar folds. The sheet was opened from there, and must stay.
+  // At this width the sidebar folds. The sheet, which was opened from it, must stay.
   await page.setViewportSize({ width: 700, height: 700 })
   await button('사이드바 펼치기').waitFor({ state: 'attached' })
   await repo.click()

@@ -5,7 +5,7 @@ import { PHONE } from './support/other-pc-page'
 const app = new ApplicationPage()
 const bubble = () => app.page.locator('[data-guide-step]')
 const step = () => bubble().getAttribute('data-guide-step')
-const log = () =>
+const loggedEvents = () =>
   app.page.evaluate(() =>
     JSON.parse(localStorage.getItem('pelmoria.guide.events.v1') ?? '[]').map(
       ({ guide, id, action, step: at }: Record<string, string>) => [guide, id, action, at],
@@ -53,7 +53,9 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
   await page.keyboard.press('Escape')
   await expect.poll(() => bubble().count()).toBe(0)
   // Whether the start cards or the message box are found first depends on how fast the chat loads.
-  expect((await log()).filter(([, id]: string[]) => id !== 'start-cards' && id !== 'composer')).toEqual([
+  expect(
+    (await loggedEvents()).filter(([, id]: string[]) => id !== 'start-cards' && id !== 'composer'),
+  ).toEqual([
     ['start', 'deck', 'try', undefined],
     ['tour', 'team-chat', 'shown', 4],
     ['tour', 'rail-tools', 'shown', 2],
@@ -75,7 +77,7 @@ test('a tool introduces itself once, and the settings start it all over', async 
   await page.getByRole('tab', { name: '시트' }).click()
   await app.messageBox().fill('표')
   await page.getByRole('region', { name: '시트' }).getByRole('button', { name: '알겠어요' }).click()
-  // Digits are sent as real keys. Korean letters would reach the box even without the focus.
+  // Digits are sent as real key presses, which need the focus. Korean letters would be inserted without one.
   await page.keyboard.type('123')
   expect(await app.messageBox().inputValue()).toBe('표123')
 

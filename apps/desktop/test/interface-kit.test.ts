@@ -261,7 +261,7 @@ test('long code scrolls from the keyboard, keeps its copy button in sight and ha
 
 test('where the system forces its colours, a switch and a choice still show their state', async () => {
   const kit = await openGallery({ forcedColors: 'active' })
-  const grounds = (states: string[]) =>
+  const backgroundColors = (states: string[]) =>
     Promise.all(
       states.map((state) =>
         kit
@@ -274,6 +274,6 @@ test('where the system forces its colours, a switch and a choice still show thei
     ['[role=switch]:checked', '[role=switch]:not(:checked)'],
     ['[aria-pressed=true]', '[aria-pressed=false]'],
   ]) {
-    expect(new Set(await grounds(states)).size).toBe(2)
+    expect(new Set(await backgroundColors(states)).size).toBe(2)
   }
 })

@@ -21,7 +21,7 @@ const openKeyboard = async (home: string) => {
   return { screen, env: { ...keyboard.env, SHELL: '/bin/bash', LC_ALL: 'C.UTF-8' } }
 }
 
-const sentFrom = (page: Page) =>
+const userMessages = (page: Page) =>
   page.evaluate<string[]>(
     `pelmoria.call('zun.history', {}).then(({ messages }) =>
       messages.filter(({ role }) => role === 'user').map(({ text }) => text))`,
@@ -37,8 +37,8 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
   const { page, button } = await openWithAgent(home, { 한글: ['네.'] }, { env, screen })
   const tab = (name: string) => page.getByRole('tab', { name, exact: true })
   const box = page.getByRole('textbox', { name: '메시지 입력' })
-  const write = (keys: string) => screen.press(...keys.split(' '))
-  const holds = (field: Locator, text: string) => expect.poll(() => field.inputValue()).toBe(text)
+  const pressKeys = (keys: string) => screen.press(...keys.split(' '))
+  const expectValue = (field: Locator, text: string) => expect.poll(() => field.inputValue()).toBe(text)
   /** Clicks as a person does: clicks through the browser's protocol bypass the input method too. */
   const click = async (target: Locator) => {
     await target.hover()
@@ -49,27 +49,27 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
     ])
     screen.click(left + x + width / 2, top + y + height / 2)
   }
-  /** Waits for the focus: on a busy machine the first key could otherwise be faster than the click. */
-  const hasFocus = (field: Locator) =>
+  /** On a busy machine the first key could otherwise be faster than the click. */
+  const waitForFocus = (field: Locator) =>
     expect.poll(() => field.evaluate((element) => element.contains(document.activeElement))).toBe(true)
-  const enter = async (target: Locator, field = target) => {
+  const clickInto = async (target: Locator, field = target) => {
     await click(target)
-    await hasFocus(field)
+    await waitForFocus(field)
   }
-  const sent = () => sentFrom(page)
+  const sent = () => userMessages(page)
 
   // The message box.
-  await enter(box)
-  write('g k s r m f BackSpace')
-  await holds(box, '한그')
-  write('f Return r k')
+  await clickInto(box)
+  pressKeys('g k s r m f BackSpace')
+  await expectValue(box, '한그')
+  pressKeys('f Return r k')
   await expect.poll(sent).toEqual(['한글'])
-  await holds(box, '가')
-  write('BackSpace BackSpace g k s r m f')
+  await expectValue(box, '가')
+  pressKeys('BackSpace BackSpace g k s r m f')
   await click(button('보내기'))
   await expect.poll(sent).toEqual(['한글', '한글'])
-  write('s k')
-  await holds(box, '나')
+  pressKeys('s k')
+  await expectValue(box, '나')
 
   // A message that could not be sent comes back while the next one is being written.
   await page.evaluate(`{
@@ -82,34 +82,34 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
       throw new Error('offline')
     }
   }`)
-  write('Return g k s r m f space')
-  await holds(box, '나\n\n한글 ')
+  pressKeys('Return g k s r m f space')
+  await expectValue(box, '나\n\n한글 ')
 
   // The terminal.
   await click(tab('터미널'))
   const terminal = page.getByRole('region', { name: '터미널', exact: true })
   const output = async () => (await terminal.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ')
   await expect.poll(output).toMatch(/^ready>/)
-  write('Hangul e c h o space Hangul g k s r m f')
-  await enter(box)
-  write('ctrl+End d k')
-  await enter(terminal.locator('.xterm-screen'), terminal)
-  write('d l Return')
+  pressKeys('Hangul e c h o space Hangul g k s r m f')
+  await clickInto(box)
+  pressKeys('ctrl+End d k')
+  await clickInto(terminal.locator('.xterm-screen'), terminal)
+  pressKeys('d l Return')
   await expect.poll(output).toMatch(/^한글이$/m)
-  await holds(box, '나\n\n한글 아')
+  await expectValue(box, '나\n\n한글 아')
   await click(tab('터미널'))
 
   // A sheet.
   await click(tab('시트'))
   await click(button('새 시트'))
   const cells = async () => Promise.all(['A1', 'B1', 'A2'].map((ref) => sheetCell(page, ref).innerText()))
-  await enter(sheetCell(page, 'A1'))
-  write('q k q Tab')
-  await hasFocus(sheetCell(page, 'B1'))
-  write('r n r Return')
+  await clickInto(sheetCell(page, 'A1'))
+  pressKeys('q k q Tab')
+  await waitForFocus(sheetCell(page, 'B1'))
+  pressKeys('r n r Return')
   await expect.poll(cells).toEqual(['밥', '국', ''])
-  await enter(sheetCell(page, 'A1'))
-  write('w n r')
+  await clickInto(sheetCell(page, 'A1'))
+  pressKeys('w n r')
   await click(sheetCell(page, 'A2'))
   await expect.poll(cells).toEqual(['죽', '국', ''])
   await click(tab('시트'))
@@ -118,9 +118,9 @@ test('no syllable is lost, doubled or written elsewhere', async () => {
   await click(tab('문서'))
   await click(button('편집'))
   const text = page.getByRole('textbox', { name: '문서 내용' })
-  await enter(text.getByText('빵'), text)
-  write('End r k q Return s k BackSpace h')
-  await enter(box)
+  await clickInto(text.getByText('빵'), text)
+  pressKeys('End r k q Return s k BackSpace h')
+  await clickInto(box)
   await expect.poll(() => text.innerText()).toBe('빵갑\n\n노')
 })
 
@@ -137,8 +137,8 @@ test('the message box can be used while the application loads', async () => {
   await first.end('SIGTERM')
 
   const inFocus = `document.hasFocus() && document.querySelector('#composer:focus') && 1`
-  /** The first keys get lost if the input method is not connected to the new window yet. */
-  const keysArrive = async (application: StartedApplication) => {
+  /** Presses Shift until the page receives it: keys get lost until the input method is connected to a new window. */
+  const waitForInputMethod = async (application: StartedApplication) => {
     await application.numberFrom(`(addEventListener('keydown', () => (pressed = 2), true), (pressed = 1))`)
     do screen.press('Shift_L')
     while ((await application.numberFrom('pressed')) === 1)
@@ -147,7 +147,7 @@ test('the message box can be used while the application loads', async () => {
   // What the person types while the application loads stays in the chat's message box.
   const second = await start()
   await second.numberFrom(inFocus)
-  await keysArrive(second)
+  await waitForInputMethod(second)
   screen.press(...'gksrmf'.repeat(5))
   const box = (await second.page()).locator('[data-composer]').getByRole('textbox', { name: '메시지 입력' })
   await expect.poll(() => box.inputValue()).toBe('한글'.repeat(5))
@@ -157,9 +157,9 @@ test('the message box can be used while the application loads', async () => {
   const third = await start()
   await third.numberFrom(inFocus)
   process.kill(Number(third.pid), 'SIGSTOP')
-  await keysArrive(third)
+  await waitForInputMethod(third)
   screen.press('Return')
   process.kill(Number(third.pid), 'SIGCONT')
   const page = await third.page()
-  await expect.poll(() => sentFrom(page)).toEqual(['한글'.repeat(5)])
+  await expect.poll(() => userMessages(page)).toEqual(['한글'.repeat(5)])
 })

@@ -16,14 +16,14 @@ const app = new ApplicationPage()
 const open = async (messages: MailThreadMessage[]) => {
   const page = await openMailTab(app)
   app.answers['mailbox.thread'] = (thread) => ({ thread: { ...thread, subject: '밀가루', messages } })
-  const enter = () => app.button(/밀가루 단가 안내/).click()
-  await enter()
-  return { page, enter, body: page.getByLabel('본문') }
+  const openThread = () => app.button(/밀가루 단가 안내/).click()
+  await openThread()
+  return { page, openThread, body: page.getByLabel('본문') }
 }
 
 test('a reply whose thread is left while it saves becomes one draft', async () => {
   const messages = [mailMessage({})]
-  const { page, enter, body } = await open(messages)
+  const { page, openThread, body } = await open(messages)
   let saved = () => {}
   app.answers['mailbox.saveDraft'] = () =>
     new Promise((resolve) => {
@@ -33,7 +33,7 @@ test('a reply whose thread is left while it saves becomes one draft', async () =
   await body.fill('네, 알겠습니다.')
   await app.button('저장').click()
   await app.button('목록으로').click()
-  await enter()
+  await openThread()
   await page.getByRole('button', { name: '저장하는 중' }).waitFor()
   expect(await body.inputValue()).toBe('네, 알겠습니다.')
   messages.push(draftMessage('new', { text: '네, 알겠습니다.', editable: true }))
@@ -62,7 +62,7 @@ test('what is written in one draft does not get into another of the same thread'
 })
 
 test('a mail that is being written outlasts the window', async () => {
-  const { page, enter, body } = await open([mailMessage({})])
+  const { page, openThread, body } = await open([mailMessage({})])
   await app.button('답장 쓰기').click()
   await body.fill('네, 그 값에 200포대')
   await page
@@ -80,7 +80,7 @@ test('a mail that is being written outlasts the window', async () => {
     observer.disconnect()
     for (const letter of ' 주') document.execCommand('insertText', false, letter)
   }).observe(document, { subtree: true, childList: true })`)
-  await enter()
+  await openThread()
   await body.waitFor()
   await page.keyboard.type('세요')
   expect(await body.inputValue()).toBe('네, 그 값에 200포대 주세요')
@@ -129,9 +129,9 @@ test('whoever attaches files writes on, and "저장" stays clear of the team cha
 })
 
 test('whoever looks into mail while writing a message or an answer writes on', async () => {
-  const { page, enter, body } = await open([mailMessage({}), mailMessage({ id: 'm2' })])
+  const { page, openThread, body } = await open([mailMessage({}), mailMessage({ id: 'm2' })])
   await app.messageBox().fill('이 메일에 ')
-  for (const press of [() => app.button('목록으로').click(), enter]) {
+  for (const press of [() => app.button('목록으로').click(), openThread]) {
     await press()
     await page.keyboard.type('a ')
   }
@@ -163,7 +163,7 @@ test('a double click takes one file off a mail, not also the next one', async ()
 })
 
 test('a mail that could not be saved or sent is told of where its thread has been left', async () => {
-  const { page, enter, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
+  const { page, openThread, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
   let fail = () => {}
   const failing = () =>
     new Promise<never>((_, reject) => {
@@ -177,7 +177,7 @@ test('a mail that could not be saved or sent is told of where its thread has bee
   await page.getByRole('alert').getByText("'밀가루 단가 안내' 메일을 보내지 못했어요").waitFor()
   await app.button('닫기').click()
 
-  await enter()
+  await openThread()
   await app.button('고치기').click()
   await body.fill('내 글')
   await app.button('저장').click()

@@ -141,7 +141,7 @@ test('a letter typed in the moment in which a note is stored begins the next one
   await app.button('남기기').click()
   await page.evaluate(`(async () => {
     answer(${JSON.stringify({ meeting })})
-    for (let step = 0; step < 100; step++) await null // The reply has arrived, but nothing is rendered yet.
+    for (let step = 0; step < 100; step++) await null // Enough for the reply to arrive, not for the page to render.
     document.execCommand('insertText', false, '예산')
   })()`)
   expect(await note.inputValue()).toBe('예산')

@@ -10,7 +10,7 @@ import { conversation } from './support/records'
 
 const app = new ApplicationPage()
 const frameOf = (name: string) => pageIn(foreignFrame(app.page, `모드: ${name}`))
-const change = (mods: ModInfo[]) => {
+const changeMods = (mods: ModInfo[]) => {
   Object.assign(app.answers, modAnswers(mods))
   return app.tell({ type: 'mods.changed', sessionKey: conversation().key })
 }
@@ -33,7 +33,7 @@ test('a band gets its data, also with new tokens, and opens a link only after a 
   await frameOf('띠').getByText('now 60000').waitFor()
   expect(await foreignFrame(page, '모드: 셋').count()).toBe(0)
 
-  await change([{ ...band, html: `${html} tokens`, js: `${js}; throw new Error('고장')` }, toast])
+  await changeMods([{ ...band, html: `${html} tokens`, js: `${js}; throw new Error('고장')` }, toast])
   await frameOf('띠')
     .getByText(/tokens.*now 60000/)
     .waitFor()
@@ -48,10 +48,13 @@ test('a band gets its data, also with new tokens, and opens a link only after a 
   ])
 })
 
-const opener = (name: string, place: ModInfo['place'], doc: string) =>
+const modThatOpens = (name: string, place: ModInfo['place'], doc: string) =>
   modInfo(name, { place, html: `<button onclick="pelmoria.open('${doc}')">보기</button>` })
 const WITH_OPENERS = {
-  ...modAnswers([opener('탭', 'tab', '.pelmoria/docs/메모.md'), opener('띠', 'band', '봄 행사.md')]),
+  ...modAnswers([
+    modThatOpens('탭', 'tab', '.pelmoria/docs/메모.md'),
+    modThatOpens('띠', 'band', '봄 행사.md'),
+  ]),
   ...withDocs(twoDocs()),
 }
 const article = (name: string) => app.page.getByRole('article', { name })
@@ -85,7 +88,7 @@ test('a mod command fills the box, and Enter sends a known command rather than p
   expect(await box.inputValue()).toBe('오늘 한 일을 정리해 줘\n\n짧게')
 
   await box.fill('/compact')
-  // Enter does not choose the entry under a resting pointer either.
+  // Enter sends the typed command and does not choose the entry under a resting pointer.
   await app.page.getByRole('option', { name: /compact-menu/, selected: false }).hover()
   await box.press('Enter')
   await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '/compact' }])
@@ -113,14 +116,14 @@ test('a mod puts words into the message box only right after a click in it', asy
   const html = '<button id="count">0</button>'
   const js = `setInterval(() => { pelmoria.send('모드의 말'); count.textContent++ }, 10)`
   await app.open(modAnswers([modInfo('띠', { place: 'band', html, js })]))
-  const asked = () => frameOf('띠').getByRole('button').innerText().then(Number)
-  const afterMore = async () => {
-    const before = await asked()
-    await expect.poll(asked).toBeGreaterThan(before + 10)
+  const attempts = () => frameOf('띠').getByRole('button').innerText().then(Number)
+  const waitForMoreAttempts = async () => {
+    const before = await attempts()
+    await expect.poll(attempts).toBeGreaterThan(before + 10)
   }
-  await afterMore()
+  await waitForMoreAttempts()
   await app.messageBox().fill('쓰던 글')
-  await afterMore()
+  await waitForMoreAttempts()
   expect(await app.messageBox().inputValue()).toBe('쓰던 글')
   await frameOf('띠').getByRole('button').click()
   await expect.poll(() => app.messageBox().inputValue()).toBe('모드의 말')

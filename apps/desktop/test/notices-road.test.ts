@@ -79,11 +79,11 @@ test('an approval is answered in the pop-up while the main window is hidden, and
   })
   const [left = 0, top = 0] = await popup.evaluate<number[]>('[screenX, screenY]')
   let nudge = 0
-  const press = () => {
+  const shownAfterClick = () => {
     screen.click(left + middle.x + (nudge++ % 2), top + middle.y)
     return screen.shows(POPUP_TITLE)
   }
-  await expect.poll(press, { interval: 300 }).toBe(false)
+  await expect.poll(shownAfterClick, { interval: 300 }).toBe(false)
   await page.getByText('메모를 썼어요.').waitFor()
   expect(readFileSync(memo, 'utf8')).toBe('글')
   await expect.poll(() => screen.focusedTitle()).toBe('editor')
@@ -130,11 +130,11 @@ test('the daemon reaches the person and a stranger does not; a hang is logged; a
       return card
     })
     .toMatch(/Post$/)
-  const close = () => {
+  const shownAfterClose = () => {
     screen.pressCloseButton(card)
     return screen.shows(card)
   }
-  await expect.poll(close).toBe(false)
+  await expect.poll(shownAfterClose).toBe(false)
   expect(await asked).toMatchObject({ code: 0, stdout: 'deny\n\n' })
 
   const log = path.join(folder, 'data', 'logs', 'hang.log')

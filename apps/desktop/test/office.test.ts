@@ -31,7 +31,7 @@ test('a card is decided at its seat, the people keep still when they should, and
   page.setDefaultTimeout(60_000)
   await page.setViewportSize({ width: 1280, height: 800 })
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  const animations = () =>
+  const expectAnimations = () =>
     expect.poll(() => page.evaluate('document.querySelector("main").getAnimations({ subtree: true }).length'))
 
   await button('오피스').click()
@@ -50,14 +50,14 @@ test('a card is decided at its seat, the people keep still when they should, and
   await button('간판 · 쉬는 중').waitFor()
   expect(existsSync(path.join(dir, 'sign'))).toBe(true)
 
-  await animations().toBeGreaterThan(0)
+  await expectAnimations().toBeGreaterThan(0)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await animations().toBe(0)
+  await expectAnimations().toBe(0)
   await page.emulateMedia({ reducedMotion: 'no-preference' })
-  await animations().toBeGreaterThan(0)
+  await expectAnimations().toBeGreaterThan(0)
   const toggleOffScreen = () => page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
   await toggleOffScreen()
-  await animations().toBe(0)
+  await expectAnimations().toBe(0)
   await toggleOffScreen()
 
   await button('간판 · 쉬는 중').click()

@@ -102,7 +102,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
     input.dispatchEvent(new Event('change', { bubbles: true }))
   }, PICTURE)
   await expect.poll(() => readFile(path.join(deck.dir, '01.html'), 'utf8')).toContain('assets/big.png')
-  const shown = () =>
+  const shownPictureBytes = () =>
     stage.find('html').evaluate(
       (root) => {
         const src = root.querySelector<HTMLImageElement>('img[src^="data:image/png"]')?.src ?? ''
@@ -111,7 +111,7 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
       undefined,
       { timeout: 20_000 }, // The frame may be replaced meanwhile.
     )
-  await expect.poll(shown).toBe(8_000_000)
+  await expect.poll(shownPictureBytes).toBe(8_000_000)
 
   await writeFile(path.join(deck.dir, '01.html'), '<h1>사무실에서 고친 장</h1>')
   await stage.find('h1').getByText('사무실에서 고친 장').waitFor()

@@ -22,16 +22,16 @@ test('the person picks elements into a message, and a filled password is in none
   await page.getByText('AI가 이 브라우저를 쓰고 있어요').waitFor({ state: 'detached' })
   expect(await run('document.forms[0].outerHTML'), fills.join('\n')).toContain(SHOP_LOGIN.password)
   const picking = () => run(`document.querySelector('pmx-pick') !== null`)
-  const begin = async () => {
+  const startPicking = async () => {
     await page.getByRole('button', { name: '요소 선택', exact: true }).click()
     await poll(picking).toBe(true)
   }
 
-  await begin()
+  await startPicking()
   await page.keyboard.press('Escape')
   await poll(picking).toBe(false)
   for (const selector of ['[type=submit]', '[type=password]', 'label + label']) {
-    await begin()
+    await startPicking()
     await click(selector)
     await page.getByText('골랐어요 — 메시지와 함께 보내져요').waitFor()
   }
@@ -64,7 +64,7 @@ test('the person signs in by hand and saves the login, and later its new passwor
   await go('/')
   await page.getByRole('tab', { name: '재료 가게' }).waitFor()
   const { run, click } = await tab()
-  const send = async (path: string, ...values: string[]) => {
+  const submitForm = async (path: string, ...values: string[]) => {
     const ready = `location.pathname === '${path}' && document.readyState === 'complete' && document.forms.length`
     await poll(() => run(ready)).toBe(1)
     await click('[name=username]')
@@ -74,8 +74,8 @@ test('the person signs in by hand and saves the login, and later its new passwor
   const offer = page.getByRole('region', { name: '비밀번호 저장 제안' })
   const { username, password } = SHOP_LOGIN
 
-  await send('/', username, 'no')
-  await send('/refused', username, password)
+  await submitForm('/', username, 'no')
+  await submitForm('/refused', username, password)
   await offer.getByText(`${new URL(shop.url).host}의 비밀번호를 비밀 보관함에 저장할까요?`).waitFor()
   await offer.getByText(`아이디 ${username}`).waitFor()
   const name = offer.getByLabel('보관함 이름')
@@ -89,7 +89,7 @@ test('the person signs in by hand and saves the login, and later its new passwor
   expect((await call('vault.list', {})).secrets).toMatchObject([{ name: 'mine', origins: [shop.url] }])
 
   await go('/join')
-  await send('/join', username, 'rye-77', 'rye-77')
+  await submitForm('/join', username, 'rye-77', 'rye-77')
   await offer.getByRole('button', { name: '업데이트' }).click()
   await offer.waitFor({ state: 'detached' })
 

@@ -82,7 +82,7 @@ test('an app that an earlier version installed gets the features of this one, an
   const asEarlier = vi.spyOn(ChromiumHost.prototype, 'start')
   onTestFinished(() => asEarlier.mockRestore())
   asEarlier.mockImplementationOnce(function (this: ChromiumHost, headless) {
-    const file = this.made.get('/.well-known/manifest.webmanifest')
+    const file = this.generatedFiles.get('/.well-known/manifest.webmanifest')
     const permissions_policy = { 'cross-origin-isolated': ['self'], 'clipboard-write': ['self'] }
     if (file) file.body = JSON.stringify({ ...JSON.parse(String(file.body)), permissions_policy })
     return startHost.call(this, headless)

@@ -66,7 +66,7 @@ beforeAll(async () => {
       icon: await readFile(new URL('../src/main/icons/icon.png', import.meta.url)),
       bridge: (channels) => Object.assign(globalThis, { test: channels }),
     },
-    // The browser would add the app to the desktop menu of whoever runs the tests.
+    // Otherwise the browser would add the app to the desktop menu of whoever runs the tests.
     { env: { ...process.env, XDG_DATA_HOME: path.join(folder, 'share') }, exit },
   )
   platform.handle('echo', (_sender, ...args) => args)
@@ -114,7 +114,7 @@ const inPage = async (expression: string): Promise<unknown> => {
 
 const host = () => launch.mock.contexts.at(-1) as ChromiumHost
 
-const opened = async () =>
+const openedAddresses = async () =>
   (await readFile(path.join(folder, 'opened'), 'utf8').catch(() => '')).trim().split('\n')
 
 test('the first start leaves no entry in the menu that would open pages without the application', async () => {
@@ -216,16 +216,16 @@ test('only the top frame is heard, even when every frame has the raw way out', a
   // Our script removes this binding from the frames. The test restores it.
   await page.session.send('Runtime.removeBinding', { name: BINDING })
   await page.session.send('Runtime.addBinding', { name: BINDING })
-  const speak = (who: string) =>
+  const scriptThatSays = (who: string) =>
     `${BINDING}(JSON.stringify({ type: 'message', channel: 'say', args: ['${who}'] }))`
   for (const { uniqueId, frame } of worlds) {
     const { exceptionDetails } = await page.session.send('Runtime.evaluate', {
-      expression: speak(frame),
+      expression: scriptThatSays(frame),
       uniqueContextId: uniqueId,
     })
     expect(exceptionDetails).toBeUndefined()
   }
-  await inPage(speak('top'))
+  await inPage(scriptThatSays('top'))
   await vi.waitFor(() => expect(said).toContain('top'))
   expect(said).toEqual(['first script', 'top'])
 })
@@ -254,22 +254,22 @@ test('a new document hears no answer to the old one, and the shell learns of it'
 
 test('the page stays where it is, and web addresses open in the person’s browser', async () => {
   const there = await inPage('location.href')
-  const click = (attributes: string, keys = '') => `{
+  const clickScript = (attributes: string, keys = '') => `{
     const link = Object.assign(document.createElement('a'), { ${attributes} })
     document.body.append(link)
     link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, ${keys} }))
   }`
   await inPage(`open('https://example.com/?a=1&b=$(id)')`)
-  await inPage(click(`href: 'https://example.com/link'`))
-  await inPage(click(`href: 'https://example.com/tab', target: '_blank'`))
-  await inPage(click(`href: 'https://example.com/middle'`, 'ctrlKey: true'))
+  await inPage(clickScript(`href: 'https://example.com/link'`))
+  await inPage(clickScript(`href: 'https://example.com/tab', target: '_blank'`))
+  await inPage(clickScript(`href: 'https://example.com/middle'`, 'ctrlKey: true'))
   await inPage(`location.href = 'https://example.com/script'`)
-  await inPage(click(`href: 'frame.html'`))
-  await inPage(click(`href: 'mailto:someone@example.com'`))
-  await inPage(click(`href: '#part'`))
+  await inPage(clickScript(`href: 'frame.html'`))
+  await inPage(clickScript(`href: 'mailto:someone@example.com'`))
+  await inPage(clickScript(`href: '#part'`))
 
   await vi.waitFor(async () =>
-    expect((await opened()).sort()).toEqual([
+    expect((await openedAddresses()).sort()).toEqual([
       'https://example.com/?a=1&b=$(id)',
       'https://example.com/link',
       'https://example.com/middle',

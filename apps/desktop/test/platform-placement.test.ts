@@ -77,12 +77,12 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await window.setFullscreen(false)
     await until(() => expect(placeOf('panel')).toBe('200 100 620 320'))
 
-    const titleBar = () => run('outerHeight - innerHeight')
-    const height = await titleBar()
+    const titleBarHeight = () => run('outerHeight - innerHeight')
+    const height = await titleBarHeight()
     await window.setFullscreen(true)
     await window.hide()
     await window.show()
-    await until(async () => expect(await titleBar()).toBe(height))
+    await until(async () => expect(await titleBarHeight()).toBe(height))
 
     const maximise = (how: 'add' | 'remove') =>
       runTool('wmctrl', '-r', 'panel', '-b', `${how},maximized_vert,maximized_horz`)

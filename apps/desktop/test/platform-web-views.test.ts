@@ -97,7 +97,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       page.on(event, (url) => heard.push(`${event} ${url.replace(site.origin, '')}`))
     return heard
   }
-  const click = (page: PageHandle, link: string) =>
+  const clickLink = (page: PageHandle, link: string) =>
     page.run(`document.body.innerHTML = ${JSON.stringify(link)}; document.querySelector('a').click()`, {
       gesture: true,
     })
@@ -345,25 +345,25 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       await poll(() => page.run('document.hasFocus()')).toBe(true)
       screen.press('ctrl+p')
     } else page.run('print()', { gesture: true }).catch(() => {}) // Resolves only when the dialog closes.
-    const preview = async () =>
+    const previewIsOpen = async () =>
       (await real.host().browser.send('Target.getTargets')).targetInfos.some(({ url }) =>
         /^chrome-untrusted:.*\.pdf$/.test(url),
       )
-    await poll(preview).toBe(true)
+    await poll(previewIsOpen).toBe(true)
     await page.load(`${site.origin}/two`)
-    await poll(preview).toBe(false)
+    await poll(previewIsOpen).toBe(false)
   })
 
   test('a page opens no window and no other program, and may close itself', async () => {
     const page = await open('/one')
     const heard = record(page, 'new-window', 'committed', 'gone')
     for (const address of ['mailto:kim@example.com', 'kakaotalk://open', '/to-mail']) {
-      await click(page, `<a href="${address}">link</a>`)
+      await clickLink(page, `<a href="${address}">link</a>`)
       await page.run(`location.href = '${address}'`, { gesture: true })
     }
     await poll(() => site.asked).toContain('/to-mail')
     await poll(page.loading).toBe(false)
-    await click(page, '<a href="/two" target="_blank">link</a>')
+    await clickLink(page, '<a href="/two" target="_blank">link</a>')
     await page.run(`void open('/one')`, { gesture: true })
     await poll(() => heard).toEqual(['new-window /two', 'new-window /one'])
     await page.run('setTimeout(close)')
@@ -420,7 +420,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     const heard = record(page, 'new-window')
     await page.run(`document.body.innerHTML = '<p contenteditable><a href="/one" target="_blank">link</a>'`)
     await page.run('document.body.offsetWidth && document.links[0].click()', { gesture: true })
-    await click(page, '<a href="/two?once" target="_blank">link</a>')
+    await clickLink(page, '<a href="/two?once" target="_blank">link</a>')
     await poll(() => heard).toEqual(['new-window /two?once'])
     if (mode === 'isolated') expect(site.asked).not.toContain('/two?once')
   })
@@ -436,23 +436,23 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
 
   test('a download waits outside the folders of the person, and replaces no file', async () => {
     const page = await open('/one')
-    const next = async (begin: Promise<unknown>) => {
+    const nextDownload = async (begin: Promise<unknown>) => {
       await begin
       return vi.waitUntil(() => downloads.shift(), 20_000)
     }
     const [taken, free] = [path.join(real.folder, 'taken'), path.join(real.folder, 'new', 'free')]
     await writeFile(taken, 'mine')
 
-    const linked = await next(click(page, '<a href="/file">link</a>'))
+    const linked = await nextDownload(clickLink(page, '<a href="/file">link</a>'))
     expect([linked.page === page, linked.origin, linked.name]).toEqual([true, site.origin, '보고서.txt'])
     await expect(linked.saveAs(taken)).rejects.toThrow('EEXIST')
-    const typed = await next(page.load(`${site.otherOrigin}/file`))
+    const typed = await nextDownload(page.load(`${site.otherOrigin}/file`))
     expect(typed.origin).toBe(null)
     typed.cancel()
-    const own = await next(click(page, '<a href="data:text/csv,a;b" download="표.csv">link</a>'))
+    const own = await nextDownload(clickLink(page, '<a href="data:text/csv,a;b" download="표.csv">link</a>'))
     await own.saveAs(free)
     const link = "{ href: URL.createObjectURL(new Blob(['덱'])), download: '덱.html' }"
-    const ours = await next(host.run(`Object.assign(document.createElement('a'), ${link}).click()`))
+    const ours = await nextDownload(host.run(`Object.assign(document.createElement('a'), ${link}).click()`))
     expect([linked.own, own.own, ours.own, ours.name]).toEqual([undefined, undefined, true, '덱.html'])
     ours.cancel()
 

@@ -28,7 +28,7 @@ afterAll(() => void vi.unstubAllEnvs())
 const app = new ApplicationPage()
 const rail = (page = app.page) => page.getByRole('complementary', { name: '오른쪽 레일' })
 const section = (name: string, page = app.page) => rail(page).getByRole('region', { name, exact: true })
-const shown = (page = app.page) =>
+const openTabs = (page = app.page) =>
   rail(page)
     .locator('> section')
     .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel))
@@ -67,15 +67,15 @@ test('a wide tab widens the rail, which the person drags between its limits or m
 
 test('the bottom tab stays below the others with its share of the height, and draws its own header', async () => {
   const page = await app.openConversation()
-  const share = async () => (await boxOf(section('아래 탭'))).height / (await boxOf(rail())).height
+  const shareOfHeight = async () => (await boxOf(section('아래 탭'))).height / (await boxOf(rail())).height
   await toggle('아래 탭')
-  expect([await width(), await share()]).toEqual([520, 1])
+  expect([await width(), await shareOfHeight()]).toEqual([520, 1])
   expect(await section('아래 탭').getByRole('heading').count()).toBe(0)
   for (const name of ['할 일', '파일', '넓은 탭']) await toggle(name)
-  expect(await shown()).toEqual(['파일', '넓은 탭', '아래 탭'])
-  expect(await share()).toBeCloseTo(0.38)
+  expect(await openTabs()).toEqual(['파일', '넓은 탭', '아래 탭'])
+  expect(await shareOfHeight()).toBeCloseTo(0.38)
   await app.button('아래 탭 닫기').click()
-  expect(await shown()).toEqual(['파일', '넓은 탭'])
+  expect(await openTabs()).toEqual(['파일', '넓은 탭'])
 
   // After the first press the next tool's button lies under the pointer.
   const { x, y } = await boxOf(app.button('파일 닫기'))
@@ -83,7 +83,7 @@ test('the bottom tab stays below the others with its share of the height, and dr
     await page.mouse.move(x + 9, y + 9)
     await page.mouse.down({ clickCount })
     await page.mouse.up({ clickCount })
-    await expect.poll(shown).toEqual(['넓은 탭'])
+    await expect.poll(openTabs).toEqual(['넓은 탭'])
   }
 })
 
@@ -97,11 +97,11 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await tellTodos([TODO], 'another')
   await toggle('파일')
   await tellTodos([TODO])
-  expect(await shown()).toEqual(['파일'])
+  expect(await openTabs()).toEqual(['파일'])
   await toggle('파일')
   await tellTodos([TODO, { ...TODO, id: '2' }])
   await tellTodos([])
-  expect(await shown()).toEqual([])
+  expect(await openTabs()).toEqual([])
   await tellTodos([TODO])
   await section('할 일').getByText('가격표 고치기').waitFor()
 
@@ -128,7 +128,7 @@ test('the person writes on after opening or closing a tool with the pointer', as
     expect(await app.messageBox().inputValue()).toBe(`쓰던 ${beside}말`)
   }
 
-  // The same in a text field of another tool.
+  // Closing another tool also leaves the focus in a tool's text field.
   await page.setViewportSize({ width: 1280, height: 700 })
   for (const name of ['파일', '곁질문']) await toggle(name)
   await section('곁질문').getByRole('textbox').fill('쓰던 ')
@@ -169,7 +169,7 @@ test('the person writes on after a press on a button in a tool', async () => {
   }
   expect(await app.messageBox().inputValue()).toBe('쓰던 말 말')
 
-  // The same for a text field in a tool, after a press on a button in the chat.
+  // A press on a button in the chat also leaves the focus in a tool's text field.
   await toggle('곁질문')
   const question = section('곁질문').getByRole('textbox')
   await question.fill('왜')
@@ -208,17 +208,17 @@ test('a new file opens its tab unless a wide tab is open; the files of the histo
     'session.history': ({ key }) =>
       conversation({ key, createdFiles, messages: [message({ text: `made ${createdFiles.length}` })] }),
   })
-  const create = async (file: string) => {
+  const createFile = async (file: string) => {
     createdFiles.push(file)
     await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
     await page.getByText(`made ${createdFiles.length}`).waitFor()
   }
   await page.getByText('made 1').waitFor()
   await toggle('넓은 탭')
-  await create('/가게/a.md')
+  await createFile('/가게/a.md')
   await toggle('넓은 탭')
-  expect(await shown()).toEqual([])
-  await create('/가게/b.md')
+  expect(await openTabs()).toEqual([])
+  await createFile('/가게/b.md')
   await section('파일').getByText('b.md').waitFor()
 })
 
@@ -256,7 +256,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       // Without a listener Playwright would answer whether the window may close. The application must.
       panel.on('dialog', () => {})
       await panel.getByRole('main', { name: '문서' }).getByText('own key').waitFor()
-      await expect.poll(() => shown(main)).toEqual([])
+      await expect.poll(() => openTabs(main)).toEqual([])
       return panel
     }
     const placeOf = (page: Page) => page.evaluate('[screenX, screenY, outerWidth, outerHeight]')

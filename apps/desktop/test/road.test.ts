@@ -338,11 +338,11 @@ test('the reload keys do nothing inside a card either', async () => {
   await expect.poll(height).toBeLessThan(200)
   await click(foreignFrame(page))
   // The card gets the keyboard focus some time after the click, so type until it reacts.
-  const grown = () => {
+  const heightAfterTyping = () => {
     screen.press('y')
     return height()
   }
-  await expect.poll(grown).toBeGreaterThan(300)
+  await expect.poll(heightAfterTyping).toBeGreaterThan(300)
   screen.press('F5', 'ctrl+r', 'a', 'b', 'c', 'z')
   await expect.poll(height).toBeGreaterThan(600)
   expect(screen.shows('pelmoria')).toBe(true)

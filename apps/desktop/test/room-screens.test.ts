@@ -437,17 +437,17 @@ test("a room that another PC's screen covers is not read", async () => {
 
 test('a notice opens its room, which is read once the window is seen, also after the person was taken out and came back', async () => {
   const page = await app.open(inRooms(app), { script: NOTICES })
-  const show = (state: string) =>
+  const setVisibility = (state: string) =>
     page.evaluate(`Object.defineProperty(document, 'visibilityState', { value: '${state}', configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))`)
-  await show('hidden')
+  await setVisibility('hidden')
   await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
   await page.getByText('정리했어요.').waitFor()
   const watches = () => app.called('rooms.live.watch') as { watch: string; what: string }[]
   await expect.poll(() => watches().filter(({ what }) => what === 'rooms')).toHaveLength(2)
   await page.evaluate(DRAWN)
   expect(app.called('rooms.live.read')).toEqual([])
-  await show('visible')
+  await setVisibility('visible')
   await expect.poll(() => app.called('rooms.live.read')).toHaveLength(1)
   await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
 

@@ -1,5 +1,5 @@
 // The settings in the started application, with the real agent program. The model, the vendor's login service and the
-// person are played.
+// person are simulated.
 import { mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { startLoginService } from '@pelmoria/engine/testing/login-service'
@@ -14,8 +14,8 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-/** Makes a folder with the real Claude program, in which a sign-in ends at once with a login of Ann's. */
-const signingInAsAnn = (folder: string): string => {
+/** Returns a folder with a `claude` that runs the real program, except that a sign-in ends at once with Ann's login. */
+const claudeSigningInAsAnn = (folder: string): string => {
   const bin = path.join(folder, 'bin')
   const login = writeLogin('ann', path.join(folder, 'ann'))
   mkdirSync(bin)
@@ -42,7 +42,7 @@ const open = async () => {
   const { url } = await startLoginService()
   return openWithAgent(folder, script, {
     env: { PELMORIA_LOGIN_API: url },
-    programs: signingInAsAnn(folder),
+    programs: claudeSigningInAsAnn(folder),
   })
 }
 

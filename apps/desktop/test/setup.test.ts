@@ -9,8 +9,8 @@ const app = new ApplicationPage()
 const open = (answers: Answers) => app.open(answers, { newPc: true })
 const chat = () => app.page.getByRole('region', { name: '타모', exact: true })
 const row = (text: string) => app.page.getByRole('listitem').filter({ hasText: text })
-/** What was done for the setup, in order. */
-const steps = () =>
+/** The calls made for the setup, in order. */
+const setupCalls = () =>
   app.calls
     .filter(([method]) => /^setup|accounts.add/.test(method))
     .map(([method, params]) => [method, ...Object.values(params)].join(' '))
@@ -51,7 +51,7 @@ test('what is missing gets installed, then the login opens, and the application 
   await row('두 번째 의견').filter({ hasText: '인터넷이 안 돼요' }).waitFor()
   await row('변경 기록').filter({ hasText: '직접 설치해 주세요' }).waitFor()
   await expect
-    .poll(steps)
+    .poll(setupCalls)
     .toEqual([
       'setup.status',
       'setup.install claude',

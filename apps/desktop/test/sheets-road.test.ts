@@ -27,7 +27,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   const { keyboard } = page
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const cell = (ref: string) => sheetCell(page, ref)
-  const shows = (ref: string, text: string) => expect.poll(() => cell(ref).textContent()).toBe(text)
+  const expectText = (ref: string, text: string) => expect.poll(() => cell(ref).textContent()).toBe(text)
   const fileOf = (name: string) => path.join(home, 'pelmoria/.pelmoria/sheets', name)
   const stored = () => JSON.parse(readFileSync(fileOf('sheet-1.json'), 'utf8'))
 
@@ -55,7 +55,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await keyboard.press('Escape')
   await page.getByRole('textbox', { name: '칸 내용', exact: true }).click()
   await keyboard.type('=sum(B1:B2)\n')
-  await shows('B3', '1,234')
+  await expectText('B3', '1,234')
   await expect.poll(() => stored().tabs[0].cells).toEqual({ A1: '사과', B1: 1200, B2: 34, B3: '=sum(B1:B2)' })
   expect(readdirSync(fileOf(''))).toEqual(['sheet-1.json'])
 
@@ -63,7 +63,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await cell('B3').click({ modifiers: ['Shift'] })
   await button('굵게').click()
   await page.getByRole('combobox', { name: '숫자 형식' }).selectOption('원')
-  await shows('B3', '₩1,234')
+  await expectText('B3', '₩1,234')
   await button('탭 추가').click()
   await page.getByRole('tab', { name: '시트2' }).waitFor()
   await expect.poll(() => stored().tabs).toHaveLength(2)
@@ -83,13 +83,13 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   theirs.tabs[1] = { name: '시트2', cells: { A1: '=시트1!B3*2' }, options: { B1: ['가', 10] } }
   writeFileSync(fileOf('sheet-1.json'), JSON.stringify(theirs))
   await keyboard.press('Enter')
-  await shows('B3', '₩2,340')
-  await shows('B1', '₩2,000AI가 바꿈')
-  await shows('B2', '₩340')
+  await expectText('B3', '₩2,340')
+  await expectText('B1', '₩2,000AI가 바꿈')
+  await expectText('B2', '₩340')
 
   await page.getByRole('tab', { name: '시트2 AI가 바꿈' }).click()
   await cell('A1').click()
-  await shows('A1', '4,680')
+  await expectText('A1', '4,680')
   await keyboard.press('ArrowRight')
   await page.getByRole('combobox', { name: 'B1 고르기' }).selectOption('10')
   await expect.poll(() => stored().tabs[1].cells.B1).toBe(10)

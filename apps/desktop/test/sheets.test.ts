@@ -31,7 +31,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
     },
   })
   const saveFile = app.answers['work.save']
-  const shows = (ref: string, text: string) =>
+  const expectText = (ref: string, text: string) =>
     expect.poll(() => sheetCell(page, ref).textContent()).toBe(text)
   await expect
     .poll(() => app.called('work.list'))
@@ -44,27 +44,27 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await page.keyboard.press('F2')
   write('a.json', { A1: 'new', B1: 1, AZ2000: 'far' })
   await announce()
-  await shows('B1', '1AI가 바꿈')
+  await expectText('B1', '1AI가 바꿈')
   await page.keyboard.press('Enter')
   await page.keyboard.type('mine')
   write('a.json', { A1: 'new', B1: 1, C1: 2, AZ2000: 'far' })
   write('b.json', {})
   await announce()
-  await shows('C1', '2AI가 바꿈')
+  await expectText('C1', '2AI가 바꿈')
 
   // The browser's search also finds cells that are far out of view.
   await page.keyboard.press('Control+f')
-  await shows('AZ2000', 'far')
+  await expectText('AZ2000', 'far')
 
   // An edit survives scrolling away from it. It is then merged with a file version that the page has not loaded yet.
   await page.getByRole('grid').evaluate((grid) => grid.scrollTo(1e6, 1e6))
-  await shows('AZ2000', 'far')
+  await expectText('AZ2000', 'far')
   expect(await page.getByRole('gridcell').count()).toBeLessThan(1000)
   const B2 = 3.0000001 // shown as 3
   write('a.json', { A1: 'new', B1: 1, C1: 2, B2 })
   await page.keyboard.type('!\n')
-  await shows('A2', 'mine!')
-  await shows('B2', '3AI가 바꿈')
+  await expectText('A2', 'mine!')
+  await expectText('B2', '3AI가 바꿈')
   expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2, A2: 'mine!' })
   expect(app.called('work.save')).toHaveLength(2)
 
@@ -161,11 +161,11 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   app.answers['work.save'] = () => failed.then(() => Promise.reject(new Error('디스크가 가득 찼어요')))
   await sheetCell(page, 'A1').click()
   await page.keyboard.type('20\n=A1+1\n')
-  await shows('A2', '21')
+  await expectText('A2', '21')
   fail()
   await page.getByText('디스크가 가득 찼어요').waitFor()
-  await shows('A1', '')
-  await shows('A2', '')
+  await expectText('A1', '')
+  await expectText('A2', '')
 
   await picker.selectOption('sheet-1')
   await page.getByRole('alert').getByText('이 시트를 읽지 못했어요 · JSON으로 읽지 못했어요.').waitFor()
@@ -205,7 +205,7 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
     await app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
   }
   const selected = page.getByLabel('선택한 칸')
-  const selects = (ref: string) => expect.poll(() => selected.textContent()).toBe(ref)
+  const expectSelected = (ref: string) => expect.poll(() => selected.textContent()).toBe(ref)
   app.answers['work.save'] = ({ name, text }) => {
     files[0] = { name, text, updatedAt: 3 }
     return { file: files[0] }
@@ -220,24 +220,24 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await write(2, { A1: '순대', A2: '김밥', B2: 3000, A3: '라면', B3: 4000 })
   await expect.poll(() => sheetCell(page, 'A3').textContent()).toContain('라면')
   await page.keyboard.press('Tab')
-  await selects('C3')
+  await expectSelected('C3')
   await expect
     .poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells)
     .toMatchObject({ B2: 3000, B3: 4500 })
   await write(4, { A1: 1, B1: '순대', A2: 2, B2: '김밥', C2: 3000, A3: 3, B3: '라면', C3: 4500 })
-  await selects('D3')
+  await expectSelected('D3')
   await page.keyboard.press('Enter')
-  await selects('C4') // below the cell where the row was begun
+  await expectSelected('C4') // below the cell where the row was begun
   await page.keyboard.press('ArrowUp')
   await write(4, { A1: '순대', A2: '김밥', B2: 3000, A3: '라면', B3: 4500 })
-  await selects('B3')
+  await expectSelected('B3')
   await page.keyboard.press('ArrowRight')
 
   // A change does not scroll the grid while the person reads further down.
   const grid = page.getByRole('grid')
   await grid.evaluate((element) => element.scrollTo(0, 200))
   await write(4, { A1: '라면', B1: 4500 })
-  await selects('C1')
+  await expectSelected('C1')
   expect(await grid.evaluate((element) => element.scrollTop)).toBe(200)
   const letter = page.getByRole('columnheader', { name: 'B', exact: true })
   // Not `click()`, since Playwright would scroll the grid.
@@ -246,14 +246,14 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await page.getByRole('button', { name: '굵게', pressed: true }).waitFor()
   expect(await grid.evaluate((element) => element.scrollTop)).toBe(200)
   await page.keyboard.press('ArrowRight')
-  await selects('C1')
+  await expectSelected('C1')
 
-  // An entry in the last column adds a new one. Otherwise the next entry would replace it.
+  // An entry in the last column adds another column. Otherwise the next entry would overwrite it.
   for (const text of '345678') {
     await page.keyboard.type(text)
     await page.keyboard.press('Tab')
   }
-  await selects('I1')
+  await expectSelected('I1')
   await expect.poll(() => JSON.parse(files[0]?.text ?? '').tabs?.[0].cells.H1).toBe(8) // the last one is saved
   await page.getByRole('grid').evaluate((grid) => grid.scrollTo(0, 0))
 
@@ -266,7 +266,7 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await sheetCell(page, 'A2').click()
   await page.keyboard.press('Control+v')
   await expect.poll(() => sheetCell(page, 'A3').textContent()).toContain('순대')
-  await selects('A2')
+  await expectSelected('A2')
 
   // A new sheet of the agent opens only after the person has left the grid.
   files[1] = { ...file(5, {}), name: 'b.json' }
@@ -287,7 +287,7 @@ test('what is typed goes into its cell, though the agent adds rows and columns, 
   await app.messageBox().click()
   await write(4, { A1: '라면' })
   await expect.poll(() => picker.inputValue()).toBe('b.json')
-  await selects('A1')
+  await expectSelected('A1')
   expect(await grid.evaluate((element) => element.scrollTop)).toBe(0)
 
   // A tab that the agent renames stays on screen, with what is being typed.
@@ -326,7 +326,7 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
   const write = (tabs: Record<string, object>) =>
     writeText(JSON.stringify({ tabs: Object.entries(tabs).map(([name, cells]) => ({ name, cells })) }))
   const stored = (): { name: string; cells: object }[] => JSON.parse(file.text).tabs
-  const holds = (tabs: Record<string, object>) =>
+  const expectCells = (tabs: Record<string, object>) =>
     expect.poll(() => Object.fromEntries(stored().map(({ name, cells }) => [name, cells]))).toEqual(tabs)
   const { keyboard } = page
 
@@ -336,11 +336,13 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
   await keyboard.type('김밥')
   await keyboard.press('Tab')
   await keyboard.type('30')
-  await holds({ 시트1: { A1: '품목', B1: '단가', A2: '김밥' } })
+  await expectCells({ 시트1: { A1: '품목', B1: '단가', A2: '김밥' } })
   await write({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥' } })
   await expect.poll(() => sheetCell(page, 'C1').textContent()).toContain('단가')
   await keyboard.type('00\n라면\n')
-  await holds({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥', C2: 3000, A3: '라면' } })
+  await expectCells({
+    시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '김밥', B2: '밥', C2: 3000, A3: '라면' },
+  })
 
   // Another row has replaced the one being edited.
   await sheetCell(page, 'C2').click()
@@ -351,7 +353,7 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
   await lost.getByRole('button', { name: '복사' }).click()
   await app.messageBox().press('Control+v')
   expect(await app.messageBox().inputValue()).toBe('3500')
-  await holds({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 } })
+  await expectCells({ 시트1: { A1: '품목', B1: '분류', C1: '단가', A2: '라면', C2: 4000 } })
 
   // The file is read while it is only half written.
   await sheetCell(page, 'C3').click()
@@ -371,13 +373,13 @@ test('what is typed while the agent rewrites the sheet gets into its cell, or ca
   await write({ 요약: summary, 시트1: { A1: '품목' } })
   await page.getByRole('tab', { name: '요약' }).waitFor()
   await keyboard.type('5\n6')
-  await holds({ 요약: summary, 시트1: { A1: '품목', C3: 5 } })
+  await expectCells({ 요약: summary, 시트1: { A1: '품목', C3: 5 } })
   const listings = app.called('work.list').length
   await write({ 요약: summary })
   await expect.poll(() => app.called('work.list').length).toBeGreaterThan(listings)
   await keyboard.type('7\n8\n')
   await expect.poll(() => lost.count()).toBe(3)
-  await holds({ 요약: summary })
+  await expectCells({ 요약: summary })
 })
 
 test('the keys fill a table as in other spreadsheet programs', async () => {
@@ -526,29 +528,29 @@ test('all cells are drawn for the search bar until it has closed', async () => {
   const text = JSON.stringify({ cells: { A1: 'near', AZ2000: 'far' } })
   const page = await app.openConversation(withSheets([{ name: 'a.json', text, updatedAt: 1 }]))
   await page.getByRole('tab', { name: '시트', exact: true }).click()
-  const focusMoves = (type: 'focus' | 'blur') => page.evaluate(`dispatchEvent(new Event('${type}'))`)
-  const isDrawn = (count: number) => expect.poll(() => sheetCell(page, 'AZ2000').count()).toBe(count)
+  const dispatchToWindow = (type: 'focus' | 'blur') => page.evaluate(`dispatchEvent(new Event('${type}'))`)
+  const expectDrawn = (count: number) => expect.poll(() => sheetCell(page, 'AZ2000').count()).toBe(count)
 
   await sheetCell(page, 'A1').click()
   await page.keyboard.press('Control+f')
-  await isDrawn(1)
+  await expectDrawn(1)
   // Send both events in one task, since only a press right after the focus event leaves the bar open.
   await sheetCell(page, 'A1').evaluate((cell) => {
     dispatchEvent(new Event('focus'))
     cell.dispatchEvent(new PointerEvent('pointerdown'))
   })
   await page.keyboard.press('ArrowDown')
-  await isDrawn(0)
-  await focusMoves('blur')
-  await isDrawn(1)
+  await expectDrawn(0)
+  await dispatchToWindow('blur')
+  await expectDrawn(1)
 
   await page.keyboard.press('Control+f')
-  await focusMoves('focus')
+  await dispatchToWindow('focus')
   await page.keyboard.press('ArrowDown')
-  await isDrawn(0)
-  await focusMoves('blur')
+  await expectDrawn(0)
+  await dispatchToWindow('blur')
   await sheetCell(page, 'A1').click()
-  await isDrawn(0)
+  await expectDrawn(0)
 })
 
 test('over a bad line two presses make one sheet, which stays when the list cannot be read', async () => {

@@ -12,7 +12,7 @@ const isWritingIn = (name: string) =>
     .locator('textarea')
     .last()
     .evaluate((box) => box.matches(':focus'))
-const chats = () =>
+const chatNames = () =>
   app.page
     .locator('[data-conversation] > section')
     .evaluateAll((regions) => regions.map((region) => region.getAttribute('aria-label')))
@@ -24,23 +24,23 @@ const sessions = ['메뉴', '간판', '전단', '장부'].map((title, at) =>
 test('at most three panels stand beside the main conversation, which is never one of them', async () => {
   await app.openConversation({ 'session.list': () => ({ sessions }) })
   await dragBeside(button('메뉴'))
-  expect(await chats()).toEqual(['가게'])
+  expect(await chatNames()).toEqual(['가게'])
 
   for (const name of ['간판', '전단', /^타모 나만/, '간판', '장부']) await dragBeside(button(name))
   await button('중요도').click() // a click in the sidebar, which must not take the focus
   expect(await isWritingIn('가게 · 장부')).toBe(true)
-  expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
+  expect(await chatNames()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 
   // The other panels keep their state when one of them becomes the main conversation.
   await chat('가게 · 장부').getByRole('tab', { name: '정보' }).click()
   await button('간판').click()
   await button('메뉴').click()
-  expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 장부'])
+  expect(await chatNames()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 장부'])
   expect(await chat('정보').isVisible()).toBe(true)
 
   await app.tell({ type: 'session.removed', key: 's4' })
   await button('타모 패널 닫기').click()
-  expect(await chats()).toEqual(['가게'])
+  expect(await chatNames()).toEqual(['가게'])
   expect(await isWritingIn('가게')).toBe(true)
 })
 

@@ -86,11 +86,11 @@ test('the second half of a slow double click neither takes the focus nor marks t
     },
     'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
   })
-  const doubleClick = async (name: string, first: Locator) => {
+  const doubleClick = async (name: string, shownAfterFirstPress: Locator) => {
     await button(name).hover()
     await page.mouse.down()
     await page.mouse.up()
-    await first.waitFor({ state: 'attached' })
+    await shownAfterFirstPress.waitFor({ state: 'attached' })
     await page.mouse.down({ clickCount: 2 })
     await page.mouse.up({ clickCount: 2 })
   }
@@ -326,17 +326,17 @@ test('the slim bar unfolds when a conversation leads into another project, and n
 
 test('in a narrow window the sidebar folds by itself, so that the send button stays on screen', async () => {
   const page = await app.open()
-  const sendEnd = () => button('보내기').evaluate((send) => send.getBoundingClientRect().right)
+  const sendButtonRight = () => button('보내기').evaluate((send) => send.getBoundingClientRect().right)
   await button('사이드바 접기').waitFor()
   await page.setViewportSize({ width: 508, height: 700 })
-  await expect.poll(sendEnd).toBeLessThan(508)
+  await expect.poll(sendButtonRight).toBeLessThan(508)
 
   await button('사이드바 펼치기').click()
   await button('사이드바 접기').waitFor()
   await button('가게').click()
   await button('메뉴').click()
   await chat('가게').waitFor()
-  await expect.poll(sendEnd).toBeLessThan(508)
+  await expect.poll(sendButtonRight).toBeLessThan(508)
 
   await page.setViewportSize({ width: 1280, height: 700 })
   await button('사이드바 접기').waitFor()

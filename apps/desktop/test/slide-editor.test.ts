@@ -117,13 +117,13 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await slide.inMode('edit')
     await slide.hover('.source')
     const [x, y] = await slide.placeInWindow('.source')
-    const shift = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
+    const shiftInFile = () => Number(read('01.html').match(/translate: (\d+)px[^>]*class="source"/)?.[1])
     for (const drops of [1, 2, 3]) {
       await page.mouse.move(x + 20 * (drops - 1), y)
       await page.mouse.down()
       await page.mouse.move(x + 20 * drops, y, { steps: 3 })
       await page.mouse.up()
-      await expect.poll(shift).toBeGreaterThan(drops * 70)
+      await expect.poll(shiftInFile).toBeGreaterThan(drops * 70)
     }
     agentChanges('01.html', '3.6억', '3.7억')
     await waitUntilDrawn('text=3.7억')
@@ -168,21 +168,21 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await waitUntilSaved('<h2 style="font-size: 50px; text-align: center">')
     await waitUntilDrawn('h2[style*="center"]')
     await waitUntilMeasured()
-    const change = async (action: () => Promise<void>) => {
+    const changeAndRedraw = async (action: () => Promise<void>) => {
       await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
       await action()
       await waitUntilDrawn('html:not([data-before]) h2')
       await waitUntilMeasured()
     }
-    await change(() => page.keyboard.press('Shift+ArrowRight'))
-    await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus has been replaced by now.
-    await change(() => button('--color-accent').click())
+    await changeAndRedraw(() => page.keyboard.press('Shift+ArrowRight'))
+    await changeAndRedraw(() => page.keyboard.press('ArrowDown')) // The frame that had the focus has been replaced by now.
+    await changeAndRedraw(() => button('--color-accent').click())
     expect(read('01.html')).toContain('color: var(--color-accent)')
-    await change(() => page.keyboard.press('Control+z'))
+    await changeAndRedraw(() => page.keyboard.press('Control+z'))
     // After a click above the slide, keys go to the editor and no longer to the number field.
     await size.focus()
-    await change(() => button('되돌리기').click())
-    await change(() => page.keyboard.press('Control+Shift+z'))
+    await changeAndRedraw(() => button('되돌리기').click())
+    await changeAndRedraw(() => page.keyboard.press('Control+Shift+z'))
     // Clicking undo ends the typing and reverts the typed text.
     await slide.startText('h2')
     await slide.typeOver('낮')
@@ -210,20 +210,20 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     expect(await notes.evaluate((field) => field === document.activeElement)).toBe(true)
     await waitUntilDrawn('aside:text("밤에 배송해요")')
     // Typing on the slide also continues when its file is renamed.
-    const renamed = async (from: string, to: string) => {
+    const renameCurrentSlide = async (from: string, to: string) => {
       agentRenames(from, to)
       await editor.locator(`[data-slide-name="${to}"]:has([aria-current="true"])`).waitFor()
     }
     await slide.inMode('edit')
     await slide.startText('h2')
     await slide.typeOver('저')
-    await renamed('09.html', '08.html')
+    await renameCurrentSlide('09.html', '08.html')
     await slide.typeOver('녁')
     await page.keyboard.press('Enter')
     await expect.poll(() => read('08.html')).toContain('>저녁</h2>')
     await button('되돌리기').click()
     await expect.poll(() => read('08.html')).toContain('>밤</h2>')
-    await renamed('08.html', '09.html')
+    await renameCurrentSlide('08.html', '09.html')
 
     // A comment, and the request that hands it to the agent.
     await button('코멘트').click()

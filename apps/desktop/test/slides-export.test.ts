@@ -60,7 +60,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
 
   const words: string[][] = []
   /** Opens the exported HTML file, and then takes a picture of each slide to compare with. */
-  const inBrowser = async () => {
+  const checkPlayerAndPhotograph = async () => {
     await write('html')
     const page = await offlinePage({ width: 1920, height: 1080 })
     await page.goto(`${pathToFileURL(at(files.html))}#4`)
@@ -79,7 +79,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
   }
   const allButPdf = async () => {
     await Promise.all([write('pptx'), write('pptx-image')])
-    return Promise.all([printWithOffice(folder, files.pptx, files['pptx-image']), inBrowser()])
+    return Promise.all([printWithOffice(folder, files.pptx, files['pptx-image']), checkPlayerAndPhotograph()])
   }
   // In parallel, since printing Korean text takes the browser about as long as everything else.
   const [, [, own]] = await Promise.all([write('pdf'), allButPdf()])
@@ -218,7 +218,7 @@ test('the player steps through builds and slides by key and click, from a file',
   ]
   writeFileSync(file, buildDeckHtml(slides, '덱'))
   const page = await offlinePage({ width: 1000, height: 600 })
-  const shows = async (n: number, texts: string[]) => {
+  const expectSteps = async (n: number, texts: string[]) => {
     const shown = page.frameLocator(`iframe[title="${n}"]`).locator('[data-step]:not([data-pmx-hidden])')
     await expect.poll(() => shown.allTextContents()).toEqual(texts)
     expect(await page.locator('#count').textContent()).toBe(`${n} / 2`)
@@ -230,17 +230,17 @@ test('the player steps through builds and slides by key and click, from a file',
   )
   await page.goto(`${pathToFileURL(file)}#9`)
   await page.waitForFunction(`globalThis.steps2 && globalThis.steps50`)
-  await shows(1, ['늘'])
+  await expectSteps(1, ['늘'])
   await page.keyboard.press('Space')
-  await shows(1, ['하나', '늘'])
+  await expectSteps(1, ['하나', '늘'])
   for (const _ of [1, 2]) await page.mouse.click(250, 300)
-  await shows(2, [])
+  await expectSteps(2, [])
   expect(await page.evaluate(`getComputedStyle(document.querySelector('iframe')).transitionProperty`)).toBe(
     'transform, visibility',
   )
   await page.mouse.click(100, 300)
-  await shows(1, ['하나', '둘', '늘'])
+  await expectSteps(1, ['하나', '둘', '늘'])
   await page.keyboard.press('End')
-  await shows(2, ['끝'])
+  await expectSteps(2, ['끝'])
   expect(await page.frameLocator('iframe[title="1"]').getByText('둘').getAttribute('title')).toBe('"&')
 })

@@ -17,7 +17,7 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 const app = new ApplicationPage()
 
 const stageOf = (page: Page) => drivenDesign(foreignFrame(page.locator('[data-stage-page="live"]')))
-const pick = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
+const pickMenuItem = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
 /** Waits until the new version is drawn. Until then the last version covers it. */
 const waitUntilDrawn = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
 
@@ -54,11 +54,11 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       .getByText('봄 1')
       .waitFor()
     await button('Spring 행사 메뉴').click()
-    await pick(page, '이름 바꾸기')
+    await pickMenuItem(page, '이름 바꾸기')
     await page.getByLabel('덱 제목').fill('봄 행사')
     await page.keyboard.press('Enter')
     await button('봄 행사 메뉴').click()
-    await pick(page, '지우기')
+    await pickMenuItem(page, '지우기')
     await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
     await button('되돌리기').click()
     await button('봄 행사 열기').click()
@@ -123,7 +123,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
 
   await page.getByLabel('발표자 메모 · 2').fill('옮기기 직전의 메모')
   await app.button('장 메뉴 · 2번 슬라이드 메뉴').click()
-  await pick(page, '위로 옮기기')
+  await pickMenuItem(page, '위로 옮기기')
   await page.getByLabel('발표자 메모 · 1').waitFor()
   expect(file('01.html')).toMatch(/폰에서 고친 제목[\s\S]*옮기기 직전의 메모/)
   await stage.find('h2').getByText('폰에서 고친 제목').waitFor()
@@ -132,7 +132,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
     .waitFor()
 
   await app.button('장 메뉴 · 1번 슬라이드 메뉴').click()
-  await pick(page, '삭제')
+  await pickMenuItem(page, '삭제')
   await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
   await expect.poll(() => readdirSync(deck.dir)).toContain('01.html')
 
@@ -175,7 +175,7 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
   await app.button(`${deck.title} 열기`).click()
   await app.button('2번 슬라이드').waitFor({ state: 'detached' })
   await app.button('장 메뉴 · 1번 슬라이드 메뉴').click()
-  await pick(page, '삭제')
+  await pickMenuItem(page, '삭제')
   await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
 
   // While a dialog is open, a phone's back gesture arrives like Escape.
@@ -231,13 +231,13 @@ test('an element that is aligned right after a drag or a nudge keeps that move o
   await stage.click('h1')
   await app.button('배치').click()
   const file = path.join(deck.dir, '01.html')
-  const moved = () =>
+  const storedTranslation = () =>
     /<h1[^>]*translate: (-?\d+)px (-?\d+)px/.exec(readFileSync(file, 'utf8'))?.slice(1).map(Number)
 
   await stage.drag('h1', 0, 90)
   await app.button('왼쪽 맞춤').click()
-  await expect.poll(() => moved()?.[0]).toBeLessThan(0)
-  const [x = 0, y = 0] = moved() ?? []
+  await expect.poll(() => storedTranslation()?.[0]).toBeLessThan(0)
+  const [x = 0, y = 0] = storedTranslation() ?? []
   expect(y).toBeGreaterThan(70) // It may have snapped to a line.
 
   await waitUntilDrawn(page)
@@ -248,8 +248,8 @@ test('an element that is aligned right after a drag or a nudge keeps that move o
     align.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey: true, bubbles: true }))
     align.click()
   })
-  await expect.poll(() => moved()?.[1]).toBeLessThan(0)
-  expect(moved()?.[0]).toBe(x + 10)
+  await expect.poll(() => storedTranslation()?.[1]).toBeLessThan(0)
+  expect(storedTranslation()?.[0]).toBe(x + 10)
 })
 
 test('words being typed stay open while the ones before them are refused, since the agent has changed the slide', async () => {
@@ -319,16 +319,16 @@ test('a half-written comment outlasts a look at another deck', async () => {
   const stage = stageOf(page)
   const comment = page.getByRole('dialog', { name: '코멘트' }).getByRole('textbox')
   await page.getByRole('tab', { name: '슬라이드' }).click()
-  const begin = async () => {
+  const beginComment = async () => {
     for (const name of [`${deck.title} 열기`, '코멘트']) await app.button(name).click()
     await stage.inMode('pick')
     await stage.click('h1')
     await comment.waitFor()
   }
-  await begin()
+  await beginComment()
   await comment.fill('더 짧')
   await app.button('덱 목록으로').click()
-  await begin()
+  await beginComment()
   expect(await comment.inputValue()).toBe('더 짧')
 })
 
@@ -363,7 +363,7 @@ test('an export that fails after the person has left the slides is told', async 
   const page = await app.open(answers, { script })
   await page.getByRole('tab', { name: '슬라이드' }).click()
   for (const name of [`${deck.title} 열기`, '내보내기']) await app.button(name).click()
-  await pick(page, 'PDF')
+  await pickMenuItem(page, 'PDF')
   await page.getByText('내보내는 중…').waitFor()
   await app.button('레일 닫기').click()
   await page.evaluate('fail()')

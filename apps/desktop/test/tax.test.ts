@@ -8,7 +8,7 @@ import { openTaxTab, TAX_ANSWERS, TAX_STATE } from './support/tax-page'
 const app = new ApplicationPage()
 const tablet = new ApplicationPage({ hasTouch: true, isMobile: true })
 const tab = () => app.page.getByRole('region', { name: '세금' })
-const shows = (text: string) => tab().getByText(text, { exact: true }).waitFor()
+const waitForText = (text: string) => tab().getByText(text, { exact: true }).waitFor()
 
 const openView = async (view: string, answers: Answers) => {
   const page = await openOtherPc(app, { ...TAX_ANSWERS, ...answers })
@@ -22,7 +22,7 @@ test('the arrows step through the years, also to one whose first load failed', a
   const state = ({ year = 2026 }) => ({ ...TAX_STATE, year })
   await openView('현황', { 'tax.state': state })
   await app.button('이전 해').click()
-  await shows('2025')
+  await waitForText('2025')
 
   app.answers['tax.state'] = () => {
     app.answers['tax.state'] = state
@@ -31,9 +31,9 @@ test('the arrows step through the years, also to one whose first load failed', a
   await app.button('이전 해').click()
   await expect.poll(() => app.called('tax.state')).toHaveLength(3)
   await app.button('이전 해').click()
-  await shows('2024')
+  await waitForText('2024')
   await app.button('다음 해').click()
-  await shows('2025')
+  await waitForText('2025')
 
   await tellOfPcs(app, { type: 'event', pcId: 'office', event: { type: 'tax.changed' } })
   await expect
@@ -55,7 +55,7 @@ test('a second press adds no second line, and other lines do not wait for its an
   expect(await tab().getByLabel('금액 (원)').inputValue()).toBe('1 0')
   await app.button('확인').dblclick()
   await app.button('달빛 지우기').last().click()
-  await shows('그 줄을 찾지 못했어요')
+  await waitForText('그 줄을 찾지 못했어요')
   expect(app.called('tax.savePayment')).toMatchObject([{ payment: { amount: 250_000 } }])
   expect(app.called('tax.confirmIncome')).toEqual([{ id: '1', year: 2026, pcId: 'office' }])
 })
@@ -109,7 +109,7 @@ test('a removed line can still be put back after that has failed once', async ()
   })
   await app.button('달빛 지우기').last().click()
   await app.button('되돌리기').click()
-  await shows('응답이 없어요')
+  await waitForText('응답이 없어요')
   await app.button('되돌리기').click()
   await expect.poll(() => app.called('tax.saveIncome')).toHaveLength(2)
 })

@@ -149,15 +149,15 @@ test('the agent and a run button type into the main shell, also after it was kil
   await atPrompt()
   await enter('clear; echo picked')
   await shows(/^picked\s+ready>$/)
-  /** Double-clicks at the edge beside the first line. */
-  const select = async () => {
+  /** Selects the first line by a double click to the left of its text. */
+  const selectFirstLine = async () => {
     const box = await rail.locator('.xterm-screen').boundingBox()
     await page.mouse.dblclick(Number(box?.x) - 8, Number(box?.y) + 8)
   }
-  await select()
+  await selectFirstLine()
   await rail.getByText('입력창으로 끌기').dragTo(composer)
   expect(await composer.inputValue()).toContain('```text\npicked\n```')
-  await select()
+  await selectFirstLine()
   await page.keyboard.press('Control+c')
   await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+v')

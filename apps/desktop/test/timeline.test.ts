@@ -97,7 +97,7 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await expect.poll(colour).toBe('red')
   await goTo(2)
   await expect.poll(colour).toBe('blue')
-  // These keys are pressed in the page. On a busy PC the film would have ended before a key from here arrives.
+  // Press the keys inside the page: on a busy PC the film would have ended before a key from the test arrives.
   await editor.evaluate(async (element) => {
     const press = (key: string) => element.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
     press(' ')
@@ -248,31 +248,31 @@ test('a changed timeline brings its editor forward, but not against a choice jus
     ...withGraphs({ graphs }),
     ...withTimelines({ files, sources: {} }),
   })
-  const changed = () => app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' })
+  const tellChange = () => app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' })
   const editor = page.getByRole('region', { name: '타임라인', exact: true })
   expect(await page.getByRole('tab', { name: 'VideoPelmoria' }).count()).toBe(0)
 
   files.push(timelineFile('film.json', FILM))
-  await changed()
+  await tellChange()
   await editor.waitFor()
   const pass = (ms: number) => page.clock.setFixedTime(start + ms)
   const start = Date.now()
   await pass(0)
   await app.button('만들기').click()
   await editor.waitFor({ state: 'detached' })
-  await changed()
+  await tellChange()
   await page.getByText('아직 영상 그래프가 없어요.').waitFor()
   graphs.push(graphEntry('story', GRAPHS.story))
   await app.tell({ type: 'image.changed', sessionKey: 's1' })
   await page.locator('[data-rail-tab] li button[aria-expanded]').first().click()
   const shot = page.locator('[data-rail-tab] textarea').first()
   await shot.focus()
-  // By now, the editor no longer takes a change for the result of its own last save.
+  // For a moment after a save, the editor takes any change for its own. Wait until that is over.
   await pass(2100)
-  await changed()
+  await tellChange()
   await shot.pressSequentially('빵') // A change does not close the field in which the person types either.
   await shot.blur()
-  await changed()
+  await tellChange()
   await editor.waitFor()
   // A new timeline opens only after the person has left the editor. Switching to another window is not enough.
   await editor.focus()
@@ -280,11 +280,11 @@ test('a changed timeline brings its editor forward, but not against a choice jus
     document.hasFocus = () => false
   })
   files.push(timelineFile('other.json', FILM, 2))
-  await changed()
+  await tellChange()
   const choice = page.getByLabel('타임라인 고르기')
   expect(await choice.inputValue()).toBe('film.json')
   await app.messageBox().focus()
-  await changed()
+  await tellChange()
   await expect.poll(() => choice.inputValue()).toBe('other.json')
   await choice.press('ArrowDown')
   await expect.poll(() => choice.inputValue()).toBe('film.json')

@@ -12,7 +12,7 @@ import { startProgram } from '../src/agents/rpc'
 import { createEngine } from '../src/assembly/create-engine'
 import { codexProgram } from '../testing/codex-program'
 import { geminiProgram } from '../testing/gemini-program'
-import { livingPrograms } from '../testing/living-programs'
+import { countLivingPrograms } from '../testing/living-programs'
 
 // Runs the real agent programs with a model that answers at once.
 
@@ -174,5 +174,5 @@ export default {
       return heap() - before
     },
   },
-  'programs left by them': { aim: 1, unit: 'programs', run: () => livingPrograms(root) },
+  'programs left by them': { aim: 1, unit: 'programs', run: () => countLivingPrograms(root) },
 }

@@ -28,7 +28,7 @@ const ffmpeg = ffmpegAt('ffmpeg')
 
 const pc = runPc({ ffmpeg: () => ffmpeg })
 
-const node = async (): Promise<void> => {
+const cutInGraph = async (): Promise<void> => {
   const { done } = startRun(
     {
       ...{ id: 'run', sessionKey: null, cwd, name: 'g', graph, force: ['cut'], by: 'ai', estimateUsd: 0 },
@@ -41,7 +41,7 @@ const node = async (): Promise<void> => {
   if (status !== 'done') throw new Error(nodes.cut?.error)
 }
 
-const bare = async (): Promise<void> => {
+const cutWithFfmpeg = async (): Promise<void> => {
   const { signal } = new AbortController()
   const out = path.join(cwd, 'bare.mp4')
   await Promise.all([1, 3].map((cut) => isHeldAt(ffmpeg, clip, cut, signal)))
@@ -50,4 +50,6 @@ const bare = async (): Promise<void> => {
   await make(ffmpeg, 'poster', posterArgs(out), path.join(cwd, 'bare.jpg'), signal)
 }
 
-export default { 'a cut in a graph, against its ffmpeg commands': { aim: 1.1, run: node, against: bare } }
+export default {
+  'a cut in a graph, against its ffmpeg commands': { aim: 1.1, run: cutInGraph, against: cutWithFfmpeg },
+}

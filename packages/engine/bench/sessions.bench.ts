@@ -39,16 +39,17 @@ const oldDir = path.join(root, 'old')
 mkdirSync(oldDir)
 const { project: old } = await engine.call('project.add', { dir: oldDir })
 fillProject(path.join(root, 'data', 'engine.db'), old, 3000)
-const open = async () => (await engine.call('session.create', { projectId: project.id })).session.key
+const newConversation = async () =>
+  (await engine.call('session.create', { projectId: project.id })).session.key
 for (let i = 0; i < AT_WORK; i++) {
-  const key = await open()
+  const key = await newConversation()
   await engine.call('session.setCodeSetting', { key, setting: 'off' })
   await engine.call('session.send', { key, text: '일해 줘' })
 }
-const newest = await open()
+const newest = await newConversation()
 
 let tokens = 0
-const work = () => {
+const pushAgentEvents = () => {
   for (const [i, agent] of agents.entries()) {
     agent.push(
       { kind: 'running' },
@@ -82,7 +83,7 @@ const page = new Worker(
 )
 
 /** The milliseconds until a page has received thirty replies. */
-const calls = async (): Promise<number> => {
+const timeOfThirtyCalls = async (): Promise<number> => {
   page.postMessage('begin')
   for (;;) {
     const [message] = await once(page, 'message')
@@ -125,11 +126,11 @@ export default {
   'a call of the newest conversation while 20 others are at work, against none': {
     aim: 2,
     run: async () => {
-      const working = setInterval(work, EVENT_MS)
-      const time = await calls()
+      const working = setInterval(pushAgentEvents, EVENT_MS)
+      const time = await timeOfThirtyCalls()
       clearInterval(working)
       return time
     },
-    against: calls,
+    against: timeOfThirtyCalls,
   },
 }

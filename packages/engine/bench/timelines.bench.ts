@@ -60,7 +60,7 @@ const runBareCommand = async (): Promise<void> => {
   if (code !== 0) throw new Error(stderr)
 }
 
-/** Encodes without a filter graph. The clip is shorter than the exported video. */
+/** Encodes without a filter graph. The clip is shorter than the exported video, so it is repeated. */
 const reencodeClip = async (): Promise<void> => {
   const quality = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-c:a', 'aac', '-b:a', '192k']
   runFfmpeg('-stream_loop', '1', '-i', clip, '-t', '6', ...quality, '-y', path.join(cwd, 'plain.mp4'))

@@ -75,7 +75,7 @@ const checkOfLargeCall = async () => {
   return (times.sort((a, b) => a - b)[50] ?? Number.NaN) * 1000
 }
 
-/** From the approval card to the end of a run that the new grant covers. */
+/** The longest stall from the approval card to the end of a run that the new grant covers. */
 const longestStall = async () => {
   writeFileSync(path.join(dir, 'a.mjs'), 'console.log(process.env.KEY)')
   const input = { argv: ['node', 'a.mjs'], env: ['key-0.KEY'] }
@@ -101,7 +101,10 @@ const longestStall = async () => {
   return delay.max / 1e6
 }
 
-/** While large files are stored: saves another secret, builds the search for all values, and makes an agent call. */
+/**
+ * The longest stall while large files are stored, another secret is saved, the search for all values is built, and an
+ * agent makes a call.
+ */
 const stallWithLargeFiles = async () => {
   const file = path.join(dir, 'keys.txt')
   writeFileSync(file, randomBytes(770_000).toString('base64').replace(/.{64}/g, '$&\n'))

@@ -30,7 +30,7 @@ const engine = createEngine({
 export const close = () => engine.stop()
 await engine.call('project.add', { dir })
 
-/** From the start of the check to its card. Every work tree passes all tests, which takes longest. */
+/** The longest stall from the start of the check to its card. Every work tree passes all tests, which takes longest. */
 const longestStall = async () => {
   const card = new Promise<string>((resolve) =>
     engine.onEvent((event) => event.type === 'approval.requested' && resolve(event.approval.summary)),

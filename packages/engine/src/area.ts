@@ -58,7 +58,7 @@ export interface SessionHooks {
   /** Called before and after the removal of a project conversation. The second is called after a failure too. */
   sessionRemoving(key: string): void
   sessionRemoved(key: string): void
-  /** Called before the project's conversations are removed. The second is called only if that failed. */
+  /** The first is called before the project's conversations are removed, the second only if the removal has failed. */
   projectRemoving(projectId: string): void
   projectKept(projectId: string): void
   /** Called when the conversation was removed. */

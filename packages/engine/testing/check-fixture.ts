@@ -17,6 +17,7 @@ import { FakeClock } from './fake-clock'
 import { ownTools } from './own-tools'
 import { tempDb, tempFolder } from './temp-db'
 
+/** Resolves after the asynchronous work that is already due. */
 export const settled = () => new Promise((resolve) => setImmediate(resolve))
 
 export interface Setup extends Partial<PermissionDeps> {

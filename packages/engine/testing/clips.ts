@@ -19,7 +19,7 @@ interface ClipOptions {
   rate?: number
   /** Frequency of the tone in Hz; without it the video is silent. */
   pitch?: number
-  /** Length of the sound, if it differs from the picture's. */
+  /** Length of the sound, if it differs from that of the video. */
   soundSeconds?: number
 }
 
@@ -49,7 +49,7 @@ const nearest = (pixel: Uint8Array): Color => {
 }
 
 /** Run-length encoding: each value with the number of its repetitions in a row. */
-const runs = <T>(values: readonly T[]): [T, number][] => {
+const runLengths = <T>(values: readonly T[]): [T, number][] => {
   const found: [T, number][] = []
   for (const value of values) {
     const last = found.at(-1)
@@ -62,7 +62,9 @@ const runs = <T>(values: readonly T[]): [T, number][] => {
 /** The colours that a video or picture shows, each with its number of frames. */
 export const shownColors = (file: string): [Color, number][] => {
   const pixels = runFfmpeg('-i', file, '-an', '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
-  return runs(Array.from({ length: pixels.length / 3 }, (_, i) => nearest(pixels.subarray(i * 3, i * 3 + 3))))
+  return runLengths(
+    Array.from({ length: pixels.length / 3 }, (_, i) => nearest(pixels.subarray(i * 3, i * 3 + 3))),
+  )
 }
 
 const RATE = 8000
@@ -94,7 +96,7 @@ export const heardPitches = (file: string): [number, number][] => {
     const rises = window.filter((sample, at) => sample > AUDIBLE && (window[at - 1] ?? 1) <= AUDIBLE)
     return Math.round((rises.length * RATE) / window.length / 100) * 100
   })
-  return runs(pitches)
+  return runLengths(pitches)
 }
 
 /** Start and end of each sound between silences, in seconds. */

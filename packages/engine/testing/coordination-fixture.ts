@@ -93,7 +93,7 @@ export const openCoordination = async ({
       if (refusal) throw new Error(refusal)
       return { id: json.thread, key: json.session_key }
     },
-    /** Ends the running turn. */
+    /** Ends the running turn with this answer. */
     async answer(key: string, text = '했어요'): Promise<void> {
       const { agent } = await childOf(key)
       agent.push({ kind: 'running' }, { kind: 'picked-up', id: agent.sent.at(-1)?.id ?? '' })

@@ -1,8 +1,8 @@
 import path from 'node:path'
 import { openDb } from '../src/core'
 
-/** Begins with the message's index, so that a test can recognize it. */
-const answer = (place: number): string => `${place}. 번째 답이에요. `.repeat(20)
+/** The text of a message. Begins with the message's index, so that a test can recognize it. */
+const answerText = (place: number): string => `${place}. 번째 답이에요. `.repeat(20)
 
 /** Adds a number of messages to each of these conversations. No engine may be running on the folder. */
 export const fillConversations = (dataDir: string, lengths: Record<string, number>): void => {
@@ -16,7 +16,7 @@ export const fillConversations = (dataDir: string, lengths: Record<string, numbe
   db.transaction(() => {
     for (const [key, length] of Object.entries(lengths)) {
       for (let i = 0; i < length; i++) {
-        message.run(`${key}/${i}`, key, answer(i), i)
+        message.run(`${key}/${i}`, key, answerText(i), i)
         if (i % 2) turn.run(`${key}/${i}`, key, i, i)
       }
     }

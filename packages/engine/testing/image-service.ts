@@ -36,7 +36,7 @@ export const openImageService = (
   const { db, dataDir } = former ?? { db: tempDb(), dataDir: tempFolder() }
   const core = createCore({ db, dataDir, pcId: 'pc', clock, emit: (event) => events.push(event) })
   const log: typeof core.log = (kind, _, detail) => logged.push([kind, detail])
-  /** The approvals that were asked for; `answer` decides one. */
+  /** The approvals that were asked for. `answer` approves or refuses one. */
   const asked: { tool: string; summary: string; input: object; answer(agreed: boolean): void }[] = []
   /** The painter's calls end when `hold` resolves, or when their run is cancelled. */
   const painter = { calls: 0, hold: Promise.resolve() as Promise<unknown> }

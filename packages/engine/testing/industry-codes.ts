@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 
-/** The tax service's table may not be published in this repository. A copy may exist next to it. */
+/** The tax service's table may not be published in this repository. A copy may lie beside the repository's folder. */
 const COPY = path.resolve('../shared/data/industry-codes-2025.csv')
 
 export const HAS_PUBLISHED_TABLE = existsSync(COPY)

@@ -23,7 +23,7 @@ export class LeapingClock implements Clock {
     this.waiting.delete(timer)
   }
 
-  /** Timers that become due fire at once. */
+  /** Moves the time forward. Timers that become due fire at once. */
   leap(ms: number): void {
     this.ahead += ms
     for (const [timer, { due, run }] of [...this.waiting]) {

@@ -37,7 +37,7 @@ export const mailFixture = async () => {
     step: (_kind: 'write' | 'request' | 'answer') => {},
     offline: false,
     signedOut: false,
-    /** Called when the window is already open, but the service has not started yet. */
+    /** Called before the service starts, when the person can already answer cards. */
     opened: (_approvals: ApprovalStore) => {},
   }
 
@@ -96,7 +96,7 @@ export const mailFixture = async () => {
   /** Resolves when all current work on mails has finished. */
   const settled = async () => {
     await new Promise(setImmediate)
-    // An edit without a version waits for the item's lock, and is then refused.
+    // An edit with a wrong version waits for the item's lock, and is then refused.
     const refused = life.service
       .items()
       .map((item) => life.service.updateDraft({ ...item, body: '', version: -1 }))

@@ -36,7 +36,7 @@ export const ownTools = new OwnTools()
 for (const { name, tools } of SERVERS) ownTools.add(name, tools)
 
 /** A server's tools that no area has declared. They would always need an approval. */
-export const undeclared = async (server: string, client: Awaited<ReturnType<typeof connectTo>>) => {
+export const undeclaredTools = async (server: string, client: Awaited<ReturnType<typeof connectTo>>) => {
   const { tools } = await client.listTools()
   const isMissing = (name: string) =>
     isDeepStrictEqual(ownTools.find(`mcp__${server}__${name}`, {}), { unasked: 'never' })

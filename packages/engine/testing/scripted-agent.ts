@@ -45,7 +45,7 @@ export class ScriptedAgent implements AgentHandle {
     }
   }
 
-  /** Ends the running turn like real agents do: with the result, then "idle". It answers the last message. */
+  /** Ends the running turn as real agents do: with the result, then "idle". The result answers the last message. */
   answer(text: string, result: Partial<AgentResult> = {}): void {
     const latest = this.sent.at(-1)
     this.push(

@@ -1,7 +1,7 @@
 import { test } from 'vitest'
 import { isInstalled, TEST_PROGRAMS } from '../../../scripts/first-run/test-programs.mjs'
 
-const remedy = (need: string): string =>
+const missingHint = (need: string): string =>
   need.startsWith('/') && !TEST_PROGRAMS[need]
     ? `this system has no ${need}`
     : `install ${need} (Debian package ${TEST_PROGRAMS[need] ?? need})`
@@ -13,7 +13,7 @@ const remedy = (need: string): string =>
 export const testWith = (...needs: string[]): ReturnType<typeof test.skipIf> => {
   const missing = needs.filter((need) => !isInstalled(need))
   if (missing.length === 0) return test
-  const why = missing.map(remedy).join('; ')
+  const why = missing.map(missingHint).join('; ')
   if (process.env.CI === 'true') throw new Error(`Tests cannot run: ${why}`)
   console.warn(`Tests are skipped: ${why}`)
   return test.skip

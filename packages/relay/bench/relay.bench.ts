@@ -43,6 +43,7 @@ const timeOf = async (task: () => Promise<unknown>) => {
   return performance.now() - start
 }
 
+/** The median time that a call over the relay takes beyond a bare round trip. */
 const extraMicroseconds = async () => {
   const [link, bare] = [await PhoneLink.open(paired), await bareEcho()]
   const roundTrip = () => {

@@ -45,6 +45,7 @@ export const uint64 = (value: number | bigint): Uint8Array => {
   return bytes
 }
 
+/** The bytes in a buffer of their own. Node's small buffers share one. */
 export const copy = (bytes: Uint8Array): Uint8Array => new Uint8Array(bytes)
 
 export const concat = (...parts: Uint8Array[]): Uint8Array => {

@@ -1,6 +1,6 @@
 /**
- * A connection counts as stable after this time. A relay that accepts connections and drops them at once must not be
- * dialled without pauses.
+ * A connection counts as stable after this time. Shorter ones do not reset the pauses: a relay may accept connections
+ * and drop them at once.
  */
 const LASTING_MS = 60_000
 

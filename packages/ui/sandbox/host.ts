@@ -1,4 +1,6 @@
-/** The window. Stored before foreign scripts run, which may declare their own `parent`. */
+/**
+ * The application's window around this frame. Stored before foreign scripts run, which may declare their own `parent`.
+ */
 export const host = parent
 
 /** The window takes some 50 ms to parse a message with this many values, however they are nested. */

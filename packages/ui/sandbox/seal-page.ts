@@ -26,10 +26,10 @@ const removeInnerFrames = () => {
   const observeOptions = Object.assign(Object.create(null), { childList: true, subtree: true })
 
   const guard = <Root extends Node>(root: Root, find: (root: Root, selector: string) => Element | null) => {
-    const sweep = () => {
+    const removeFrames = () => {
       for (let frame = find(root, FRAMES); frame; frame = find(root, FRAMES)) remove(frame)
     }
-    observe(new Observer(sweep), root, observeOptions)
+    observe(new Observer(removeFrames), root, observeOptions)
     return root
   }
 

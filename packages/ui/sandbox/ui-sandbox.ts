@@ -49,7 +49,7 @@ addEventListener('click', (event) => {
 })
 
 /** The browser does not run scripts in inserted markup, but it runs a copy of each. */
-const run = (script: HTMLScriptElement): Promise<void> =>
+const runScript = (script: HTMLScriptElement): Promise<void> =>
   new Promise((resolve) => {
     const copy = document.createElement('script')
     for (const { name, value } of script.attributes) copy.setAttribute(name, value)
@@ -64,7 +64,7 @@ const render = async (card: ViewMessage) => {
   new ResizeObserver(reportHeight).observe(document.body)
   addEventListener('load', reportHeight, true)
 
-  for (const script of document.body.querySelectorAll('script')) await run(script)
+  for (const script of document.body.querySelectorAll('script')) await runScript(script)
   appendScript(card.js)
   reportHeight()
 }

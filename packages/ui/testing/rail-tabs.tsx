@@ -4,7 +4,7 @@ import { RAIL_TABS as OWN_TABS } from '../src/app/rail-tabs'
 import { FileTextIcon, TerminalIcon } from '../src/kit'
 import type { PanelBodyProps, RailTab } from '../src/rail'
 
-/** Lists the events that it hears, after the answer of a call. */
+/** Shows whether calls to the engine work in a panel window, and the events that arrive there. */
 const EngineLog = ({ client, sessionKey }: PanelBodyProps) => {
   const [lines, setLines] = useState<string[]>([])
   useEffect(() => {

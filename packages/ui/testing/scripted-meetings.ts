@@ -57,7 +57,7 @@ export const scriptedEngine = async (answers: Record<string, (params: Params) =>
   }
 }
 
-/** Plays the browser's audio facilities. */
+/** Replaces the browser's audio interfaces by ones that the test controls. */
 export const scriptedMicrophone = (rate = 48_000) => {
   let track = new EventTarget()
   let port = new EventTarget()
@@ -69,7 +69,7 @@ export const scriptedMicrophone = (rate = 48_000) => {
       port.dispatchEvent(
         new MessageEvent('message', { data: { samples: new Float32Array(seconds * rate), at: Date.now() } }),
       ),
-    /** Until the person is back in the page. */
+    /** A phone call interrupts the audio until `endCall`. */
     takeCall() {
       document.hidden = true
       if (context) context.state = 'interrupted'

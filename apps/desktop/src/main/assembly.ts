@@ -69,7 +69,7 @@ export const assemble = async (
     onUpdateRequired: updates.updateRequired,
     network: world?.network,
   })
-  remoteLoaded.catch(() => {}) // no unhandled rejection: it is awaited before the engine is made
+  remoteLoaded.catch(() => {}) // no unhandled rejection if it fails before the "await" below
   const person = new Whereabouts()
   const notices = startShellNotices({
     shell,

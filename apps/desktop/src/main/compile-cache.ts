@@ -10,11 +10,11 @@ const MONTH_MS = 30 * 24 * 60 * 60 * 1000
  */
 const { enableCompileCache } = module as { enableCompileCache?(folder: string): unknown }
 
-const folderIn = (dataFolder: string): string => path.join(dataFolder, 'compile-cache')
+const cacheFolder = (dataFolder: string): string => path.join(dataFolder, 'compile-cache')
 
-/** Not through the variable `NODE_COMPILE_CACHE`, which the agents' programs would inherit. */
+/** Turns the cache on. Not through the variable `NODE_COMPILE_CACHE`, which the agents' programs would inherit. */
 export const useCompileCache = (dataFolder: string): void => {
-  enableCompileCache?.(folderIn(dataFolder))
+  enableCompileCache?.(cacheFolder(dataFolder))
 }
 
 /**
@@ -22,7 +22,7 @@ export const useCompileCache = (dataFolder: string): void => {
  * again.
  */
 export const pruneCompileCache = async (dataFolder: string): Promise<void> => {
-  const folder = folderIn(dataFolder)
+  const folder = cacheFolder(dataFolder)
   for (const name of await readdir(folder, { recursive: true }).catch(() => [])) {
     const file = path.join(folder, name)
     const status = await stat(file)

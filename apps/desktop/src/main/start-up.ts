@@ -9,7 +9,7 @@ export const startUp = async (start: StartUp): Promise<Engine | undefined> => {
   try {
     if (!(await shell.takeInstanceLock())) return undefined
     const browser = shell.platform.start({ headless: shell.background })
-    browser.catch(() => {}) // no unhandled rejection: it is awaited before the main window opens
+    browser.catch(() => {}) // no unhandled rejection if it fails before `assemble` awaits it
     useCompileCache(dataFolder)
     const { assemble } = await import('./assembly')
     return await assemble(start, browser)

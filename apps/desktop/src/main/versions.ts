@@ -1,7 +1,7 @@
 /** Returns -1, 0 or 1. Only major, minor and patch are compared: "v1.2.3-beta.4" equals "1.2.3". */
 export const compareVersions = (a: string, b: string): -1 | 0 | 1 => {
-  const left = numbers(a)
-  const right = numbers(b)
+  const left = versionNumbers(a)
+  const right = versionNumbers(b)
   for (let i = 0; i < 3; i++) {
     const difference = (left[i] ?? 0) - (right[i] ?? 0)
     if (difference !== 0) return difference < 0 ? -1 : 1
@@ -9,7 +9,7 @@ export const compareVersions = (a: string, b: string): -1 | 0 | 1 => {
   return 0
 }
 
-const numbers = (version: string): number[] =>
+const versionNumbers = (version: string): number[] =>
   version
     .replace(/^v/, '')
     .split(/[.+-]/, 3)

@@ -89,9 +89,7 @@ export class ApplicationPage {
     return this.opened
   }
 
-  /**
-   * Opens the page. Methods without an answer in `answers` are answered as for a person with one quiet conversation.
-   */
+  /** Opens the page. `answers` adds to the default answers, or replaces them. */
   open = async (
     answers: Answers = {},
     { shell = {}, script = '', newPc = false, guide = false }: Options = {},

@@ -120,7 +120,7 @@ export class BusyPerson {
     let quiet = 0
     await this.until(async () => {
       quiet = (await this.sessions()).every(({ phase }) => phase === 'idle') ? quiet + 1 : 0
-      return quiet === 3 // a report may begin the next turn
+      return quiet === 3 // check three times, since a thread's report may begin another turn
     })
     const { messages } = await this.call('session.history', { key, limit: 50 })
     const answer = messages.findLast(({ role }) => role === 'assistant')?.text ?? ''

@@ -53,7 +53,7 @@ const DECISIONS: DecisionsView = {
   ],
 }
 
-/** Conversations of a project, each with the hours since it was touched. */
+/** Conversations of a project, each with its title and the hours since its last change. */
 const conversations = (projectId: string, ...list: [string, number, Partial<SessionView>?][]) =>
   list.map(([title, hours, more]) =>
     sessionView({

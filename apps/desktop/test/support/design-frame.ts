@@ -77,7 +77,7 @@ export const drivenDesign = (frame: Locator) => {
   const typeOver = async (text: string) => {
     await page.keyboard.insertText(text)
     await find('html').evaluate(() => {})
-    // The report goes over a port that no test can reach. This is far longer than it takes.
+    // A test cannot see when the report has arrived, so wait far longer than it takes.
     await page.evaluate('new Promise((resolve) => setTimeout(resolve, 500))')
   }
 

@@ -2,14 +2,14 @@ import { WebSocket } from 'ws'
 
 const MB = 2 ** 20
 
-/** The process of a started application that was started with "--inspect". */
+/** The main process of a started application, which must run with "--inspect". */
 export class EngineProcess {
   private calls = 0
 
   private constructor(private readonly socket: WebSocket) {}
 
   /** `output` is what the application has written so far. It contains the inspector's address. */
-  static async in(output: string): Promise<EngineProcess> {
+  static async connect(output: string): Promise<EngineProcess> {
     const socket = new WebSocket(String(/Debugger listening on (ws:\S+)/.exec(output)?.[1]))
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     return new EngineProcess(socket)

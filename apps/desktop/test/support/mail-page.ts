@@ -63,7 +63,10 @@ export const MAIL_ANSWERS: Answers = {
   }),
 }
 
-/** The mail tab of two accounts. Its thread has a draft that cannot be edited, one that can, and one of the autopilot. */
+/**
+ * Opens the mail tab of a person with two accounts. Its thread has three drafts: one that cannot be edited, one that
+ * can, and one by the autopilot.
+ */
 export const openMailTab = async (app: ApplicationPage) => {
   const page = await app.openConversation(MAIL_ANSWERS)
   await page.getByRole('tab', { name: '메일' }).click()

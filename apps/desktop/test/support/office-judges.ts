@@ -9,7 +9,8 @@ export const JUDGE_NEEDS = ['pdftoppm', 'pdftotext', 'loimpress', 'ffmpeg']
 
 const [WIDTH, HEIGHT] = [240, 135]
 /**
- * From this difference on, of 255, a pixel counts as different. Two programs smooth the edges of letters differently.
+ * A colour value (0 to 255) that differs by no more than this counts as equal, since every program smooths the edges of
+ * letters differently.
  */
 const VISIBLE = 48
 
@@ -42,7 +43,7 @@ export const pdfPictures = async (pdf: string): Promise<Buffer[]> => {
   return smallPictures(`${pdf}-*.jpg`)
 }
 
-/** The share of pixels that differ between two small pictures. */
+/** The share of colour values that differ between two small pictures. */
 export const difference = (one: Buffer, other: Buffer = Buffer.alloc(0)): number =>
   one.reduce((count, value, at) => count + (Math.abs(value - (other[at] ?? -255)) > VISIBLE ? 1 : 0), 0) /
   one.length

@@ -27,7 +27,7 @@ const officeTable = (name: string, seats: OfficeSeat[], more = 0): OfficeTable =
   hidden: false,
 })
 
-const theirs = (person: string, machine: string, more: Partial<OfficeRoom>): OfficeRoom => ({
+const officeRoom = (person: string, machine: string, more: Partial<OfficeRoom>): OfficeRoom => ({
   id: machine,
   person,
   machine,
@@ -39,7 +39,7 @@ const theirs = (person: string, machine: string, more: Partial<OfficeRoom>): Off
 })
 
 const officeView = (tables: OfficeTable[], others: OfficeRoom[] = []): OfficeView => {
-  const rooms = [theirs('나', '노트북', { id: 'me', mine: true, tables }), ...others]
+  const rooms = [officeRoom('나', '노트북', { id: 'me', mine: true, tables }), ...others]
   const counts = { working: 0, approval: 0, idle: 0, error: 0 }
   for (const { seats } of rooms.flatMap((room) => room.tables)) for (const { state } of seats) counts[state]++
   return {
@@ -70,10 +70,10 @@ export const BUSY_OFFICE = officeView(
     officeTable('bakery-homepage', [officeSeat('working', '첫 화면'), officeSeat('idle', '오시는 길')]),
   ],
   [
-    theirs('민지', 'minji-pc', {
+    officeRoom('민지', 'minji-pc', {
       tables: [officeTable('재고', [officeSeat('working'), officeSeat('idle')], 1)],
     }),
-    theirs('준호', 'junho-pc', { state: 'off', lastSeen: NOW - 7_200_000 }),
+    officeRoom('준호', 'junho-pc', { state: 'off', lastSeen: NOW - 7_200_000 }),
   ],
 )
 

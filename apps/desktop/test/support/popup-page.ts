@@ -20,13 +20,13 @@ export const popupPage = async (main: Page): Promise<Page> => {
  * afterwards.
  */
 export const withFirstTurn = async (main: Page, screen: VirtualScreen, beginTurn: () => Promise<unknown>) => {
-  const mainHasFocus = () =>
+  const waitForMainFocus = () =>
     expect
       .poll(async () => screen.hasFocus('pelmoria') && (await main.evaluate('document.hasFocus()')))
       .toBe(true)
-  await mainHasFocus()
+  await waitForMainFocus()
   await beginTurn()
   await (await popupPage(main)).waitForLoadState()
   await expect.poll(() => screen.windowCount()).toBe(1)
-  await mainHasFocus()
+  await waitForMainFocus()
 }

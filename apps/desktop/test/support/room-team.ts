@@ -96,5 +96,5 @@ export const askerPc = async (
     await pc.engine.stop()
     await pc.host.stop()
   }
-  return { ...pc, clock, children, agentAsked, rounds: advanceClockUntil, logged, quit }
+  return { ...pc, clock, children, agentAsked, advanceClockUntil, logged, quit }
 }

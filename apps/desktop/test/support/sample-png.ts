@@ -5,12 +5,15 @@ type Colour = readonly [red: number, green: number, blue: number]
 interface Sample {
   width: number
   height: number
-  /** From the top to the bottom; without it the picture is transparent around its disc. */
+  /**
+   * The gradient's colours at the top and at the bottom. Without it only the disc is drawn, on a transparent
+   * background.
+   */
   sky?: readonly [Colour, Colour]
   disc: Colour
 }
 
-/** A PNG picture in base64: a disc before a gradient. */
+/** A PNG picture in base64: a disc in front of a gradient. */
 export const samplePng = ({ width, height, sky, disc }: Sample): string => {
   const png = new PNG({ width, height })
   const radius = Math.min(width, height) * 0.32

@@ -95,7 +95,7 @@ export class StartedApplication {
         const hideGuide = () => page.evaluate(GUIDE_OFF)
         // The window may have been found just before its document loaded.
         if (!this.guide) await hideGuide().catch(() => page.waitForLoadState().then(hideGuide))
-        await hasBridge(page)
+        await waitForBridge(page)
         return page
       }
       await pause(20)
@@ -126,7 +126,7 @@ export class StartedApplication {
 
   /** Peak memory of the application's own process in bytes, without the browser. */
   peakMemory(): number {
-    return Number(/VmHWM:\s*(\d+)/.exec(read(this.pid, 'status'))?.[1]) * 1024
+    return Number(/VmHWM:\s*(\d+)/.exec(readProcFile(this.pid, 'status'))?.[1]) * 1024
   }
 
   /** Makes the application's PC lack one of the `TOOLS`. */
@@ -155,7 +155,7 @@ export class StartedApplication {
    */
   workingIn(folder: string): string[] {
     return readdirSync('/proc')
-      .filter((id) => (read(id, 'environ') + read(id, 'cmdline')).includes(folder))
+      .filter((id) => (readProcFile(id, 'environ') + readProcFile(id, 'cmdline')).includes(folder))
       .map(commandLine)
   }
 
@@ -172,7 +172,9 @@ export class StartedApplication {
 
   /** Ids of all running processes that descend from this start. */
   processes(): string[] {
-    const ids = readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
+    const ids = readdirSync('/proc').filter((id) =>
+      readProcFile(id, 'environ').includes(`${MARK}=${this.mark}`),
+    )
     return ids.filter(isRunning)
   }
 }
@@ -181,12 +183,12 @@ export class StartedApplication {
  * Waits until the page can reach the application. A first document that loaded before the application had connected
  * cannot, and is about to be replaced.
  */
-const hasBridge = async (page: Page): Promise<void> => {
+const waitForBridge = async (page: Page): Promise<void> => {
   const isThere = () => page.evaluate(`'${RECEIVER}' in globalThis`).catch(() => false) // between two documents
   while (!page.isClosed() && !(await isThere())) await pause(20)
 }
 
-const read = (id: string, file: string): string => {
+const readProcFile = (id: string, file: string): string => {
   try {
     return readFileSync(`/proc/${id}/${file}`, 'latin1')
   } catch {
@@ -195,6 +197,6 @@ const read = (id: string, file: string): string => {
 }
 
 /** False for a zombie. Many containers have no init process that would remove zombies. */
-const isRunning = (id: string): boolean => /^State:\t[^ZX]/m.test(read(id, 'status'))
+const isRunning = (id: string): boolean => /^State:\t[^ZX]/m.test(readProcFile(id, 'status'))
 
-const commandLine = (id: string): string => read(id, 'cmdline').replaceAll('\0', ' ')
+const commandLine = (id: string): string => readProcFile(id, 'cmdline').replaceAll('\0', ' ')

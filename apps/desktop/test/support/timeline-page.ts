@@ -113,7 +113,7 @@ export const timelineFile = (name: string, timeline: Timeline, updatedAt = 1): W
 
 const CHUNK = 1_000_000
 
-/** How loud a song might be, in twenty steps for each second. */
+/** The invented loudness of a song, with 20 values for each second. */
 const peaks = Buffer.from(
   Array.from(
     { length: 600 },

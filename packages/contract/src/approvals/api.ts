@@ -6,7 +6,7 @@ export interface ApprovalMethods {
     decision: ApprovalDecision
     updatedInput?: unknown
     remember?: boolean
-    /** Set by a phone's device session. */
+    /** The decision came from a paired phone, which may not give every consent. The relay sets this. */
     fromDevice?: true
   }) => { ok: boolean; message?: string }
   'approval.rules': (p: object) => {

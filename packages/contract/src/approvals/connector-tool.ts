@@ -1,7 +1,7 @@
 /** What a connector's tool does: read, send something out, delete, or change anything else. */
 export type ConnectorEffect = 'read' | 'send' | 'delete' | 'change'
 
-/** What a connector's tool does, derived from its name. All texts are for the person. */
+/** A connector's tool in words for the person, derived from its name. */
 export interface ConnectorTool {
   service: string
   action: string

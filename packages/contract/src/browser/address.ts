@@ -16,7 +16,10 @@ const beginsWithSiteName = (text: string): boolean => {
   return !/\s/.test(name) && name.slice(1, -2).includes('.')
 }
 
-/** Turns what a person or the AI typed into an address; null for an address that the browser never opens. */
+/**
+ * Turns what a person or the AI typed into an address or a web search; null for an address that the browser never
+ * opens.
+ */
 export const toBrowserUrl = (input: string): string | null => {
   const text = input.trim()
   if (!text || isBlockedUrl(text)) return null

@@ -8,16 +8,16 @@ const press = (keyCode: number, held = {}) => ({
   altKey: false,
   ...held,
 })
-const letters = (text: string) => [...text].map((letter) => letter.charCodeAt(0))
+const keyCodesOf = (text: string) => [...text].map((letter) => letter.charCodeAt(0))
 
 test('the browser’s own window keys are taken from it, and the editing keys are not', () => {
-  expect(letters('NTWPJ').every((key) => isBrowserKey(press(key, { ctrlKey: true })))).toBe(true)
+  expect(keyCodesOf('NTWPJ').every((key) => isBrowserKey(press(key, { ctrlKey: true })))).toBe(true)
   expect(isBrowserKey(press(78, { metaKey: true }))).toBe(true)
-  expect(letters('CVZARU').some((key) => isBrowserKey(press(key, { ctrlKey: true })))).toBe(false)
+  expect(keyCodesOf('CVZARU').some((key) => isBrowserKey(press(key, { ctrlKey: true })))).toBe(false)
   expect(isBrowserKey(press(78)) || isBrowserKey(press(78, { ctrlKey: true, altKey: true }))).toBe(false)
   const onMac = { ctrlKey: true, view: { navigator: { platform: 'MacIntel' } } }
   expect(
-    letters('NTWPJR').some((key) => isBrowserKey(press(key, onMac)) || isReloadKey(press(key, onMac))),
+    keyCodesOf('NTWPJR').some((key) => isBrowserKey(press(key, onMac)) || isReloadKey(press(key, onMac))),
   ).toBe(false)
   expect([press(116), press(82, { ctrlKey: true }), press(82)].map(isReloadKey)).toEqual([true, true, false])
 })

@@ -60,17 +60,19 @@ const matchInParts = (a: Item[], b: Item[]): Pair[] => {
 const matchByTable = (a: Item[], b: Item[]): Pair[] => {
   const width = b.length + 1
   const table = new Uint16Array((a.length + 1) * width)
-  const count = (i: number, j: number) => table[i * width + j] ?? 0
+  const lengthFrom = (i: number, j: number) => table[i * width + j] ?? 0
   const same = (i: number, j: number) => a[i]?.id === b[j]?.id
   for (let i = a.length - 1; i >= 0; i--) {
     for (let j = b.length - 1; j >= 0; j--) {
-      table[i * width + j] = same(i, j) ? count(i + 1, j + 1) + 1 : Math.max(count(i + 1, j), count(i, j + 1))
+      table[i * width + j] = same(i, j)
+        ? lengthFrom(i + 1, j + 1) + 1
+        : Math.max(lengthFrom(i + 1, j), lengthFrom(i, j + 1))
     }
   }
   const pairs: Pair[] = []
   for (let i = 0, j = 0; i < a.length && j < b.length; ) {
     if (same(i, j)) pairs.push([(a[i++] as Item).at, (b[j++] as Item).at])
-    else if (count(i + 1, j) >= count(i, j + 1)) i++
+    else if (lengthFrom(i + 1, j) >= lengthFrom(i, j + 1)) i++
     else j++
   }
   return pairs

@@ -3,6 +3,6 @@ export const withoutEscapes = (address: string): string => {
   try {
     return decodeURIComponent(address)
   } catch {
-    return address // It contains a literal percent sign.
+    return address // a percent sign in it is no valid escape
   }
 }

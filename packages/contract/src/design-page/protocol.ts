@@ -10,7 +10,7 @@ export type DesignMode = (typeof DESIGN_MODES)[number]
 export const DESIGN_VIEW_HEIGHT = 900
 
 export const DESIGN_PAGE_LIMITS = {
-  /** Limit for selected elements, and for pins. */
+  /** The most elements that can be selected, or that can have a pin. */
   elements: 200,
   morphs: 50,
   morphId: 64,
@@ -94,7 +94,7 @@ export type PlacementEdit = { move: { x: number; y: number } } | { size: { w: nu
 /** The kinds of edit that a page may propose. */
 export type PageEdit = { text: string } | PlacementEdit
 
-/** From the page to its host. `source` is "pelmoria-design". */
+/** Messages from the page to its host. Each also has the `source` "pelmoria-design". */
 export type DesignMessage =
   | { type: 'ready' }
   | { type: 'live' }

@@ -53,7 +53,7 @@ export interface MailThreadMessage {
   text: string
   attachments: FilePart[]
   draft: boolean
-  /** Saving the draft here would neither shorten it nor change its sender. */
+  /** The draft can be edited here: saving it would neither shorten it nor change its sender. */
   editable: boolean
   autopilot: boolean
   mine: boolean

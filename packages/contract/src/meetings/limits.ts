@@ -1,6 +1,6 @@
 /** Sample rate of every stored recording, in Hz. */
 export const MEETING_SAMPLE_RATE = 16_000
-/** Converts float samples to 16-bit integers, in the stored file and in a device's chunks. */
+/** The factor that converts float samples to 16-bit integers, in the stored file and in a device's chunks. */
 export const PCM16_SCALE = 32_767
 /** A recording stops by itself at this length. */
 export const MAX_MEETING_SEC = 7200

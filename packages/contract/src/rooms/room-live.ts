@@ -2,7 +2,7 @@ import type { RoomFileEntry } from './room-file'
 import type { LiveRoomMessage } from './room-message'
 
 export interface RoomLiveStatus {
-  /** Null while the session starts. */
+  /** Whether live rooms are on; null while the session starts. */
   on: boolean | null
   /** Whether texts can be written directly to the store. */
   directText: boolean

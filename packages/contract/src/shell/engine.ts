@@ -1,7 +1,7 @@
 import type { EngineEvent, EngineReply } from '../engine-api'
 import type { Channels } from './channels'
 
-/** The page's `EngineClient` is built on these in a window of the desktop application. */
+/** In the desktop application's windows, the page's `EngineClient` uses these functions. */
 export interface ShellEngine {
   call(request: { method: string; params: unknown }): Promise<EngineReply>
   onEvent(listener: (event: EngineEvent) => void): () => void

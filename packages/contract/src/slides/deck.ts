@@ -106,7 +106,7 @@ export interface DeckOutline extends DeckMeta {
 }
 
 export interface DeckPicture {
-  /** Replaces the picture in `src` attributes of this reply. */
+  /** Stands for the picture in `src` attributes of this reply. */
   token: string
   /** The path as written in the slide. */
   src: string

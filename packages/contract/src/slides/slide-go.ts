@@ -18,14 +18,14 @@ export interface SlideGo {
 
 const MAX_FILE_NAME = 200
 
-const isWholeIn = (value: unknown, least: number, most: number): value is number =>
+const isIntegerBetween = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
 /** Validates a message before the shell passes it on to the other windows; null when it is invalid. */
 export const slideGoOf = (value: unknown): SlideGo | null => {
   const { sessionKey, deck, index, name, step, end } = fields(value)
   if (!isSessionKey(sessionKey) || typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) return null
-  if (!isWholeIn(index, -1, MAX_SLIDES - 1) || !isWholeIn(step, 0, MAX_BUILD_STEPS)) return null
+  if (!isIntegerBetween(index, -1, MAX_SLIDES - 1) || !isIntegerBetween(step, 0, MAX_BUILD_STEPS)) return null
   const named = typeof name === 'string' && name.length <= MAX_FILE_NAME
   return { sessionKey, deck, index, step, ...(named && { name }), ...(end === true && { end }) }
 }

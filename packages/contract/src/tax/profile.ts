@@ -20,7 +20,7 @@ export interface TaxProfile {
   dependents?: number
   /** Number of people aged 70 or older, including the person. */
   seniors?: number
-  /** Number of people, including the person. */
+  /** Number of disabled people, including the person. */
   disabled?: number
   woman?: boolean
   singleParent?: boolean

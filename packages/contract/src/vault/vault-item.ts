@@ -88,7 +88,10 @@ export interface VaultFieldView extends Pick<VaultField, 'name' | 'type' | 'secr
   text?: string
 }
 
-/** An item for pages and tools: without secret values, and with its chat grants. */
+/**
+ * An item for pages and tools, without secret values. Its `grants` include the chat grants, which are stored apart from
+ * the items.
+ */
 export interface VaultItemView extends Omit<VaultItem, 'fields'> {
   fields: VaultFieldView[]
 }

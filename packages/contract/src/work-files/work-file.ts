@@ -17,7 +17,7 @@ export const workText = (content: unknown): string => {
   return new TextEncoder().encode(text).length > WORK_MAX_BYTES ? JSON.stringify(content) : text
 }
 
-/** The changed files that the application can show itself. */
+/** Matches the changed files that the application itself can display. */
 export const VIEWABLE_FILE = /\.(md|markdown|txt)$/i
 
 /** A stored whiteboard, sheet or timeline. */

@@ -33,7 +33,7 @@ const AUTO_SWITCH_KEY = 'auto_switch'
 /** A file in the login's folder. It holds the id of the organisation that pays for the login. */
 const ORGANIZATION_FILE = 'organization'
 
-/** The person's further logins of the Claude program, beside their own one. */
+/** Logins of the Claude program that the person added besides their own. */
 export class AccountStore {
   private readonly system: System
   private readonly statements
@@ -222,14 +222,14 @@ const viewOf = (row: AccountRow, active: ReadonlySet<string>, now: number): Acco
   return {
     id,
     label,
-    emailMasked: masked(email),
+    emailMasked: maskEmail(email),
     status: status === 'needs-check' ? status : limitedUntil !== null ? 'limited' : working,
     limitedUntil,
     usagePct: null,
   }
 }
 
-const masked = (email: string): string => {
+const maskEmail = (email: string): string => {
   const [, local = '', domain = ''] = /^(.*)@(.*)$/.exec(email) ?? []
   return `${local.slice(0, 2)}***@${domain}`
 }

@@ -6,7 +6,7 @@ import { accountToken, readAccessToken } from './login-token'
 export interface LoginIdentity {
   email: string
   accountUuid: string
-  /** As the Claude program keeps it in its global configuration. */
+  /** The account record, as the Claude program stores it in its global configuration. */
   oauthAccount: Fields
 }
 

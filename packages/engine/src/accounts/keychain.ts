@@ -32,7 +32,7 @@ const serviceOf = (folder: string): string => {
 }
 
 /** Runs an action on the folder's item in the keychain. Null if it fails, or where there is no keychain. */
-const security = async (
+const keychainAction = async (
   { platform, run }: System,
   action: string,
   folder: string,
@@ -46,7 +46,7 @@ const security = async (
 }
 
 const findCredentials = async (folder: string, system: System, timeout?: number): Promise<string | null> =>
-  (await security(system, 'find-generic-password', folder, ['-w'], timeout))?.stdout.trim() || null
+  (await keychainAction(system, 'find-generic-password', folder, ['-w'], timeout))?.stdout.trim() || null
 
 /**
  * Returns the credentials that the Claude program stored in the keychain for a configuration folder, as JSON like in a
@@ -61,7 +61,7 @@ export const removeKeychainCredentials = async (
   folder: string,
   system: System = thisSystem,
 ): Promise<void> => {
-  await security(system, 'delete-generic-password', folder)
+  await keychainAction(system, 'delete-generic-password', folder)
 }
 
 /**

@@ -90,6 +90,7 @@ export class ResetClaims {
       if (before === undefined) settings.delete(weekKey)
       else settings.set(weekKey, before)
     }
+    // The claim of this week may have lifted the limit by now.
     if (outcome.kind === 'skipped' && outcome.why === 'tried_this_week') await this.reread(id, [0])
     if (outcome.kind === 'used') {
       await this.reread(id, REREAD_AFTER_MS)

@@ -79,7 +79,7 @@ const outcomeOf = async (
   const result = text(answer.result)
   if (!result) throw new Error('unreadable claim answer')
   if (result !== 'reset') return { kind: 'refused', grantId, result, reason: text(answer.reason) ?? null }
-  const all = grants.reduce((sum, { resetsLeft }) => sum + Math.max(0, resetsLeft), 0)
+  const totalResets = grants.reduce((sum, { resetsLeft }) => sum + Math.max(0, resetsLeft), 0)
   const resetsLeft = typeof answer.resets_left === 'number' ? answer.resets_left : null
-  return { kind: 'used', grantId, resetsLeft, left: Math.max(0, all - 1) }
+  return { kind: 'used', grantId, resetsLeft, left: Math.max(0, totalResets - 1) }
 }

@@ -5,7 +5,7 @@ export interface ResetGrant {
   id: string
   resetsLeft: number
   endsAt: number | null
-  /** The windows that it resets. */
+  /** The limit windows that it resets, such as "seven_day". */
   clears: string[]
   paused: boolean
   usableNow: boolean
@@ -17,7 +17,7 @@ export interface ResetGrant {
 interface ResetStatus {
   eligible: boolean
   ineligibleReason: string | null
-  /** The windows that are used up. */
+  /** The limit windows that are used up. */
   exhausted: string[]
   grants: ResetGrant[]
   weeklyResetsAt: number | null
@@ -32,7 +32,7 @@ const WEEKLY = 'seven_day'
 /** A limit that ends by itself within this time is not worth a grant. */
 const SOON_MS = 24 * 60 * 60_000
 
-const time = (value: unknown): number | null => {
+const parseTime = (value: unknown): number | null => {
   const at = typeof value === 'string' ? Date.parse(value) : Number.NaN
   return Number.isNaN(at) ? null : at
 }
@@ -48,7 +48,7 @@ const grantOf = (entry: unknown): ResetGrant | null => {
   return {
     id,
     resetsLeft: resets_left,
-    endsAt: time(grant.ends_at),
+    endsAt: parseTime(grant.ends_at),
     clears: texts(clears),
     paused: grant.paused === true,
     usableNow: grant.usable_now === true,
@@ -67,8 +67,8 @@ export const resetStatusOf = (answer: unknown): ResetStatus | null => {
     ineligibleReason: text(status.ineligible_reason) ?? null,
     exhausted: texts(status.exhausted),
     grants: grantsOf(status),
-    weeklyResetsAt: time(status.weekly_resets_at),
-    cooldownUntil: time(status.cooldown_until),
+    weeklyResetsAt: parseTime(status.weekly_resets_at),
+    cooldownUntil: parseTime(status.cooldown_until),
   }
 }
 

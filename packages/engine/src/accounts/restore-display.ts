@@ -13,8 +13,8 @@ interface DisplayDeps {
 }
 
 /**
- * Writes the person's own account back into the Claude program's configuration, whose account the program shows. Agents
- * on other logins write theirs there.
+ * The Claude program displays the account in its configuration, where agents on other logins write theirs. This
+ * restores the person's own.
  */
 export const restoreDisplay = async (
   userConfigDir: string,

@@ -159,7 +159,7 @@ testWith('/proc')('the next engine ends a run that a killed one has left', async
   const { key } = (await killed.call('session.create', { projectId: project.id })).session
   await killed.call('session.send', { key, text: 'fix the bug' })
   const notes = join(home, 'data', 'agents')
-  // The program that judges the message. Its note must exist by now: the engine ends the program after 5 seconds.
+  // The program that judges the message, found by its note. The engine would end it after 5 seconds.
   const judge = await vi.waitUntil(() => readdirSync(notes).map(Number)[0])
   expect(readFileSync(`/proc/${judge}/cmdline`, 'latin1')).toContain('--no-session-persistence')
   await new ProgramNotes(notes).endLeftPrograms()

@@ -32,7 +32,7 @@ export const askSide = async (
         ...(!usesFolderSettings && { settingSources: ['user'] }),
         forkSession: true,
         tools: [],
-        verbatimPrompts: false, // The person typed the question.
+        verbatimPrompts: false, // The person typed the question, so "@path" in it may attach a file.
         settings: { disableAllHooks: true, ...(codeMode && { env: { [CODE_MODE_ENV]: '1' } }) },
         maxTurns: 1,
       },

@@ -40,11 +40,13 @@ export const commandCall = (command: unknown, actions: unknown): ToolCall | unde
   const line = commandText(command)
   if (!line) return undefined
   const program = programName(line)
+  // The approval rules do not know the syntax of cmd, so none of them may allow the command.
   if (program === 'cmd') return { tool: 'PowerShell', input: { command: line }, alwaysAsk: true }
   if (program !== 'powershell' && program !== 'pwsh') return { tool: 'Bash', input: { command: line } }
 
+  // Use the script without the call of PowerShell only if both analyses of the command line agree on it.
   const [action, ...more] = records(actions)
   const script = more.length ? undefined : text(action?.command)
-  const plain = script !== undefined && script.trim() === powershellScript(line)
-  return { tool: 'PowerShell', input: { command: plain ? script : line } }
+  const isAgreed = script !== undefined && script.trim() === powershellScript(line)
+  return { tool: 'PowerShell', input: { command: isAgreed ? script : line } }
 }

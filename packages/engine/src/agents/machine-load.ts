@@ -66,7 +66,7 @@ export class MachineLoad {
     const before = this.previous
     if (before && now.total > before.total) {
       this.shares.push(1 - (now.idle - before.idle) / (now.total - before.total))
-      this.shares.splice(0, this.shares.length - SAMPLES)
+      this.shares.splice(0, this.shares.length - SAMPLES) // keep only the latest samples
     }
     this.previous = now
     this.timer = this.clock.setTimeout(() => this.sample(), SAMPLE_MS)

@@ -1,4 +1,4 @@
-/** Tells an agent which of its texts the person sees. Its own instructions may claim that they see everything. */
+/** Tells an agent which of its texts the person sees. Its own instructions may claim that the person sees them all. */
 export const SHOWN_WORDS =
   'The user sees only the text after your last tool call of a turn. Give your answers and explanations there, also those that you wrote earlier.'
 

@@ -49,7 +49,7 @@ export const toolDirs = (machine = thisMachine()): string[] => {
   return [...new Set(found)]
 }
 
-/** The path of the tool in one of those folders, otherwise its file name, to be found through PATH. */
+/** The path of an installed tool that PATH does not reach; otherwise its file name, to be found through PATH. */
 export const toolCommand = (name: string, machine = thisMachine()): string => {
   const file = programFile(name, machine.platform)
   const { join } = pathRules(machine.platform)

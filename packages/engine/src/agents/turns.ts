@@ -21,7 +21,7 @@ export class Turn {
   constructor(
     readonly text: string,
     readonly images: readonly ImageInput[] = [],
-    /** The id that the sender knows. */
+    /** The id by which the sender recognizes the answer. */
     readonly messageId: string = randomUUID(),
   ) {}
 
@@ -54,11 +54,11 @@ export class Turns<T extends Turn> {
 
   add(turn: T): string {
     this.unanswered++
-    this.latest = this.latest.then(() => this.run(turn))
+    this.latest = this.latest.then(() => this.runTurn(turn))
     return turn.messageId
   }
 
-  private async run(turn: T): Promise<void> {
+  private async runTurn(turn: T): Promise<void> {
     const { events, ready, begin, onEnd } = this.worker
     await ready
     this.current = turn

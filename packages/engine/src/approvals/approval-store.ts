@@ -46,7 +46,7 @@ export class ApprovalStore {
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
   /** Cards that may not be edited. Not stored, since a restart also ends the agents that wait for them. */
   private readonly noEdit = new Set<string>()
-  /** Cards without "always allow": their command would ask again even with a rule. Not stored either. */
+  /** Cards without "always allow", because their command needs consent even with a rule. Not stored, like `noEdit`. */
   private readonly noRule = new Set<string>()
   private readonly grantOffers = new Map<string, string>()
   readonly late: LateCalls
@@ -78,7 +78,7 @@ export class ApprovalStore {
       `SELECT * FROM approvals WHERE status = 'pending' ORDER BY created_at, rowid`,
     )
     for (const row of pending.iterate()) {
-      this.pendingById.set(row.id, { approval: this.read(row), askedAt: row.created_at })
+      this.pendingById.set(row.id, { approval: this.toApproval(row), askedAt: row.created_at })
     }
   }
 
@@ -97,7 +97,14 @@ export class ApprovalStore {
     if (options.noEdit) this.noEdit.add(id)
     if (options.noRule) this.noRule.add(id)
     if (options.grantOffer) this.grantOffers.set(id, options.grantOffer)
-    const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status: 'pending' })
+    const approval = this.toApproval({
+      id,
+      session_key: sessionKey,
+      tool,
+      summary,
+      input: json,
+      status: 'pending',
+    })
     this.pendingById.set(id, { approval, askedAt })
     return approval
   }
@@ -106,7 +113,7 @@ export class ApprovalStore {
     const known = this.pendingById.get(id)?.approval ?? this.settledUnstored.get(id)
     if (known) return known
     const row = this.statements.get.get(id)
-    return row ? this.read(row) : null
+    return row ? this.toApproval(row) : null
   }
 
   /** The pending cards of one conversation, or of all, oldest first. */
@@ -123,7 +130,7 @@ export class ApprovalStore {
   decide(id: string, decision: ApprovalDecision, updatedInput?: unknown): Approval | null {
     if (decision === 'edit' && this.noEdit.has(id)) return null
     const input = decision === 'edit' && updatedInput !== undefined ? JSON.stringify(updatedInput) : null
-    return this.settle(id, STATUS[decision], input)
+    return this.recordOutcome(id, STATUS[decision], input)
   }
 
   /** Lets the agent go on without an answer, while the card stays open. Resolves `waitFor` with the card as it is. */
@@ -148,7 +155,7 @@ export class ApprovalStore {
 
   /** Returns null if the card is not pending. */
   closeOne(id: string, status: SettledStatus): Approval | null {
-    return this.settle(id, status, null)
+    return this.recordOutcome(id, status, null)
   }
 
   /** Closes the pending cards of a conversation, except those to keep. */
@@ -181,10 +188,10 @@ export class ApprovalStore {
   }
 
   private close(approvals: Approval[], status: SettledStatus): Approval[] {
-    return approvals.flatMap(({ id }) => this.settle(id, status, null) ?? [])
+    return approvals.flatMap(({ id }) => this.recordOutcome(id, status, null) ?? [])
   }
 
-  private settle(id: string, status: SettledStatus, input: string | null): Approval | null {
+  private recordOutcome(id: string, status: SettledStatus, input: string | null): Approval | null {
     if (!this.db.open) return null // the engine has stopped; the agent gets no answer
     const card = this.pendingById.get(id)?.approval
     if (!card) return null
@@ -193,7 +200,7 @@ export class ApprovalStore {
     this.grantOffers.delete(id)
     const { sessionKey, tool, summary } = card
     const json = input ?? JSON.stringify(card.input)
-    const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status })
+    const approval = this.toApproval({ id, session_key: sessionKey, tool, summary, input: json, status })
     if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval)
     if (status !== 'approved' && status !== 'edited') this.late.remove(id)
     this.resolveWaiters(approval)
@@ -206,7 +213,7 @@ export class ApprovalStore {
     for (const wake of waiters) wake(approval)
   }
 
-  private read(row: Omit<ApprovalRow, 'created_at'>): Approval {
+  private toApproval(row: Omit<ApprovalRow, 'created_at'>): Approval {
     const { id, session_key: sessionKey, tool, summary, status } = row
     const input = row.input === null ? null : JSON.parse(row.input)
     const rule = this.noRule.has(id) ? null : rememberedRule(sessionKey, tool, input)

@@ -48,7 +48,7 @@ export const decideApproval = (
     log('approval.edit-refused', card.sessionKey, { id, tool: card.tool })
     return { ok: false, message: CARD_REFUSALS.noEdit }
   }
-  // Not awaited, so that for all other cards no other answer can come between reading and deciding.
+  // Without `await`, so that a card outside team rooms is read and decided before any other answer can come.
   const inRoom = card && decideInRoom?.(id, decision, updatedInput)
   if (inRoom) return inRoom
 
@@ -62,6 +62,7 @@ export const decideApproval = (
       log('secret.denied', sessionKey, { reason: decision === 'edit' ? 'edit' : 'device', tool })
       return { ok: false }
     }
+    // Stores the standing grant that the card offered, if the person accepted it on this PC.
     vault?.closeOffer(id, decision === 'approve' && remember === true && !fromDevice)
   }
 

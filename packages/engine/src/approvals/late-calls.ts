@@ -9,7 +9,10 @@ export interface LateCall {
   /** Whom the call acts for. */
   origin: TurnOrigin
   cwd: string
-  /** See `CardOptions`. Not stored: after a restart the call needs consent again. */
+  /**
+   * What the call would act on, if the card does not show all of it. Not stored: after a restart the call needs consent
+   * again.
+   */
   target?: string
 }
 

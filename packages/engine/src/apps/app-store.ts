@@ -13,9 +13,9 @@ interface AppStoreDeps {
 }
 
 const KEY = 'apps.installed'
-/** These apps are on wherever the person's choice was stored before they existed. */
+/** Apps that are on where the person's choice of apps was stored before these existed. */
 const ON_FOR_EARLIER_PCS: readonly AppId[] = ['slides']
-/** These are on there only if the person has used them. */
+/** Where the choice was stored before these apps existed, they are on only if the person has used them. */
 const DETECTED_FOR_EARLIER_PCS: readonly AppId[] = ['meeting']
 /** Used when the traces of earlier use cannot be read. */
 const USED_BY_DEFAULT: AppUse = {
@@ -55,7 +55,7 @@ export class AppStore {
     return apps
   }
 
-  /** Pictures and videos are made with the same tools. */
+  /** Whether agents get the tools for pictures, which also make videos. */
   get imageTools(): boolean {
     return this.installed('image') || this.installed('video')
   }
@@ -70,6 +70,7 @@ export class AppStore {
     return this.known
   }
 
+  /** Reads the stored choice. What the person has used so far decides about apps without one. */
   private read(): AppUse {
     const stored = this.deps.settings.getJson(KEY)
     if (!isRecord(stored)) return this.storeFirstState(this.usedOr())

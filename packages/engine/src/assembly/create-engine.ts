@@ -335,7 +335,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       coordinator.start,
       decisions.start,
       delivery.start,
-      remoteWork.start, // after the conversations have resumed: reports the work that has not
+      remoteWork.start, // after the conversations have resumed, since it reports the work that could not resume
       dispatch.start,
       meetings.start,
       checks.prepare,
@@ -397,7 +397,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   }
 }
 
-/** Kills fake workers that an earlier run has left. Runs in the background and ignores errors. */
+/**
+ * Kills fake image workers, which tests use, if an earlier run has left any. Runs in the background and ignores errors.
+ */
 const reapOrphans = ({ log }: Core): void => {
   reapStubOrphans((n) => log('process.orphans.reaped', null, { n })).catch(() => {})
 }

@@ -100,7 +100,7 @@ export class AttachmentStore {
     return join(this.files, id, name)
   }
 
-  /** The stored files whose paths occur in a message's text. */
+  /** The stored files that a message's text lists, in the form in which `filesNote` has added them. */
   pathsIn(text: string): string[] {
     const start = `: ${this.files}${sep}`
     return text.split('\n').flatMap((line) => {
@@ -146,7 +146,7 @@ export class AttachmentStore {
 
   /** Appends a chunk. A page sends the same chunk again when the answer was lost. */
   chunkUpload({ id, offset, data }: { id: string; offset: number; data: string }): { received: number } {
-    const { size, received } = this.upload(id)
+    const { size, received } = this.readUpload(id)
     const isValid = typeof data === 'string' && data.length <= CHUNK_MAX_BASE64 && isSize(offset)
     refuseIf(!isValid, ATTACHMENT_COPY.uploadBroken)
     const bytes = Buffer.from(data, 'base64')
@@ -166,7 +166,7 @@ export class AttachmentStore {
    * `use` throws they are uploads again, so that the message can be sent once more.
    */
   takeUploads<Result>(ids: readonly string[], use: (files: StoredFile[]) => Result): Result {
-    const uploads = ids.map((id) => ({ id, ...this.upload(id) }))
+    const uploads = ids.map((id) => ({ id, ...this.readUpload(id) }))
     const unfinished = uploads.some(({ size, received }) => received !== size)
     refuseIf(unfinished, ATTACHMENT_COPY.uploadUnfinished)
     const taken = new Map<string, StoredFile>()
@@ -220,7 +220,7 @@ export class AttachmentStore {
     return join(this.uploads, id, 'data')
   }
 
-  private upload(id: unknown): UploadMeta & { received: number } {
+  private readUpload(id: unknown): UploadMeta & { received: number } {
     const data = isUuid(id) && statSync(this.uploadData(id), { throwIfNoEntry: false })
     if (!data) throw new Error(ATTACHMENT_COPY.uploadUnknown)
     const meta = JSON.parse(readFileSync(join(this.uploads, id, 'meta.json'), 'utf8'))

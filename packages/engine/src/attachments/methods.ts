@@ -9,11 +9,11 @@ export const attachmentMethods = (attachments: AttachmentStore): Handlers<Attach
     attachments.abortUpload(id)
     return { ok: true }
   },
-  'attachment.read': ({ id }) => found(attachments.read(id), ATTACHMENT_COPY.unknown),
-  'attachment.file': async ({ id }) => found(await attachments.readFile(id), ATTACHMENT_COPY.fileUnknown),
+  'attachment.read': ({ id }) => orThrow(attachments.read(id), ATTACHMENT_COPY.unknown),
+  'attachment.file': async ({ id }) => orThrow(await attachments.readFile(id), ATTACHMENT_COPY.fileUnknown),
 })
 
-const found = <Stored>(stored: Stored | null, otherwise: string): Stored => {
+const orThrow = <Stored>(stored: Stored | null, otherwise: string): Stored => {
   if (stored === null) throw new Error(otherwise)
   return stored
 }

@@ -1,6 +1,6 @@
 import type { StoredFile } from './attachment-store'
 
-/** Tells the agent where the files of a message lie; empty without any. */
+/** The note that tells the agent where the message's files are; empty if it has none. */
 export const filesNote = (saved: readonly StoredFile[]): string => {
   if (saved.length === 0) return ''
   const lines = saved.map(
@@ -11,7 +11,10 @@ export const filesNote = (saved: readonly StoredFile[]): string => {
   return `\n\n${[head, ...lines].join('\n')}`
 }
 
-/** Tells the agent where the pictures of a message lie, so that it can use them in the person's work; empty without any. */
+/**
+ * The note that tells the agent where the message's pictures are, so that it can use them in its work; empty if it has
+ * none.
+ */
 export const imagesNote = (paths: readonly string[]): string => {
   if (paths.length === 0) return ''
   const head =

@@ -71,7 +71,7 @@ export const startBrowserEndpoint = async (
     return 'input' in decision ? { ...call, params: { ...params, arguments: decision.input } } : call
   }
 
-  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+  const answerRequest = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const access = authenticate(request)
     const message = await readMessage(request)
     calls.handleMessage(access.token, message)
@@ -86,9 +86,9 @@ export const startBrowserEndpoint = async (
   }
 
   const server = createServer((request, response) => {
-    answer(request, response).catch((error: unknown) => refuse(request, response, error))
+    answerRequest(request, response).catch((error: unknown) => refuse(request, response, error))
   })
-  await once(server.listen(0, '127.0.0.1').unref(), 'listening') // it ends with the process
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening') // the server must not keep the process alive
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
 
   return {

@@ -37,11 +37,11 @@ export class CardBook {
   ) {
     const { db, clock, dataDir } = core
     this.folder = path.join(dataDir, 'cards')
-    this.store = new CardStore({ db, clock, folder: this.folder, emit: () => this.changed() })
+    this.store = new CardStore({ db, clock, folder: this.folder, emit: () => this.emitChanged() })
     this.keys = new OcrKeys(needs.world.cardKeys)
   }
 
-  changed(): void {
+  emitChanged(): void {
     this.core.emit({ type: 'cards.changed' })
   }
 

@@ -70,28 +70,28 @@ export class CardStore {
 
   save({ id, scanId, fields }: { id?: unknown; scanId?: unknown; fields?: unknown }): BusinessCard {
     const now = this.deps.clock.now()
-    const old = id === undefined ? undefined : this.row(id)
+    const old = id === undefined ? undefined : this.existingRow(id)
     const checked = checkFields(fields, old)
     if (!hasContent(checked)) throw new Error(CARDS_STORE_COPY.empty)
-    const scan = scanId === undefined ? undefined : this.pending(scanId)
+    const scan = scanId === undefined ? undefined : this.pendingScan(scanId)
 
     const base = old ?? { id: randomUUID(), image: null, reader: scan?.reader ?? 'manual', created_at: now }
     const row = { ...base, ...checked, updated_at: now }
     if (scan) this.putWithPhoto(row, scan)
     else this.sql.put.run(row)
     this.deps.emit()
-    return toCard(this.row(row.id))
+    return toCard(this.existingRow(row.id))
   }
 
   remove(id: unknown): void {
-    const row = this.row(id)
+    const row = this.existingRow(id)
     this.sql.remove.run(row.id)
     this.photos.unlinkImage(row.image)
     this.deps.emit()
   }
 
   image({ id, scanId }: { id?: unknown; scanId?: unknown }): CardImage | null {
-    const photo = id === undefined ? this.pending(scanId) : this.photos.photo(this.row(id).image)
+    const photo = id === undefined ? this.pendingScan(scanId) : this.photos.photo(this.existingRow(id).image)
     return photo ? this.photos.read(photo) : null
   }
 
@@ -117,13 +117,13 @@ export class CardStore {
     this.photos.unlinkImage(row.image)
   }
 
-  private row(id: unknown): Row {
+  private existingRow(id: unknown): Row {
     const row = isUuid(id) ? this.sql.one.get(id) : undefined
     if (!row) throw new Error(CARDS_STORE_COPY.noCard)
     return row
   }
 
-  private pending(scanId: unknown): PendingScan {
+  private pendingScan(scanId: unknown): PendingScan {
     const scan = this.photos.pending(scanId)
     if (!scan) throw new Error(CARDS_STORE_COPY.noScan)
     return scan

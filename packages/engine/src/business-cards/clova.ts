@@ -56,7 +56,7 @@ export const readWithClova = async (
     })
     if (response.ok) return parseClova(parseJson(await response.text()))
     await response.body?.cancel()
-    throw new Error(refusal(response.status))
+    throw new Error(refusalText(response.status))
   } catch (error) {
     throw late.signal.aborted ? new Error(CLOVA_COPY.timeout) : error
   } finally {
@@ -64,7 +64,7 @@ export const readWithClova = async (
   }
 }
 
-const refusal = (status: number): string => {
+const refusalText = (status: number): string => {
   if (status === 401) return CLOVA_COPY.badKey
   // The service also answers 400 when a rate limit is reached.
   return status === 400 || status === 429 ? CLOVA_COPY.busy : CLOVA_COPY.http(status)

@@ -6,7 +6,7 @@ export const businessCardMethods = (book: () => Promise<CardBook>): Handlers<Bus
   const changeKey = async (change: (keys: CardBook['keys']) => unknown) => {
     const opened = await book()
     await change(opened.keys)
-    opened.changed()
+    opened.emitChanged()
     return opened.keys.status()
   }
   return {

@@ -32,11 +32,11 @@ export const scanCard = async (
   params: { image?: unknown; reader?: unknown },
 ): Promise<CardScan> => {
   const image = checkCardImage(params.image)
-  const unread = params.reader === 'none'
-  const key = unread || params.reader === 'claude' ? null : await deps.keys()
+  const skipsReaders = params.reader === 'none'
+  const key = skipsReaders || params.reader === 'claude' ? null : await deps.keys()
   const read =
     (key && (await byClova(deps, { ...key, image }))) ??
-    (unread ? null : await byClaude(deps, image, key !== null)) ??
+    (skipsReaders ? null : await byClaude(deps, image, key !== null)) ??
     NOTHING_READ
   return { scanId: deps.store.addScan(image, read.reader === 'none' ? 'manual' : read.reader), ...read }
 }

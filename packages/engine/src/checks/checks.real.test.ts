@@ -103,7 +103,7 @@ test('a consent that nobody answers makes way for the next automation, and a lat
     expect.arrayContaining([expect.stringContaining('아직 답하지 않았어요'), '끝 ']),
   )
   expect(existsSync(old)).toBe(true)
-  clock.leap(2 * 60 * 60_000) // the next agent starts in another folder
+  clock.leap(2 * 60 * 60_000) // the unused agent ends, and the next one starts in another folder
 
   await call('approval.decide', { id: approvals[0]?.id ?? '', decision: 'approve' })
   await vi.waitFor(() => expect(existsSync(old)).toBe(false), 40_000)

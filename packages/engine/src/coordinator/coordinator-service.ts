@@ -48,7 +48,7 @@ export class CoordinatorService {
     return conversation && this.isCoordinator(conversation) ? conversation : undefined
   }
 
-  /** Whether one of its threads is still working. A conversation that is not loaded has no running work. */
+  /** Whether one of the conversation's threads is still working. A thread that is not loaded has no running work. */
   busy(key: string): boolean {
     const live = this.store.of(key).filter(({ removedAt }) => removedAt === null)
     return live.some(({ id }) => this.deps.sessions.sessions.some((one) => one.hasTag(threadTag(id))))

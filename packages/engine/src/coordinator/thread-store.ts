@@ -25,7 +25,7 @@ type StoredReport = Omit<Report, 'origin'> & { origin: string | null }
 const THREADS = `SELECT id, coordinator, session_key AS key, project_id AS projectId, title,
   removed_at AS removedAt FROM coordinator_threads`
 const LIVE = 't.removed_at IS NULL AND t.coordinator IS NOT NULL'
-const reported = (id: string) =>
+const hasReport = (id: string) =>
   `EXISTS (SELECT 1 FROM coordinator_reports r WHERE r.thread = t.id AND r.turn_id = ${id})`
 const IS_TASK = `m.session_key = t.session_key AND m.role = 'user' AND json_extract(m.meta, '$.kind') = 'thread'`
 
@@ -42,14 +42,14 @@ const UNREPORTED = `
   UNION ALL
   SELECT t.id, m.id, 'interrupted', NULL, 'coordinated', m.ts, 0
   FROM coordinator_threads t CROSS JOIN messages m
-  WHERE ${LIVE} AND ${IS_TASK} AND NOT EXISTS (SELECT 1 FROM turns WHERE id = m.id) AND NOT ${reported('m.id')}
+  WHERE ${LIVE} AND ${IS_TASK} AND NOT EXISTS (SELECT 1 FROM turns WHERE id = m.id) AND NOT ${hasReport('m.id')}
   UNION ALL
   SELECT t.id, u.id, iif(u.status = 'running', 'interrupted', u.status),
          (SELECT text FROM messages WHERE session_key = t.session_key AND role = 'assistant'
             AND ts BETWEEN u.started_at AND u.ended_at ORDER BY ts DESC, rowid DESC LIMIT 1),
          u.origin, u.started_at, 1
   FROM coordinator_threads t CROSS JOIN turns u
-  WHERE ${LIVE} AND u.session_key = t.session_key AND u.tag = 'thread:' || t.id AND NOT ${reported('u.id')}
+  WHERE ${LIVE} AND u.session_key = t.session_key AND u.tag = 'thread:' || t.id AND NOT ${hasReport('u.id')}
   ORDER BY begun DESC, at`
 
 export const shortId = (): string => randomUUID().replaceAll('-', '').slice(0, 12)
@@ -109,7 +109,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     db.prepare<[string]>(
       `DELETE FROM coordinator_reports WHERE thread IN (SELECT id FROM coordinator_threads WHERE ${where})`,
     )
-  const orphan = (where: string) => [
+  const orphanStatements = (where: string) => [
     deleteReports(where),
     db.prepare<[string]>(`UPDATE coordinator_threads SET coordinator = NULL WHERE ${where}`),
   ]
@@ -147,7 +147,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     removeConversation(key: string): void {
       writes.atomicallyNow(() => {
         markRemoved.run(clock.now(), key)
-        for (const statement of orphan('coordinator = ?')) statement.run(key)
+        for (const statement of orphanStatements('coordinator = ?')) statement.run(key)
       })
     },
     /**
@@ -161,7 +161,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
       const statements = [
         deleteReports(own),
         db.prepare<[string]>(`DELETE FROM coordinator_threads WHERE ${own}`),
-        ...orphan('coordinator IN (SELECT key FROM sessions WHERE project_id = ?)'),
+        ...orphanStatements('coordinator IN (SELECT key FROM sessions WHERE project_id = ?)'),
       ]
       writes.atomicallyNow(() => statements.map((statement) => statement.run(projectId)))
     },

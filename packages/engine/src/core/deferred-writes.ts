@@ -57,6 +57,7 @@ export class DeferredWrites {
     try {
       this.db.transaction(() => {
         done = { result: store() }
+        // On a full disk SQLite may end the transaction by itself.
         group.deferred ||= !this.db.inTransaction
         if (group.deferred) throw new Error(DISK_FULL) // rolls back
       })()

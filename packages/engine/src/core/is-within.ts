@@ -8,7 +8,7 @@ export const composed = (file: string, platform = process.platform): string =>
   platform === 'darwin' ? file.normalize('NFC') : file
 
 /**
- * Whether `path` is the folder or lies in it. Compares the text only and follows no links. Uses this system's path
+ * Whether `file` is the folder or lies in it. Compares the text only and follows no links. Uses this system's path
  * rules by default.
  */
 export const isWithin = (
@@ -16,6 +16,6 @@ export const isWithin = (
   file: string,
   { relative, isAbsolute, sep }: Pick<typeof path, 'relative' | 'isAbsolute' | 'sep'> = path,
 ): boolean => {
-  const way = relative(composed(folder), composed(file))
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+  const fromFolder = relative(composed(folder), composed(file))
+  return fromFolder !== '..' && !fromFolder.startsWith(`..${sep}`) && !isAbsolute(fromFolder)
 }

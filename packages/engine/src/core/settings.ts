@@ -28,7 +28,7 @@ export class Settings {
     this.upsert.run(key, value)
   }
 
-  /** Returns to the default value. */
+  /** Restores the default value. */
   delete(key: string): void {
     this.remove.run(key)
   }

@@ -58,7 +58,7 @@ export const renameWithRetrySync = (
     return true
   } catch (error) {
     if (wait === undefined || !isLocked(error)) throw error
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, wait)
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, wait) // a synchronous pause
     return renameWithRetrySync(from, to, isWanted, later)
   }
 }

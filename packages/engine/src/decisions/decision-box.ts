@@ -77,17 +77,17 @@ export class DecisionBox {
   view(): DecisionsView {
     const { clock, placeOf, projects, seat, pmElsewhere } = this.deps
     const at = clock.now()
-    const listed = new Map(projects().map(({ id, name }) => [id, group('project', name, id)]))
-    const zun = group('zun', DECISIONS_COPY.zun)
-    const room = group('room', DECISIONS_COPY.room)
-    const other = group('other', DECISIONS_COPY.other)
+    const listed = new Map(projects().map(({ id, name }) => [id, emptyGroup('project', name, id)]))
+    const zun = emptyGroup('zun', DECISIONS_COPY.zun)
+    const room = emptyGroup('room', DECISIONS_COPY.room)
+    const other = emptyGroup('other', DECISIONS_COPY.other)
     const groupOf = (key: string, projectId: string | null): DecisionGroup => {
       if (isKeyOf('zun', key)) return zun
       return isKeyOf('room', key) ? room : (listed.get(projectId ?? '') ?? other)
     }
     for (const asked of this.pending()) {
       const place = placeOf(asked.approval.sessionKey)
-      groupOf(asked.approval.sessionKey, place.projectId).items.push(this.item(asked, place, at))
+      groupOf(asked.approval.sessionKey, place.projectId).items.push(this.itemOf(asked, place, at))
     }
     const groups = [...listed.values(), zun, room, other].filter(({ items }) => items.length > 0)
     for (const one of groups) {
@@ -201,7 +201,7 @@ export class DecisionBox {
     return { snoozedUntil: until !== null && until > now ? until : null, dismissedAt }
   }
 
-  private item({ approval, askedAt }: AskedApproval, place: WaitContext, now: number): DecisionItem {
+  private itemOf({ approval, askedAt }: AskedApproval, place: WaitContext, now: number): DecisionItem {
     const { title, body } = waitNotice(approval, place)
     const state = this.stateOf(approval, now)
     const old = isOpen(state) && now - askedAt > OLD_AFTER_MS
@@ -209,7 +209,7 @@ export class DecisionBox {
   }
 }
 
-const group = (
+const emptyGroup = (
   kind: DecisionGroup['kind'],
   name: string,
   projectId: string | null = null,

@@ -21,7 +21,7 @@ export const isOpen = (item: Pick<DecisionItem, 'snoozedUntil' | 'dismissedAt'>)
 /** Names and notices must not break the card's Markdown. */
 const plain = (text: string): string => oneLine(text.replace(/[\\`*_[\]()<>#!|~]/g, ' ')).trim()
 
-const age = (ms: number): string =>
+const ageText = (ms: number): string =>
   ms >= DAY_MS ? COPY.days(Math.floor(ms / DAY_MS)) : COPY.hours(Math.floor(ms / HOUR_MS))
 
 const groupLines = ({ name, pm, items }: DecisionGroup): string[] => {
@@ -43,14 +43,14 @@ export const morningDigest = (
   const oldest = byAge.filter((item) => !item.old).slice(0, OLDEST_SHOWN)
   const snoozed = items.filter(({ snoozedUntil }) => snoozedUntil !== null).length
   const aside = items.filter(({ dismissedAt }) => dismissedAt !== null).length
-  const line = ({ where, askedAt }: DecisionItem) =>
-    `- ${plain(where.title)} · ${plain(where.what)} — ${age(now - askedAt)}`
+  const itemLine = ({ where, askedAt }: DecisionItem) =>
+    `- ${plain(where.title)} · ${plain(where.what)} — ${ageText(now - askedAt)}`
 
   const paragraphs = [
-    old.length > 0 && [COPY.oldHead, ...old.map(line)],
+    old.length > 0 && [COPY.oldHead, ...old.map(itemLine)],
     [COPY.waiting(open.length), ...groups.flatMap(groupLines)],
     snoozed + aside > 0 && [COPY.heldBack(snoozed, aside)],
-    oldest.length > 0 && [COPY.oldestHead, ...oldest.map(line)],
+    oldest.length > 0 && [COPY.oldestHead, ...oldest.map(itemLine)],
     [COPY.yesterday(handledYesterday)],
     [COPY.where],
   ]

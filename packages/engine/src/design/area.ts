@@ -38,7 +38,7 @@ export const designArea = (
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
     if (!isOwn(kind)) return text
     const brief = designBrief(text)
-    // Watch from every message on, since the agent may write designs without the command.
+    // Needed for every message, since the agent may write designs without the command too.
     designs.watch(key, cwd, brief !== null)
     designSystems.watch(key, cwd)
     return brief === null ? text : designPrompt(brief, designDir(cwd))

@@ -58,7 +58,8 @@ const designSystemPlace = (cwd: string): FramePlace => {
   return { cwd, dir: designSystemDir(cwd), frame: (name, file) => frameOf(name, file, tokens) }
 }
 
-const marked = (frame: DesignFrame) => ({
+/** `mark` changes with the frame's content, so that an unchanged frame is not sent again. */
+const withMark = (frame: DesignFrame) => ({
   frame,
   mark: createHash('sha1').update(frame.html).digest('base64'),
 })
@@ -66,16 +67,16 @@ const marked = (frame: DesignFrame) => ({
 /** `edited` receives the files that the person edits during the listing. They are read again at its end. */
 const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Promise<FrameListing> => {
   const { cwd, dir } = place
-  const found: ReturnType<typeof marked>[] = []
+  const found: ReturnType<typeof withMark>[] = []
   const names = linkOnTheWay(cwd, dir) ? [] : frameNames(dir)
   for (const name of shownNames(dir, names)) {
     await nextTurn() // parsing forty pages in one go would stall the engine
     const frame = linkOnTheWay(cwd, dir) ? null : frameNamed(place, name)
-    if (frame) found.push(marked(frame))
+    if (frame) found.push(withMark(frame))
   }
   for (const [index, { frame }] of found.entries()) {
     const now = edited?.has(path.join(dir, frame.name)) && frameNamed(place, frame.name)
-    if (now) found[index] = marked(now)
+    if (now) found[index] = withMark(now)
   }
   const left = names.length - found.length
   return {
@@ -132,6 +133,7 @@ export class Canvas {
     return addAsset(cwd, name, data, designDir(cwd))
   }
 
+  /** Also records the file as edited, so that a listing under way reads it again. */
   private placeOf({ sessionKey }: { sessionKey: string }, name: string): FramePlace {
     const place = canvasPlace(this.cwdOf(sessionKey))
     this.edited.add(path.join(place.dir, name))

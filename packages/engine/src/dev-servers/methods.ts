@@ -10,7 +10,7 @@ const ANSWER_MS = 300
 /** The addresses of "localhost". Some servers listen on only one of them, which may be the IPv6 address. */
 const HOSTS = ['127.0.0.1', '::1']
 
-const answers = (port: number, host: string): Promise<boolean> =>
+const isListening = (port: number, host: string): Promise<boolean> =>
   new Promise((resolve) => {
     const socket = connect(port, host)
     const finish = (accepted: boolean) => {
@@ -23,12 +23,12 @@ const answers = (port: number, host: string): Promise<boolean> =>
     socket.once('connect', () => finish(true)).once('error', () => finish(false))
   })
 
-const accepts = async (port: number): Promise<boolean> =>
-  (await Promise.all(HOSTS.map((host) => answers(port, host)))).includes(true)
+const isPortOpen = async (port: number): Promise<boolean> =>
+  (await Promise.all(HOSTS.map((host) => isListening(port, host)))).includes(true)
 
 export const devServerMethods = (ports: readonly number[] = PORTS): Handlers<DevServerMethods> => ({
   'dev.servers': async () => {
-    const accepted = await Promise.all(ports.map(accepts))
+    const accepted = await Promise.all(ports.map(isPortOpen))
     return { urls: ports.filter((_, index) => accepted[index]).map((port) => `http://localhost:${port}`) }
   },
 })

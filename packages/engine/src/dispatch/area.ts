@@ -31,7 +31,7 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
   const ready = () => central?.running === true && enabled()
   const alerts = new DispatchAlerts({ ...core, reads, approvals, assistant, ready })
 
-  /** Paired agents can connect only while the central runs. */
+  /** Starts or ends the central as the app is switched on or off. Paired agents can connect only while it runs. */
   const syncCentral = (): void => {
     if (!central) return
     if (!enabled()) central.close()

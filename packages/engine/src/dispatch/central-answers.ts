@@ -1,4 +1,4 @@
-// Parses the central's answers. Entries that lack a required field are dropped.
+// Parses the answers of the dispatch central. Entries that lack a required field are dropped.
 import {
   type DispatchAgent,
   type DispatchOrder,

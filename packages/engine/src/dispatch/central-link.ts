@@ -29,7 +29,7 @@ export class CentralLink {
    */
   call(op: string, more: object = {}): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const child = this.open()
+      const child = this.ensureRunning()
       const id = ++this.lastId
       this.waiting.set(id, { resolve, reject })
       child.stdin?.write(`${JSON.stringify({ ...more, id, op })}\n`)
@@ -44,7 +44,7 @@ export class CentralLink {
     )
   }
 
-  private open(): ChildProcess {
+  private ensureRunning(): ChildProcess {
     if (this.child) return this.child
     const child = this.spawn()
     this.child = child
@@ -65,6 +65,7 @@ export class CentralLink {
 
   private receive(child: ChildProcess, line: string): void {
     const { id, ok, result, error } = fields(parseJson(line))
+    // A record with this id tells why the central cannot start.
     if (id === 0 && ok === false) this.fail(child, String(error))
     const call = this.waiting.get(id)
     this.waiting.delete(id)

@@ -43,14 +43,15 @@ export class DispatchAlerts {
   async tick(): Promise<void> {
     if (this.ticking || !this.deps.ready()) return
     this.ticking = true
-    const failed = (error: unknown) => this.deps.log('dispatch.alerts-failed', null, { error: String(error) })
-    const alerts = await this.deps.reads.alerts().catch(failed)
+    const logFailure = (error: unknown) =>
+      this.deps.log('dispatch.alerts-failed', null, { error: String(error) })
+    const alerts = await this.deps.reads.alerts().catch(logFailure)
     this.ticking = false
     for (const alert of alerts ?? []) {
       try {
         if (alert.agentActive) this.notifyPerson(alert)
       } catch (error) {
-        failed(error) // The central hands out each alert only once, so continue with the others.
+        logFailure(error) // The central hands out each alert only once, so continue with the others.
       }
     }
   }

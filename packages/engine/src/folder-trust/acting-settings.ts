@@ -82,20 +82,20 @@ export const actingSettings = async (
   const checkout = checkoutOf(cwd)
   // The program reads some settings of a linked work tree from its main checkout.
   const main = checkout && mainRootOf(checkout)
-  const notHome = (places: (string | undefined)[]) =>
+  const withoutHome = (places: (string | undefined)[]) =>
     [...new Set(places)].filter((place) => place !== undefined && place !== home) as string[]
   const ownFiles = (...names: string[]) =>
-    notHome([cwd]).map((place) => path.join(place, '.claude', ...names))
-  const foldersAbove = notHome(foldersUp(cwd))
+    withoutHome([cwd]).map((place) => path.join(place, '.claude', ...names))
+  const foldersAbove = withoutHome(foldersUp(cwd))
 
   const acts = await Promise.all([
     ...ownFiles('settings.json').map((file) => actsIn(file, settingActs)),
-    ...notHome([cwd, checkout, main]).map((place) =>
+    ...withoutHome([cwd, checkout, main]).map((place) =>
       actsIn(path.join(place, '.claude', 'settings.local.json'), settingActs),
     ),
     ...ownFiles('scheduled_tasks.json').map((file) => actsIn(file, jobActs)),
     ...foldersAbove.map((place) => actsIn(path.join(place, '.mcp.json'), serverActs)),
-    ...notHome([...foldersAbove, main]).map((place) => skillActs(path.join(place, '.claude'))),
+    ...withoutHome([...foldersAbove, main]).map((place) => skillActs(path.join(place, '.claude'))),
     ...(checkout ? [gitActs(checkout)] : []),
   ])
   // If a work tree lies within the main checkout, the same settings are found twice.

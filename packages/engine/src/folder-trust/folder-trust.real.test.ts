@@ -128,7 +128,7 @@ testWith('git')(
     const { call } = engine
     await call('session.send', { key, text: 'move' })
     await answers(key, 2)
-    // This would make the program read all settings again.
+    // Changing this setting would make the program read all settings again.
     await expect(call('session.setWorkflowSetting', { key, setting: 'on' })).rejects.toThrow()
     await call('session.send', { key, text: 'hello' })
     await answers(key, 3)

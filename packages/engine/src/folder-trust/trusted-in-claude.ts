@@ -22,8 +22,8 @@ export const trustedInClaude = (configFile: string, folder: string): boolean => 
   const projects = fields(fields(readJson(configFile)).projects)
   const checkout = checkoutOf(folder)
   const main = checkout && mainRootOf(checkout)
-  const claimed = main && !recordsWorktree(main, checkout) ? projectKeys(main) : []
+  const unprovenKeys = main && !recordsWorktree(main, checkout) ? projectKeys(main) : []
   return projectKeys(folder).some(
-    (key) => !claimed.includes(key) && fields(projects[key]).hasTrustDialogAccepted === true,
+    (key) => !unprovenKeys.includes(key) && fields(projects[key]).hasTrustDialogAccepted === true,
   )
 }

@@ -73,6 +73,7 @@ const elementSplices = (raw: string, element: SourceElement, edits: ElementEdit[
   return [...splices.values()].flat()
 }
 
+/** Writes the speaker notes into the page's first notes element, and removes any others. */
 const applyNotes = (raw: string, notes: string): string => {
   const { body, elements } = sourceTree(raw)
   const text = escapeText(notes)

@@ -5,12 +5,12 @@ import { markElements } from './mark-elements'
 import { commentEditOf, commentText } from './stored-comment'
 
 const [id, other] = ['0123456789abcdef', 'zzzzzzzz']
-const make = () => ({ id, ts: 7 })
+const fixedIdAndTime = () => ({ id, ts: 7 })
 const stored = (key: string, text = 'a') => `<!--${commentText({ id: key, text, ts: 1 })}-->`
 
 test('a comment stands right before its element, whatever its text holds, and never reaches a page', () => {
   const text = ' --> <!-- "가"\n'
-  const raw = applyComment('<body> <p>a</p>', 7, { text }, make)
+  const raw = applyComment('<body> <p>a</p>', 7, { text }, fixedIdAndTime)
   expect(raw).toBe(
     String.raw`<body> <!-- pmx-comment {"id":"${id}","text":" \u002d\u002d\u003e \u003c!\u002d\u002d \"` +
       String.raw`X\"\n","ts":7} --><p>a</p>`.replace('X', '가'),
@@ -25,7 +25,7 @@ test.each([
   ['<html><body>a</html>', '<html><body>a|</html>'],
   ['a', 'a|'],
 ])('a region comment on %s is rounded, updated in place and removed', (raw, place) => {
-  const added = applyComment(raw, 0, { region: [0.5, 0.5, 0.50004, 0.5], text: 'a' }, make)
+  const added = applyComment(raw, 0, { region: [0.5, 0.5, 0.50004, 0.5], text: 'a' }, fixedIdAndTime)
   expect(added.replace(/<!--.*-->/, '|')).toBe(place)
   const updated = applyComment(added, 0, { update: id, text: 'b' })
   expect(commentsOf(updated)).toEqual([{ id, text: 'b', ts: 7, region: [0.5, 0.5, 0.5, 0.5] }])

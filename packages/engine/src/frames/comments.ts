@@ -17,7 +17,7 @@ interface FoundComment extends StoredComment, Range {
   at: number | null
 }
 
-/** The stored comments in document order. Of two with one id, the first counts. */
+/** The stored comments in document order. Of several with the same id, only the first counts. */
 const foundComments = (raw: string, tree = sourceTree(raw)): FoundComment[] => {
   const commentEnds = new Map(tree.comments.map(({ start, end }) => [start, end]))
   const elementAfter = (position: number): number | null => {
@@ -57,7 +57,12 @@ const newIdAndTime = () => ({ id: randomBytes(8).toString('hex'), ts: Date.now()
 
 const htmlOf = (comment: StoredComment): string => `<!--${commentText(comment)}-->`
 
-export const applyComment = (raw: string, at: number, given: CommentEdit, make = newIdAndTime): string => {
+export const applyComment = (
+  raw: string,
+  at: number,
+  given: CommentEdit,
+  makeIdAndTime = newIdAndTime,
+): string => {
   const edit = commentEditOf(given)
   if (!edit) throw new EditError('editBadValue')
   const tree = sourceTree(raw)
@@ -72,5 +77,7 @@ export const applyComment = (raw: string, at: number, given: CommentEdit, make =
 
   if (found.length >= MAX_COMMENTS) throw new EditError('editTooManyComments')
   if (!('region' in edit) && !tree.elements.has(at)) throw new EditError('editNoElement')
-  return spliced(raw, [insertion('region' in edit ? tree.body.end : at, htmlOf({ ...make(), ...edit }))])
+  return spliced(raw, [
+    insertion('region' in edit ? tree.body.end : at, htmlOf({ ...makeIdAndTime(), ...edit })),
+  ])
 }

@@ -19,12 +19,15 @@ export class EditHistory {
     for (const oldest of [...this.files.keys()].slice(0, -MAX_FILES)) this.files.delete(oldest)
   }
 
-  /** The text to write for an undo. Null when there is no step, or when someone else has changed the file. */
+  /**
+   * Goes one step back and returns the text to write. Null if there is no step, or if someone else has changed the
+   * file.
+   */
   take(path: string, current: string): string | null {
     return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** The text to write for a redo, or null as in `take`. */
+  /** Goes one step forward again. Otherwise like `take`. */
   retake(path: string, current: string): string | null {
     return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }

@@ -16,7 +16,7 @@ import { isWholeNumber, keysOf } from './value-checks'
 const isTextUpTo = (max: number, value: unknown): value is string =>
   typeof value === 'string' && value.length <= max
 
-/** The two numbers of a record; null when it has other keys. */
+/** The record itself if it has exactly these two keys, with numbers. Null otherwise. */
 const numbersOf = <Key extends string>(value: unknown, ...keys: [Key, Key]): Record<Key, number> | null =>
   keysOf(value) === keys.sort().join(' ') && keys.every((key) => finite(fields(value)[key]) !== undefined)
     ? (value as Record<Key, number>)

@@ -13,7 +13,7 @@ export interface FrameFile {
    * conflict is noticed.
    */
   mtime: number
-  /** Whether the file is not UTF-8. `raw` can be shown then, but writing it back would destroy letters. */
+  /** Whether the file is not UTF-8. `raw` can still be shown, but writing it back would destroy characters. */
   lossy: boolean
 }
 
@@ -41,7 +41,7 @@ export const frameFiles = (dir: string): string[] => {
       .flatMap((entry) => (entry.isFile() && isFrameName(entry.name) ? entry.name : []))
       .sort(byName)
   } catch {
-    return [] // as in `sortedNames`
+    return [] // a missing or unreadable folder lists nothing
   }
 }
 

@@ -1,6 +1,6 @@
 import type { FrameMeta, FrameTransition } from '@pelmoria/contract'
 
-/** The frame meta tag. The group is its content. */
+/** The frame meta tag. The capture group is its `content`. */
 export const FRAME_META = /<meta\s+name=["']pelmoria-frame["']\s+content=["']([^"']*)["']/i
 export const META_SEARCH_LENGTH = 8192
 

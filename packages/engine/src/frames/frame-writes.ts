@@ -79,7 +79,7 @@ export const stepFrame = (
   } finally {
     if (!written) revert(fullPath, text)
   }
-  // Not read again: by now, the agent may have given the file another name.
+  // Do not read a written file again: the agent may have renamed it by now.
   return { frame: written ? place.frame(name, written) : frameNamed(place, name), done: written !== null }
 }
 

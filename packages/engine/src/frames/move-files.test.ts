@@ -8,18 +8,18 @@ import { EDIT_COPY } from './texts'
 const folderOf = (...names: string[]) => {
   const dir = tempFolder()
   for (const name of names) writeFileSync(join(dir, name), name)
-  const held = () =>
+  const contentByName = () =>
     Object.fromEntries(readdirSync(dir).map((name) => [name, readFileSync(join(dir, name), 'utf8')]))
-  return { dir, held }
+  return { dir, contentByName }
 }
 
 test('files swap their names', () => {
-  const { dir, held } = folderOf('a', 'b', 'c')
+  const { dir, contentByName } = folderOf('a', 'b', 'c')
   expect(renameInOrder(dir, ['a', 'b', 'c'], ['b', 'a', 'c'], ['a', 'b', 'c'])).toEqual([
     { from: 'b', to: 'a' },
     { from: 'a', to: 'b' },
   ])
-  expect(held()).toEqual({ a: 'b', b: 'a', c: 'c' })
+  expect(contentByName()).toEqual({ a: 'b', b: 'a', c: 'c' })
 })
 
 test.each([

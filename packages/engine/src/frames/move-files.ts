@@ -43,7 +43,8 @@ interface FileMove {
 export const HIDDEN_NAME = /^\.(.+)\.([0-9a-f]{12})\.reorder$/s
 
 /**
- * The name of the file that stores the new names. It exists while files get them, so that `recoverRenames` can finish.
+ * The name of the file that lists the new names. It exists while files are being renamed, so that `recoverRenames` can
+ * finish after a crash.
  */
 export const planName = (tag: string): string => `.${tag}.reorder-plan`
 export const PLAN_NAME = /^\.[0-9a-f]{12}\.reorder-plan$/

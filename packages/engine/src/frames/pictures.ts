@@ -36,7 +36,7 @@ export const pictureFile = (cwd: string, src: string, root: string): string | nu
 }
 
 export interface PictureReader {
-  /** Returns a `PictureUrl` for one frame, with its own size limit. Every use of a picture counts. */
+  /** Returns a `PictureUrl` for one frame, with its own size limit. Every use of a picture counts towards the limit. */
   forFrame(): PictureUrl
 }
 

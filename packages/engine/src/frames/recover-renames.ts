@@ -24,7 +24,7 @@ const unhide = (dir: string, hidden: string, name: string, tag: string): void =>
       if (errCode(error) !== 'EEXIST') throw error
     }
     if (sameBytes(from, to)) {
-      rmSync(from) // The file already has its new name, and only the hidden one was left.
+      rmSync(from) // The file already has its new name, so this is only a leftover copy.
       return
     }
   }

@@ -23,7 +23,7 @@ const isText = (value: unknown): value is string =>
 
 const regionOf = (value: unknown): FrameRegion | null => {
   if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return null
-  // In ten-thousandths, so that the sums are exact integers.
+  // In ten-thousandths, so that the sums are exact. Rounding can make a sum one too large.
   const [x, y, w, h] = value.map((part) => Math.round(part * 1e4)) as FrameRegion
   const fits = x >= 0 && y >= 0 && w > 0 && h > 0 && x + w <= 10_001 && y + h <= 10_001
   return fits ? [x / 1e4, y / 1e4, w / 1e4, h / 1e4] : null

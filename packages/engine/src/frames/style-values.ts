@@ -58,7 +58,7 @@ const declarationsOf = (style: string): string[] => {
 
 const propertyOf = (declaration: string): string => (declaration.split(':', 1)[0] ?? '').trim().toLowerCase()
 
-/** Adds the properties at the end of the inline style. */
+/** Sets the properties in an inline style. They come last, and replace earlier values. */
 export const withDeclarations = (style: string, values: Record<string, string>): string =>
   [
     ...declarationsOf(style).filter((declaration) => !Object.hasOwn(values, propertyOf(declaration))),

@@ -8,7 +8,7 @@ import { glanceMethods } from './methods'
 
 interface GlanceNeeds {
   approvals: Pick<ApprovalStore, 'pendingAsked'>
-  sessions: Pick<SessionManager, 'placeOf' | 'working'>
+  sessions: Pick<SessionManager, 'placeOf' | 'busyCount'>
   /** Lets the desktop shell notify the person of a waiting approval. */
   waiting?(notice: WaitNotice): void
 }
@@ -18,7 +18,7 @@ export const glanceArea = ({ emit }: Core, { approvals, sessions, waiting }: Gla
   const glance = new Glance({
     pending: () => approvals.pendingAsked(),
     placeOf: (key) => sessions.placeOf(key),
-    working: () => sessions.working(),
+    working: () => sessions.busyCount(),
     emit,
     waiting,
   })

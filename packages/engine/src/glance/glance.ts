@@ -53,14 +53,14 @@ export class Glance {
     this.checkScheduled = true
     queueMicrotask(() => {
       this.checkScheduled = false
-      const key = this.keyNow()
+      const key = this.currentKey()
       if (key === null || key === this.lastKey) return
       this.lastKey = key
       this.deps.emit({ type: 'glass.changed' })
     })
   }
 
-  private keyNow(): string | null {
+  private currentKey(): string | null {
     try {
       return glassKey(this.state())
     } catch {

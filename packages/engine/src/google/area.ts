@@ -29,11 +29,11 @@ export const googleArea = (
   { world, secrets }: { world: GoogleWorld; secrets: SecretPaths },
 ) => {
   const { googleFetch = fetch, googleOrigin } = world
-  const address = (url: string) => (googleOrigin ? url.replace(/^https:\/\/[^/]+/, googleOrigin) : url)
+  const atGoogleOrigin = (url: string) => (googleOrigin ? url.replace(/^https:\/\/[^/]+/, googleOrigin) : url)
   const dir = path.join(dataDir, 'google')
   const store = new GoogleStore(dir, {
-    fetch: reachGoogle((url, init) => googleFetch(address(String(url)), init)),
-    openUrl: (url) => world.openUrl(address(url)),
+    fetch: reachGoogle((url, init) => googleFetch(atGoogleOrigin(String(url)), init)),
+    openUrl: (url) => world.openUrl(atGoogleOrigin(url)),
     now: () => clock.now(),
     changed: () => emit({ type: 'google.changed' }),
     builtIn: world.googleClient ?? null,

@@ -13,7 +13,7 @@ import {
   json,
   multipart,
   pageSize,
-  post,
+  postOptions,
   queryOf,
   segment,
   TEXT_MAX,
@@ -135,12 +135,12 @@ export const shareFile = async (
   role: (typeof DRIVE_ROLES)[number],
 ): Promise<void> => {
   const permission = { type: 'user', role, emailAddress: email.trim() }
-  await json(api, `${FILES}/${segment(id)}/permissions${queryOf(ALL_DRIVES)}`, post(permission))
+  await json(api, `${FILES}/${segment(id)}/permissions${queryOf(ALL_DRIVES)}`, postOptions(permission))
 }
 
 export const trashFile = async (api: GoogleApiHandle, id: string): Promise<void> => {
   await json(api, `${FILES}/${segment(id)}${queryOf(ALL_DRIVES)}`, {
-    ...post({ trashed: true }),
+    ...postOptions({ trashed: true }),
     method: 'PATCH',
   })
 }

@@ -62,7 +62,7 @@ export const json = async <Answer>(
   init?: RequestOptions,
 ): Promise<Answer> => (await call(api, url, init)).json() as Promise<Answer>
 
-export const post = (body: unknown): RequestOptions => ({
+export const postOptions = (body: unknown): RequestOptions => ({
   method: 'POST',
   headers: { 'content-type': 'application/json' },
   body: JSON.stringify(body),
@@ -107,7 +107,7 @@ export const pageSize = (wanted: number, most: number): number =>
 
 export const TEXT_MAX = 60_000
 
-/** A text for an agent, with a note on what is missing. */
+/** Shortens a text for an agent, with a note on how much is missing. */
 export const cut = (whole: string): string =>
   whole.length <= TEXT_MAX
     ? whole

@@ -12,7 +12,7 @@ export interface AutoInstallDeps extends UpkeepDeps {
 export const ensureUv = async (deps: AutoInstallDeps, force: boolean): Promise<boolean> => {
   const { programs, failures, platform, uvSite, log, changed } = deps
   if ((await programs.tool('uv')).installed) return true
-  if (!force && failures.triedRecently('uv')) return false
+  if (!force && failures.failedRecently('uv')) return false
   const { program, args } = uvInstallCommand(platform, uvSite)
   const { code } = await programs.installOnce('uv', () => programs.install(program, args))
   const ok = (await programs.tool('uv')).installed
@@ -25,7 +25,7 @@ export const ensureUv = async (deps: AutoInstallDeps, force: boolean): Promise<b
 /** On Windows, agents run their commands in the shell that comes with Git. */
 export const ensureGitBash = async (deps: AutoInstallDeps): Promise<void> => {
   const { programs, failures, platform, gitBash, log, changed } = deps
-  if (platform !== 'win32' || gitBash() !== null || failures.triedRecently('git')) return
+  if (platform !== 'win32' || gitBash() !== null || failures.failedRecently('git')) return
   const { program, args } = GIT_INSTALL
   const { code } = await programs.installOnce('git', () => programs.install(program, args))
   const ok = gitBash() !== null

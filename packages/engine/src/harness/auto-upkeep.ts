@@ -61,14 +61,14 @@ export class AutoUpkeep {
 
   private every(ms: number, work: () => void): void {
     const { clock } = this.deps
-    const wait = () => {
+    const schedule = () => {
       const timer = clock.setTimeout(() => {
-        wait()
+        schedule()
         work()
       }, ms)
       timer.unref?.()
       this.timers.set(work, timer)
     }
-    wait()
+    schedule()
   }
 }

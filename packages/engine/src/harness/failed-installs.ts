@@ -9,7 +9,7 @@ export class FailedInstalls {
     private readonly clock: Clock,
   ) {}
 
-  triedRecently(tool: string): boolean {
+  failedRecently(tool: string): boolean {
     const failedAt = Number(this.settings.get(key(tool)))
     return this.clock.now() - failedAt < INSTALL_RETRY_MS
   }

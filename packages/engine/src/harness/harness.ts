@@ -164,6 +164,7 @@ export class Harness {
       programs.tool('gemini-api'),
       this.gemini.geminiKey(),
     ])
+    // Find out which drives do not answer, so that `isAway` knows them. Reading such a drive would block the engine.
     await Promise.all(projects.map(({ dir }) => isReachable(dir)))
     const present = projects.filter(({ dir }) => !isAway(dir) && existsSync(dir))
     return {

@@ -74,8 +74,8 @@ export class Programs {
     args: readonly string[],
     { env, ...options }: { cwd?: string; env?: Environment; timeout?: number } = {},
   ): Promise<RunResult> {
-    // Each start blocks the engine for some milliseconds, and a list of the projects starts git for all of them at
-    // once.
+    // Start only one program per turn of the event loop. Each start blocks the engine for some milliseconds, and a list
+    // of the projects starts git for all of them at once.
     this.startQueue = this.startQueue.then(() => nextTurn())
     await this.startQueue
     this.stopped.throwIfAborted()

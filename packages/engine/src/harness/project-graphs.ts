@@ -83,7 +83,7 @@ export class ProjectGraphs {
       if (code === null || (built && existsSync(graphOf(folder)))) this.failedBuilds.delete(folder)
       else this.failedBuilds.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
-      // Removed only after the build, which may be interrupted. A newer mark stays.
+      // The mark is removed only after the build, which may be interrupted. A newer mark stays.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
       log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
     } finally {

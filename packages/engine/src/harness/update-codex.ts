@@ -37,7 +37,7 @@ export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promi
     log('harness.autoUpdate', { tool: 'codex', from, latest, result: 'skipped', why })
     return 'skipped'
   }
-  if (failures.triedRecently(ATTEMPT)) return 'current'
+  if (failures.failedRecently(ATTEMPT)) return 'current'
 
   const run = await programs.installOnce('codex', () =>
     programs.install(launch.command, [...launch.args, 'update'], env),

@@ -151,7 +151,7 @@ test.each(['stays', 'is deleted'])(
     await engine.call('image.run', film)
     const submits = () => providers.requests.filter(({ method }) => method === 'POST')
     await vi.waitFor(() => expect(submits()).toHaveLength(1))
-    await engine.stop() // the provider may not have answered yet
+    await engine.stop() // stopped while the provider may not have answered yet
 
     if (fate === 'is deleted') rmSync(path.join(dataDir, 'assistant', '.pelmoria', 'image', 'film.json'))
     providers.switches.rounds = 0

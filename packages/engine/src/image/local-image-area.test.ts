@@ -116,14 +116,14 @@ test('what a failed install has left can be removed', async () => {
   await vi.waitFor(async () => expect(await status()).toMatchObject({ phase: 'idle', removable: false }))
 })
 
-const installed = async () => {
+const openInstalled = async () => {
   const dataDir = tempFolder()
   writeInstalledImageWorker(dataDir)
   return open({}, dataDir)
 }
 
 test('a model that needs a token is offered once one is kept; the status tells it once for several changes', async () => {
-  const { engine, models, told } = await installed()
+  const { engine, models, told } = await openInstalled()
   const tokens = ['', 'hf_a b', 'hf_a-b', 'sk_abc', 'hf_', `hf_${'a'.repeat(198)}`]
   for (const token of tokens)
     await expect(engine.call('image.local.setToken', { token })).rejects.toThrow(
@@ -143,7 +143,7 @@ test('a model that needs a token is offered once one is kept; the status tells i
 })
 
 test('stopping one download leaves the others', async () => {
-  const { engine, status, hub } = await installed()
+  const { engine, status, hub } = await openInstalled()
   const states = async () => (await status()).models.map(({ state }) => state)
   hub.faults.push({ stallAfter: 1 }, { stallAfter: 1 })
   for (const model of ['local/sd15', 'local/z-image-turbo'])

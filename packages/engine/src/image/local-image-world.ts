@@ -6,7 +6,7 @@ export interface LocalImageWorld {
   imageKeys?: ImageKeys
   /** Where the build has put the worker script. */
   imageWorkerScript?: string
-  /** Fetches models. */
+  /** Used to download models. */
   modelFetch?: typeof fetch
   imageLocal?: Partial<LocalImageDeps>
 }

@@ -1,6 +1,6 @@
 import { findOnPath, isFile } from '../agents'
 
-/** A relative entry of the search path would mean another folder for each working folder. */
+/** Used to skip relative entries of the search path, which mean another folder for each working folder. */
 const isAbsolute = (file: string, platform: NodeJS.Platform): boolean =>
   (platform === 'win32' ? /^([a-z]:[\\/]|\\\\)/i : /^\//).test(file)
 

@@ -31,7 +31,7 @@ export const namesIn = (dir: string, folder: string): string[] => {
 export const writeIn = (dir: string, file: string, text: string): void => {
   const target = path.join(dir, file)
   if (existsSync(target)) {
-    accessSync(target, constants.W_OK) // a rename would replace a read-only file too
+    accessSync(target, constants.W_OK) // throws for a read-only file, which a rename would replace all the same
     replaceFile(target, text)
     return
   }

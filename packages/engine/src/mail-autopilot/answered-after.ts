@@ -20,7 +20,7 @@ export const answeredAfter = async (
     replyTo,
   }: Pick<MailItem, 'accountId' | 'messageId' | 'threadId' | 'receivedAt' | 'replyTo'>,
 ): Promise<GmailMessage | undefined> => {
-  // The thread was deleted, so it has no reply.
+  // A deleted thread has no reply.
   const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
   const known = [
     messageId,

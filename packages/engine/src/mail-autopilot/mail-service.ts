@@ -34,7 +34,7 @@ export class MailService {
   private pauseUntil = 0
   /** Accounts for which the person was already told that the sign-in is lost. */
   private readonly signedOut = new Set<string>()
-  /** The same for Claude, which reads the mails. */
+  /** Whether the last mails could not be read because Claude is signed out. The person is told only the first time. */
   private readerSignedOut = false
 
   constructor(private readonly deps: MailDeps) {

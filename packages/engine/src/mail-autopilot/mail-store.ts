@@ -105,7 +105,10 @@ export class MailStore {
     return this.items('WHERE state = ? AND account_id = ? AND thread_id = ?', state, accountId, threadId)
   }
 
-  /** Moves the item to another state. The same state only updates its fields, if it still has that state. */
+  /**
+   * Changes the item's state and fields, unless it has left the state `from` in the meantime. Both states may be the
+   * same.
+   */
   move(
     { accountId, messageId }: MailRef,
     from: MailState,

@@ -29,7 +29,7 @@ export class ReplyCards {
       if (card && showsDraft(card, item)) kept.add(card)
       else this.openCard(item)
     }
-    // Only now, since closing the current card would count as ignoring the mail.
+    // Close the outdated cards last. Closing an item's current card would count as ignoring the mail.
     for (const card of cards) if (!kept.has(card)) this.closeCard(card.id)
   }
 

@@ -75,11 +75,11 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   const served = Object.fromEntries(
     METHODS.map((name) => [name, async (params: never) => (await service()).handlers[name](params)]),
   ) as Handlers<Pick<MeetingMethods, (typeof METHODS)[number]>>
-  const unused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
+  const isUnused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
   const handlers: typeof served = {
     ...served,
     // Every page asks for the list when it opens. That must not load the service.
-    'meeting.list': (params) => (unused() ? { meetings: [] } : served['meeting.list'](params)),
+    'meeting.list': (params) => (isUnused() ? { meetings: [] } : served['meeting.list'](params)),
   }
 
   return {

@@ -17,7 +17,7 @@ export const emptyDetail = (id: string): MeetingDetail => ({
   log: { diarMs: 0, sttMs: 0, threads: 0 },
 })
 
-/** Whether the record's file was missing or broken, so that the transcript is lost. */
+/** Whether the record's file was missing or broken, so that the transcript is lost. Such a record names no models. */
 export const hasLostDetail = ({ models }: MeetingRecord): boolean =>
   !models.segmentation && !models.embedding && !models.stt
 

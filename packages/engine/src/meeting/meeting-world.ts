@@ -2,7 +2,7 @@ import type { StepRun } from '../python-env'
 import type { LiveWorker } from './live/live-worker'
 import type { MeetingWorker } from './processing/messages'
 
-/** What meetings need from outside, and what tests may replace. */
+/** What the app provides to the meeting module, and what tests may replace. */
 export interface MeetingWorld {
   /** These two replace the folders "meetings" and "speech-models" in the data folder. */
   meetingsDir?: string

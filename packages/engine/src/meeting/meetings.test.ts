@@ -54,7 +54,7 @@ test('a voice that was named in one meeting has its name in the next, also after
   await first.call('meeting.setSettings', { audioRetention: 'after-minutes' })
   await first.engine.stop()
 
-  // The voice profiles cannot be read at this start. They are loaded when they are next needed.
+  // A folder in place of the file makes the voice profiles unreadable at this start. They are loaded when next needed.
   const voices = first.fileOf('', 'voice-profiles.json')
   renameSync(voices, `${voices}.away`)
   mkdirSync(voices)
@@ -216,7 +216,7 @@ test('bad params are refused with their codes, in their order', async () => {
       code,
     )
   }
-  // PCM data whose byte offset is not a multiple of 4.
+  // Samples that begin at an odd byte are accepted as well.
   await call('meeting.appendAudio', { ...audio, pcm: new Uint8Array(64_001).subarray(1) })
   expect((await call('meeting.stop', { id })).meeting.durationSec).toBe(1)
 })

@@ -48,9 +48,9 @@ const fillDisk = (room: number): (() => void) => {
   }
   const limited = (handle: number, bytes: Uint8Array, offset: number, length: number, at: number) => {
     const inPlace = at + length <= fs.fstatSync(handle).size
-    const taken = inPlace ? length : Math.min(length, room) || throwDiskFull()
-    if (!inPlace) room -= taken
-    return writeSync(handle, bytes, offset, taken, at)
+    const stored = inPlace ? length : Math.min(length, room) || throwDiskFull()
+    if (!inPlace) room -= stored
+    return writeSync(handle, bytes, offset, stored, at)
   }
   const spies = [
     vi.spyOn(fs, 'writeSync').mockImplementation(limited as typeof writeSync),

@@ -28,7 +28,7 @@ interface Recording {
   id: string
   writer: MeetingWavWriter
   lastSeq: number
-  /** Whether a paired device started it. */
+  /** Whether a paired device, such as a phone, makes the recording. */
   device: boolean
 }
 

@@ -15,7 +15,7 @@ export interface VoiceProfile {
   isMe: boolean
   createdAt: number
   updatedAt: number
-  /** Oldest first. */
+  /** The samples of this voice, oldest first. */
   vectors: VoiceSample[]
 }
 

@@ -17,8 +17,8 @@ const HEADER_BYTES = 44
 const BYTES_PER_SAMPLE = 2
 const HEADER_PATCH_INTERVAL_MS = 5000
 
-const wholeSamples = (bytes: number): number => Math.floor(Math.max(0, bytes) / BYTES_PER_SAMPLE)
-const secondsOf = (dataBytes: number): number => wholeSamples(dataBytes) / MEETING_SAMPLE_RATE
+const countWholeSamples = (bytes: number): number => Math.floor(Math.max(0, bytes) / BYTES_PER_SAMPLE)
+const secondsOf = (dataBytes: number): number => countWholeSamples(dataBytes) / MEETING_SAMPLE_RATE
 
 export class MeetingWavWriter {
   private dataBytes = 0
@@ -99,7 +99,7 @@ export class MeetingWavWriter {
   }
 
   private writeSizes(): void {
-    writeHeader(this.handle, wholeSamples(this.dataBytes) * BYTES_PER_SAMPLE)
+    writeHeader(this.handle, countWholeSamples(this.dataBytes) * BYTES_PER_SAMPLE)
     this.lastPatchAt = this.now()
   }
 }
@@ -109,7 +109,7 @@ export const recoverTruncatedWav = (file: string): { durationSec: number } => {
   const handle = openSync(file, 'r+')
   try {
     const { size } = fstatSync(handle)
-    const dataBytes = wholeSamples(size - HEADER_BYTES) * BYTES_PER_SAMPLE
+    const dataBytes = countWholeSamples(size - HEADER_BYTES) * BYTES_PER_SAMPLE
     if (size !== HEADER_BYTES + dataBytes) ftruncateSync(handle, HEADER_BYTES + dataBytes)
     writeHeader(handle, dataBytes)
     fsyncSync(handle)
@@ -139,7 +139,7 @@ export const readWavPcm16 = (file: string): Float32Array => {
 
 export const decodePcm16 = (bytes: Uint8Array): Float32Array => {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  const samples = new Float32Array(wholeSamples(bytes.length))
+  const samples = new Float32Array(countWholeSamples(bytes.length))
   for (let i = 0; i < samples.length; i++)
     samples[i] = view.getInt16(i * BYTES_PER_SAMPLE, true) / PCM16_SCALE
   return samples
@@ -169,7 +169,7 @@ const writeHeader = (handle: number, dataBytes: number): void => {
   header.write('WAVEfmt ', 8)
   header.writeUInt32LE(16, 16)
   header.writeUInt16LE(1, 20) // PCM
-  header.writeUInt16LE(1, 22) // channels
+  header.writeUInt16LE(1, 22) // mono
   header.writeUInt32LE(MEETING_SAMPLE_RATE, 24)
   header.writeUInt32LE(MEETING_SAMPLE_RATE * BYTES_PER_SAMPLE, 28)
   header.writeUInt16LE(BYTES_PER_SAMPLE, 32)

@@ -23,7 +23,7 @@ export interface HubRequestOptions {
 
 interface WantedFile {
   url: string
-  /** A partial file at this path is continued. */
+  /** Where the file is stored. A partial download there is continued. */
   target: string
   size: number
   onBytes(bytes: number): void

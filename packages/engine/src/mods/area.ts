@@ -17,7 +17,7 @@ interface ModsNeeds
   harness: Pick<Harness, 'dir'>
 }
 
-/** Small views and slash commands from plain files, which run only once the person has approved them. */
+/** Mods: small views and slash commands from plain files. They run only after the person has approved them. */
 export const modsArea = (core: Core, needs: ModsNeeds) => {
   const { home, sessions, userConfigDir, accounts, harness } = needs
   const reserved = new ReservedCommands({

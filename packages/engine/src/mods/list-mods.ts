@@ -39,6 +39,6 @@ export const findMod = (context: ModContext, id: string): ModInfo | undefined =>
   const [root] = modRoots(context, source)
   if (!root || !MOD_FOLDER.test(folder) || !statusOf(path.join(root.dir, folder))) return undefined
   const mod = readMod(context, root.source, root.dir, folder)
-  // Only a look at all mods shows whether another one already has the command's name.
+  // Another mod may already have the command's name, which only the full list shows.
   return (mod.command && listMods(context).find((listed) => listed.id === id)) ?? mod
 }

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { belongsToOthers, openToOthers } from './own-files'
+import { accessError, ownerError } from './own-files'
 
 const PROOF_CONTEXT = 'pelmoria-network daemon proof v1\n'
 
@@ -19,7 +19,7 @@ const readPrivateFile = (file: string): string => {
   try {
     const stats = fstatSync(opened)
     const why = stats.isFile()
-      ? (belongsToOthers(file, stats, process.getuid?.() ?? stats.uid) ?? openToOthers(file, stats))
+      ? (ownerError(file, stats, process.getuid?.() ?? stats.uid) ?? accessError(file, stats))
       : `${file} is not a file`
     if (why !== null) throw new Error(why)
     return readFileSync(opened, 'utf8')

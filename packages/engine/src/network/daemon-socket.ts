@@ -1,7 +1,7 @@
 import { lstatSync, realpathSync, type Stats } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import path from 'node:path'
-import { belongsToOthers, openToOthers } from './own-files'
+import { accessError, ownerError } from './own-files'
 
 /** The longest path that every system accepts for a socket. */
 const MAX_SOCKET_PATH = 99
@@ -57,13 +57,13 @@ const untrustedFolder = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)
   if (!stats) return `no folder ${folder}`
   if (!stats.isDirectory()) return `${folder} is not a folder`
-  return belongsToOthers(folder, stats, uid) ?? openToOthers(folder, stats)
+  return ownerError(folder, stats, uid) ?? accessError(folder, stats)
 }
 
 const untrustedSocketFile = (socket: string, uid: number): string | null => {
   const stats = statsOf(socket)
   if (!stats) return `no socket ${socket}`
-  return stats.isSocket() ? belongsToOthers(socket, stats, uid) : `${socket} is not a socket`
+  return stats.isSocket() ? ownerError(socket, stats, uid) : `${socket} is not a socket`
 }
 
 /** The status of the entry itself; links are not followed. */

@@ -33,7 +33,7 @@ interface MailboxLoop {
   }
   /** Called after each registration. The loop ends when this resolves. */
   serve(mailbox: OpenMailbox): Promise<void>
-  /** Called with an error, but not again for the same one: the daemon may be off for days. */
+  /** Called only once for an error that repeats, since the daemon may be off for days. */
   onFailure(error: string): void
 }
 

@@ -43,11 +43,11 @@ export class NetworkDelivery {
   constructor(private readonly deps: DeliveryDeps) {}
 
   start(): void {
-    if (this.deps.daemon.installed && !this.timer) this.scanAndRepeat()
+    if (this.deps.daemon.installed && !this.timer) this.updateLoopsRegularly()
   }
 
   refresh(): void {
-    if (this.timer) this.scan()
+    if (this.timer) this.updateLoops()
   }
 
   async stop(): Promise<void> {
@@ -59,12 +59,12 @@ export class NetworkDelivery {
     await Promise.all(loops.map(({ ended }) => ended))
   }
 
-  private scanAndRepeat(): void {
-    this.timer = this.deps.clock.setTimeout(() => this.scanAndRepeat(), SCAN_MS)
-    this.scan()
+  private updateLoopsRegularly(): void {
+    this.timer = this.deps.clock.setTimeout(() => this.updateLoopsRegularly(), SCAN_MS)
+    this.updateLoops()
   }
 
-  private scan(): void {
+  private updateLoops(): void {
     const { sessions, hidden, excluded } = this.deps
     const wanted = new Map<Conversation, Pick<Loop, 'agentSessionId' | 'hidden'>>()
     for (const conversation of sessions()) {

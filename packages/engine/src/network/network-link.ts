@@ -44,7 +44,7 @@ export class NetworkLink implements DaemonLink {
 
   /** As `call`, but with a time limit, after which the connection is closed. */
   async timedCall(op: string, fields: object = {}, signal?: AbortSignal): Promise<unknown> {
-    if (signal?.aborted) throw new Stopped() // A call would connect again.
+    if (signal?.aborted) throw new Stopped() // Otherwise the call would connect again.
     try {
       return await bounded(this.call(op, fields), { signal, ms: limitMs(op, fields) })
     } catch (error) {
@@ -61,9 +61,9 @@ export class NetworkLink implements DaemonLink {
   }
 
   private open(): Session {
-    const key = this.key()
+    const key = this.readKey()
     const connection = new DaemonConnection(trustedConnect(this.socket), () => this.forget(connection))
-    const proved = this.prove(connection, key)
+    const proved = this.verifyDaemon(connection, key)
     proved.catch(() => {
       this.forget(connection)
       connection.end()
@@ -71,7 +71,7 @@ export class NetworkLink implements DaemonLink {
     return { connection, proved }
   }
 
-  private key(): Buffer {
+  private readKey(): Buffer {
     try {
       return readDaemonKey(this.home)
     } catch (error) {
@@ -84,7 +84,7 @@ export class NetworkLink implements DaemonLink {
     if (this.session?.connection === connection) this.session = undefined
   }
 
-  private async prove(connection: DaemonConnection, key: Buffer): Promise<void> {
+  private async verifyDaemon(connection: DaemonConnection, key: Buffer): Promise<void> {
     const nonce = randomBytes(32).toString('hex')
     const answer = await connection.ask(++this.lastId, 'hello', { nonce })
     const why = proofError(answer, Buffer.from(daemonProof(key, nonce)))

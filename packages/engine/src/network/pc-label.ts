@@ -10,7 +10,7 @@ export const pcLabelDoing = (name: string): string => PREFIX + name
 export const pcLabelOf = (doing = ''): string | null =>
   (doing.startsWith(PREFIX) && clean(doing.slice(PREFIX.length), 40)) || null
 
-const letters = (name: string): string =>
+const lettersAndDigits = (name: string): string =>
   name
     .normalize('NFC')
     .toLowerCase()
@@ -18,8 +18,8 @@ const letters = (name: string): string =>
 
 /** Whether a label only repeats the host name. */
 export const sameAsHost = (label: string, machine: string): boolean => {
-  const named = letters(label.split('.', 1)[0] ?? '')
-  const host = letters(machine)
+  const named = lettersAndDigits(label.split('.', 1)[0] ?? '')
+  const host = lettersAndDigits(machine)
   return (
     host !== '' && (named === host || (machine.length >= MAX_WINDOWS_HOST_NAME && named.startsWith(host)))
   )

@@ -32,7 +32,7 @@ interface OfficeDeps extends Pick<Core, 'clock' | 'emit' | 'log' | 'settings'> {
   local: {
     projects(): { id: string; name: string }[]
     sessions(projectId: string): SessionSummary[]
-    /** Oldest first. */
+    /** The conversation's pending approvals, the oldest first. */
     pending(key: string): { summary: string }[]
   }
   team: TeamReader
@@ -52,7 +52,7 @@ export class OfficeService {
 
   constructor(private readonly deps: OfficeDeps) {}
 
-  get watching(): number {
+  get watcherCount(): number {
     return this.watchers
   }
 

@@ -17,7 +17,7 @@ const SESSION: SessionSummary = {
   runningTool: null,
 }
 
-const published = (engine: Coordination) => {
+const collectViews = (engine: Coordination) => {
   const views: OfficeView[] = []
   engine.onEvent((event) => event.type === 'office.changed' && views.push(event.view))
   return views
@@ -96,7 +96,7 @@ test("teammates' rooms hold their sessions by repository, without the applicatio
 
 test('a watcher hears of real changes only, and a failure still shows after a restart', async () => {
   const engine = await openCoordination()
-  const views = published(engine)
+  const views = collectViews(engine)
   const seats = (view?: OfficeView) => view?.rooms[0]?.tables.flatMap((table) => table.seats)
   await engine.addProject('빈 프로젝트')
   const key = await engine.converse(await engine.addProject('가게'))
@@ -128,9 +128,9 @@ test('a watcher hears of real changes only, and a failure still shows after a re
 test('the team is read while somebody watches, and a run of failures is logged once', async () => {
   const [pc] = await teamNetwork({ team: '빵집', person: '나', peers: [{ person: '민지', machine: 'pc' }] })
   const engine = await openCoordination({ network: pc.places })
-  const views = published(engine)
+  const views = collectViews(engine)
   const states = () => views.at(-1)?.rooms.map(({ state }) => state)
-  const reads = () => pc.calls.filter(({ op }) => op === 'who').length
+  const countReads = () => pc.calls.filter(({ op }) => op === 'who').length
   const pollUntil = (read: () => unknown) =>
     expect.poll(async () => {
       await engine.clock.advance(TEAM_POLL_MS)
@@ -141,8 +141,8 @@ test('the team is read while somebody watches, and a run of failures is logged o
   await expect.poll(states).toEqual(['on', 'on'])
   pc.set({ fail: { who: 'down' } })
   await pollUntil(states).toEqual(['on', 'connecting'])
-  const failedAt = reads()
-  await pollUntil(reads).toBeGreaterThan(failedAt + 1)
+  const failedAt = countReads()
+  await pollUntil(countReads).toBeGreaterThan(failedAt + 1)
   pc.set({ fail: {} })
   await pollUntil(states).toEqual(['on', 'on'])
   expect(engine.logged('office.team.failed')).toEqual([{ error: expect.stringContaining('down') }])

@@ -42,18 +42,18 @@ export class TeamReader {
   }
 }
 
-const name = (text: string | null) => clean(text ?? '', NAME_LENGTH)
+const cleanName = (text: string | null) => clean(text ?? '', NAME_LENGTH)
 
 export const teamRooms = (directory: TeamDirectory, now: number): TeamSnapshot => {
-  const me = { person: name(directory.person), machine: name(directory.machine) }
+  const me = { person: cleanName(directory.person), machine: cleanName(directory.machine) }
   if (!directory.team) return { ...NO_TEAM, me }
   const rooms = directory.machines
     .filter(({ isMe }) => !isMe)
     .map(
       (pc): OfficeRoom => ({
         id: pc.id,
-        person: name(pc.person),
-        machine: name(pc.machine),
+        person: cleanName(pc.person),
+        machine: cleanName(pc.machine),
         mine: false,
         state: pc.online ? 'on' : 'off',
         lastSeen: pc.online ? null : pc.lastSeen,
@@ -66,7 +66,7 @@ export const teamRooms = (directory: TeamDirectory, now: number): TeamSnapshot =
         a.person.localeCompare(b.person) ||
         a.machine.localeCompare(b.machine),
     )
-  return { team: name(directory.team), me, rooms }
+  return { team: cleanName(directory.team), me, rooms }
 }
 
 /** Groups a computer's sessions by repository or folder. Leaves out the application's own mailbox. */

@@ -26,7 +26,7 @@ export const addProject = async (deps: ProjectDeps, dir: string, name?: string):
   // Wait here for a drive that responds slowly, since the store reads the folder synchronously.
   if (typeof dir === 'string') await isReachable(dir)
   const project = deps.projects.add(dir, name)
-  deps.conversations.projectMoved(project.id)
+  deps.conversations.projectMoved(project.id) // `add` recognises a known project whose folder was moved
   deps.log('project.add', null, { id: project.id, dir: project.dir })
   deps.emit({ type: 'project.changed' })
   deps.buildGraph(project.id, project.dir)

@@ -37,7 +37,7 @@ const nameOf = (dir: string): string => path.basename(dir).normalize('NFC')
 const foldersOf = (dir: string): string[] => dir.normalize('NFC').split(/[\\/]/).reverse()
 
 /** Finds the project whose folder had the same name. If there are several, the names of the parent folders decide. */
-const namesake = (projects: Project[], dir: string): Project | undefined => {
+const findByFolderName = (projects: Project[], dir: string): Project | undefined => {
   const folders = foldersOf(dir)
   let candidates = projects
   for (let depth = 0; depth < folders.length; depth++) {
@@ -100,8 +100,8 @@ export class ProjectStore {
   }
 
   /**
-   * Registers the folder under its real path, so that it cannot be added twice through a link. If it is the moved or
-   * renamed folder of a known project, or that of one whose data came from another PC, that project gets the new path.
+   * Registers the folder under its real path, so that it cannot be added twice through a link. A known project gets the
+   * new path instead if its folder was moved or renamed, or if its data came from another PC.
    */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
@@ -113,7 +113,7 @@ export class ProjectStore {
     const mark = this.markWithPc(real)
     const moved =
       lost.find((project) => mark !== this.pcSuffix && storedMark(project) === mark) ??
-      namesake(
+      findByFolderName(
         lost.filter((project) => !storedMark(project)?.endsWith(this.pcSuffix)),
         real,
       )

@@ -24,7 +24,7 @@ export interface ViewDeps {
   emit: Emit
 }
 
-const tools = ({ settings, toolAvailable }: ViewDeps, projectId: string | null) => {
+const toolSettings = ({ settings, toolAvailable }: ViewDeps, projectId: string | null) => {
   const off = readProjectTools(settings, projectId)
   return {
     tools: PROJECT_TOOL_IDS.map((id) => ({ id, on: !off[id], available: toolAvailable(id) })),
@@ -46,7 +46,7 @@ export const projectView = async (deps: ViewDeps, project: Project): Promise<Pro
     starred,
     urgent,
     pmSessionKey: deps.pm.seatOf(id),
-    ...tools(deps, id),
+    ...toolSettings(deps, id),
   }
 }
 
@@ -58,5 +58,5 @@ export const assistantView = (deps: ViewDeps): ToolsView => ({
   missing: false,
   github: null,
   lastActiveAt: null,
-  ...tools(deps, null),
+  ...toolSettings(deps, null),
 })

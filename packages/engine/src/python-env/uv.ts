@@ -18,7 +18,10 @@ const joinFor = (platform: NodeJS.Platform) => (platform === 'win32' ? path.win3
 export const envPython = (root: string, platform = process.platform): string =>
   joinFor(platform)(root, 'env', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
 
-/** The environment's Python. Null when there is none, or when it refers to another user's folder, as on a new PC. */
+/**
+ * The path of the environment's Python. Null when there is none, or when it refers to another user's folder, as on a
+ * new PC.
+ */
 export const installedPython = (root: string): string | null => {
   const python = envPython(root)
   const settings = readIfPresent(path.join(root, 'env', 'pyvenv.cfg'))?.toString() ?? ''

@@ -47,7 +47,10 @@ export const receivedRows = ({ db, writes }: Pick<Core, 'db' | 'writes'>) => {
     setProject: update<[string, number]>('project_id = ?'),
     setCard: update<[string, number]>('card = ?'),
     setSession: update<[string, number]>('session_key = ?'),
-    /** Only the first report of a row is stored. On a full disk the write is deferred, since the work is done. */
+    /**
+     * Only the first report of a row is stored. On a full disk the write is deferred instead of failing, since the work
+     * is already done.
+     */
     setReport: writes.prepare<[ReportStatus, string, number]>(
       'UPDATE remote_in SET report_status = ?, report_answer = ? WHERE rowid = ? AND report_status IS NULL',
     ),

@@ -163,7 +163,7 @@ export class ReceivedWork {
     status: 'refused' | 'declined',
     why: string,
   ): void {
-    // In one transaction: after a kill in between, the sender would never get a report.
+    // In one transaction: after a crash in between, the sender would never get a report.
     const refused = this.deps.writes.atomicallyNow(() => {
       const moved = this.rows.move(row.id, expected, 'refused')
       if (moved) this.reports.store(row, status, why)

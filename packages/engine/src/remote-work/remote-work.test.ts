@@ -90,7 +90,7 @@ class Pc {
     return this.engine.call('approval.decide', { id: this.cards[0]?.id ?? '', decision })
   }
 
-  get mail(): number | undefined {
+  get mailCount(): number | undefined {
     return this.computer.daemon.mailboxes[0]?.messages.length
   }
 
@@ -161,7 +161,7 @@ test("a teammate's work waits for the person, runs under the strictest consent, 
   await soon(() => agent.sent[1]?.text).toContain(
     `${REMOTE_COPY.reportHead('pos', WORK.title, 'done')}\n\n올렸어요`,
   )
-  await soon(() => sender.mail).toBe(0)
+  await soon(() => sender.mailCount).toBe(0)
   expect(await start({ computer: 'pos' })).toBe(REMOTE_COPY.notOwner)
 })
 
@@ -170,14 +170,14 @@ test('a report that waits for its turn stays with the daemon, and is read once',
   await start({ computer: 'pos' })
   await soon(() => receiver.cards.length).toBe(1)
   await receiver.decide('decline')
-  await soon(() => sender.mail).toBe(1)
+  await soon(() => sender.mailCount).toBe(1)
   const inboxCalls = () => sender.computer.calls.filter(({ op }) => op === 'inbox').length
   const before = inboxCalls()
   await soon(inboxCalls).toBeGreaterThan(before + 2)
-  expect(sender.mail).toBe(1)
+  expect(sender.mailCount).toBe(1)
 
   agent.answer('보냈어요')
-  await soon(() => sender.mail).toBe(0)
+  await soon(() => sender.mailCount).toBe(0)
   expect(agent.sent[1]?.text).toContain(REMOTE_COPY.declined)
   const [{ key = '' } = {}] = await sender.conversations()
   const { messages } = await sender.engine.call('session.history', { key })
@@ -260,7 +260,7 @@ test('what is malformed, oversized, stale or not from an app opens nothing', asy
   await soon(() => pc.sent).toEqual(
     expect.arrayContaining(answers.map((answer) => expect.objectContaining({ status: 'refused', answer }))),
   )
-  await soon(() => pc.mail).toBe(0)
+  await soon(() => pc.mailCount).toBe(0)
   expect([pc.sent.length, pc.cards, await pc.conversations()]).toEqual([4, [], []])
 })
 
@@ -269,9 +269,9 @@ test("the person's own work opens at once and once only, and reports when its re
   await put({ message_id: 'm1' })
   const first = await pc.agent(0)
   first.push({ kind: 'init', providerSessionId: 'a1' }, { kind: 'picked-up', id: first.sent[0]?.id ?? '' })
-  await soon(() => pc.mail).toBe(0)
+  await soon(() => pc.mailCount).toBe(0)
   await put({ message_id: 'm1' })
-  await soon(() => pc.mail).toBe(0)
+  await soon(() => pc.mailCount).toBe(0)
   expect(await pc.conversations()).toHaveLength(1)
 
   await pc.engine.stop()
@@ -327,7 +327,7 @@ test('work whose conversation is removed, or which a restart loses, is reported 
   // The third request waits for a free agent slot. This queue is only in memory.
   const ids = [newId(), newId(), newId()]
   for (const id of ids) await put({}, { id })
-  await soon(() => pc.mail).toBe(0)
+  await soon(() => pc.mailCount).toBe(0)
   await pc.engine.stop()
   await pc.start()
   await soon(() => pc.sent).toMatchObject([{}, { request: ids[2], status: 'interrupted' }])

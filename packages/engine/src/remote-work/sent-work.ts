@@ -66,7 +66,7 @@ export class SentWork {
     }
   }
 
-  /** Called when another conversation replaces this one. It gets the reports. */
+  /** Called when the conversation `to` replaces `from`. The new one then gets the reports. */
   handedOver(from: string, to: string): void {
     this.rows.handOver.run(to, from)
     // Drop a report still queued in the old conversation; the daemon delivers it again.
@@ -170,11 +170,11 @@ export class SentWork {
       )
     if (found.length > 1) throw new Refused(REMOTE_COPY.sameName(reference, found))
     // Mailboxes name only the person and the machine, so a computer of the same name could get the work instead.
-    const hasName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
+    const hasTargetName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
       !isMe && person === target.person && machine === target.machine
-    const mailbox = appMailboxes(directory).find(hasName)
+    const mailbox = appMailboxes(directory).find(hasTargetName)
     if (!target.online || !mailbox) throw new Refused(REMOTE_COPY.noWork(target.shown))
-    if (directory.machines.filter((one) => one.online && hasName(one)).length > 1) {
+    if (directory.machines.filter((one) => one.online && hasTargetName(one)).length > 1) {
       throw new Refused(REMOTE_COPY.namesakes(target.machine))
     }
     return { ...target, address: mailbox.address }

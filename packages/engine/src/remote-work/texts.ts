@@ -47,7 +47,7 @@ ${clip(task, 1200)}
 허락하면 그 대화는 팀원의 메시지처럼(가장 엄격한 승인으로) 돌아요. 끝나면 마지막 답이 팀원에게 보고로 가요.`,
   notApp: '이 우편함은 pelmoria 앱의 @ 요청만 받아요',
   expired: '요청이 너무 오래돼서(30분) 열지 않았어요 — 다시 보내 주세요',
-  /** Only the person's own computers are told the names. */
+  /** `names` is null for a teammate's computer, which may not see the projects. */
   noProject: (name: string, names: string[] | null) =>
     `이 컴퓨터에 프로젝트 '${name}'이(가) 없거나 같은 이름이 여럿이에요${names ? ` — 프로젝트: ${names.join(', ') || NONE}` : ''}`,
   declined: '이 컴퓨터의 주인이 거절했어요',

@@ -32,7 +32,7 @@ type EngineCall = <F extends keyof RoomEngineFunctions>(
 /** Fields with names that people choose for themselves, their rooms and their PCs. */
 const NAMES = new Set(['name', 'callerName', 'roomName', 'pcName', 'createdBy'])
 
-/** Cleans those names, since they appear beside the application's own text, such as on approval cards. */
+/** Cleans the names in an answer, since they appear beside the application's own text, such as on approval cards. */
 const withPlainNames = (value: unknown, key = ''): unknown => {
   if (typeof value === 'string') return NAMES.has(key) ? plainName(value) : value
   if (Array.isArray(value)) return value.map((item) => withPlainNames(item))

@@ -46,7 +46,7 @@ export interface Conversation {
   readonly isThread: boolean
   /** Whether the conversation may have threads of its own: a project conversation that has never been a thread. */
   readonly mayCoordinate: boolean
-  /** The origin under which the conversation acts now. */
+  /** Whom the conversation acts for now. The stricter this is, the less runs without asking. */
   readonly origin: TurnOrigin
   /** The projects and computers that the person tagged for the running turn. */
   readonly ownerTagged: readonly string[]

@@ -24,7 +24,7 @@ export interface ToolCheck
   automationChangeRefusal(): string | null
 }
 
-/** Services that a conversation uses. Optional members may be absent. */
+/** Services that a conversation uses. */
 export interface SessionDeps {
   /** The stored conversations; made once for the database with `sessionTables`. */
   tables: SessionTables

@@ -98,7 +98,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   raiseHeld(msgId: string, network: TurnOrigin): void {
-    this.queue.raise(msgId, network)
+    this.queue.makeOriginStricter(msgId, network)
   }
 
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage {
@@ -146,7 +146,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   setArchived(on: boolean): void {
     const now = this.deps.clock.now()
-    this.record.setArchived(on ? now : -now)
+    this.record.setArchived(on ? now : -now) // negative: taken out of the archive at that time
     this.log('session.archive', { on })
     this.refreshView()
   }

@@ -8,8 +8,8 @@ import { tempFolder } from '../../testing/temp-db'
 import { runProcess } from '../process'
 import { ghInstallCommand } from './install-gh'
 
-/** The release of the GitHub program with an archive for every system, whose sums the test gives out. */
-const release = async (sumOf: (archive: Buffer) => string) => {
+/** Serves a release of the GitHub program for Linux, with the checksums that `sumOf` returns. */
+const serveRelease = async (sumOf: (archive: Buffer) => string) => {
   const served = new Map<string, Buffer | string>()
   const folder = tempFolder()
   const sums: string[] = []
@@ -41,13 +41,13 @@ test.skipIf(process.platform !== 'linux')(
     }
     const program = path.join(home, '.local', 'bin', 'gh')
 
-    const tampered = await release(() => '0'.repeat(64))
+    const tampered = await serveRelease(() => '0'.repeat(64))
     expect(await install(tampered.site)).toMatchObject({
       code: 1,
       stderr: expect.stringContaining('did NOT match'),
     })
     const sha256 = (archive: Buffer) => createHash('sha256').update(archive).digest('hex')
-    const good = await release(sha256)
+    const good = await serveRelease(sha256)
     const sums = good.served.get('gh_2.104.0_checksums.txt') ?? ''
     good.served.set('gh_2.104.0_checksums.txt', 'another  file\n')
     expect((await install(good.site)).stderr).toContain('error: no checksum for gh_2.104.0_linux_')

@@ -61,7 +61,7 @@ export class Setup {
     // The login check waits only for the check of the Claude program, not for the slowest one.
     const [items, login] = await Promise.all([
       Promise.all(SETUP_TOOLS.map((tool) => (tool === 'claude' ? claude : this.item(tool)))),
-      claude.then(({ installed }) => (installed ? this.login() : ('unknown' as const))),
+      claude.then(({ installed }) => (installed ? this.loginState() : ('unknown' as const))),
     ])
     return { ready: items.every(({ installed }) => installed) && login !== 'needed', items, login }
   }
@@ -73,7 +73,7 @@ export class Setup {
     if (tool === 'graphify' && !(await this.detect('uv')).installed) {
       return { ok: false, message: SETUP_COPY.needUv }
     }
-    const result = await this.run(tool, plan)
+    const result = await this.runInstall(tool, plan)
     this.deps.log('setup.install', { tool, code: result.code })
     const ran = result.code === 0
     if (plan.how === 'dialog') {
@@ -115,7 +115,7 @@ export class Setup {
     return { tool, ...state, how, command: shown, note: how === 'dialog' ? SETUP_COPY.dialogNote : null }
   }
 
-  private async login(): Promise<SetupStatus['login']> {
+  private async loginState(): Promise<SetupStatus['login']> {
     const loggedIn = await this.deps.loggedIn().catch(() => null)
     if (loggedIn === null) return 'unknown'
     return loggedIn ? 'done' : 'needed'
@@ -125,7 +125,7 @@ export class Setup {
     return installOf(tool, this.platform, this.deps.sites)
   }
 
-  private run(tool: SetupTool, { program, args }: Extract<InstallPlan, { program: string }>) {
+  private runInstall(tool: SetupTool, { program, args }: Extract<InstallPlan, { program: string }>) {
     const { programs } = this.deps
     return programs.installOnce(tool, () =>
       tool === 'graphify' ? uvToolInstall(programs.install, args) : programs.install(program, args),

@@ -48,7 +48,8 @@ test('a deck is its pages in natural order, at the size of the deck, with theme,
     slides: [{ comments: 0 }, { hidden: true, transition: 'slide' }, { comments: 1 }, {}],
     layouts: [{ name: 'b', label: '표지' }],
   })
-  // A page is read again when this key has changed, and a new picture does not change the slide that shows it.
+  // A new picture does not change the file of its slide. So this key changes, which makes the page load the slide
+  // again.
   expect((await call('slides.outline')).themeKey).toBe(outline.themeKey)
   writeFiles(join(cwd, SLIDES_DIR, 'q3', 'assets'), { 'a.png': 'abcd' })
   expect((await call('slides.outline')).themeKey).not.toBe(outline.themeKey)

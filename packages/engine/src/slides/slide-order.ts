@@ -47,7 +47,7 @@ const setNewTimes = (dir: string, all: readonly string[], renamed: readonly stri
   const first = Math.max(newestTime(dir, all) + 1, Date.now() - FILE_TICK_MS - renamed.length)
   try {
     for (const [index, name] of renamed.entries()) {
-      const seconds = (first + index + 0.5) / 1000
+      const seconds = (first + index + 0.5) / 1000 // 0.5, so that rounding does not change the millisecond
       lutimesSync(path.join(dir, name), seconds, seconds)
     }
   } catch (cause) {

@@ -8,7 +8,7 @@ import { TaxStore } from './ledger/tax-store'
 
 const CURVE = { from: 3_000_000, step: 100_000, leastStep: 10_000, steps: 60 }
 
-const given = (value: unknown, fits: (number: number) => boolean): number | undefined => {
+const validNumber = (value: unknown, fits: (number: number) => boolean): number | undefined => {
   const number = finite(value)
   return number !== undefined && fits(number) ? number : undefined
 }
@@ -37,9 +37,9 @@ export class TaxPlanner {
   }
 
   curve(profile: unknown, range: { from?: unknown; to?: unknown; step?: unknown }): TaxCurveResult {
-    const step = given(range.step, (won) => won >= CURVE.leastStep) ?? CURVE.step
-    const from = given(range.from, (won) => won >= 0) ?? CURVE.from
-    const to = given(range.to, (won) => won > from) ?? from + CURVE.steps * step
+    const step = validNumber(range.step, (won) => won >= CURVE.leastStep) ?? CURVE.step
+    const from = validNumber(range.from, (won) => won >= 0) ?? CURVE.from
+    const to = validNumber(range.to, (won) => won > from) ?? from + CURVE.steps * step
     return curve(this.taxpayer(profile), from, to, step, this.thisYear())
   }
 

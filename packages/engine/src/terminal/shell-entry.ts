@@ -102,7 +102,7 @@ export class ShellEntry {
     this.pty = pty
     this.line = new ShellLine(pty)
     if (this.state === 'starting') this.state = 'live'
-    pty.onData((data) => this.add(data))
+    pty.onData((data) => this.addOutput(data))
     this.processEnded = new Promise((resolve) =>
       pty.onExit(({ exitCode }) => {
         resolve()
@@ -119,13 +119,13 @@ export class ShellEntry {
   private handleExit(exitCode?: number): void {
     this.pty = undefined
     if (this.state !== 'live') return
-    this.add(TERMINAL_COPY.ended(exitCode))
+    this.addOutput(TERMINAL_COPY.ended(exitCode))
     this.flush()
     this.state = 'exited'
     this.deps.emit({ type: 'terminal.exit', id: this.id, sessionKey: this.place.sessionKey, exitCode })
   }
 
-  private add(data: string): void {
+  private addOutput(data: string): void {
     if (this.state !== 'live') return
     this.pending += data
     this.flushTimer ??= this.deps.clock.setTimeout(() => this.flush(), FLUSH_MS)

@@ -11,7 +11,7 @@ import { TERMINAL_COPY } from './texts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
 const LINE_END = '\x1b[?2004l'
-/** How many characters of such a sequence can be at the end of the previous output. */
+/** How many characters of a `SWITCHES` sequence can be at the end of the previous output. */
 const SPLIT = 7
 
 /** Input that the terminal itself sends: answers to a program's queries, and changes of the focus. */

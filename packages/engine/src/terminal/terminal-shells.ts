@@ -109,6 +109,8 @@ export class TerminalShells {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
       return entry.lineHolder
     }
+    // Wait for a pager that may still open. Then look again, since the line may be held by a command that is just
+    // ending.
     return (await holderAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) && holderAfter(PROMPT_MS)
   }
 

@@ -199,7 +199,7 @@ test('a sound gives way to the next one over the frames of their dissolve', asyn
   const tone = loudness(path.join(cwd, 'tone.wav'))[5] ?? 0
   const shares = loudness(place).map((level) => level / tone)
   expect(shares).toHaveLength(20)
-  // Tenths of a second: it rises for 0.4 s, and falls from 0.6 s to 1.4 s.
+  // The volume in each tenth of a second: it rises for 0.4 s, and falls from 0.6 s to 1.4 s.
   const expected = [0.25, 0.75, 1.25, 1.75, 2, 2, 1.9, 1.6, 1.4, 1.1, 0.9, 0.6, 0.4, 0.1, 0, 0, 0, 0, 0, 0]
   expect(shares).toEqual(expected.map((share) => expect.toSatisfy((seen) => Math.abs(seen - share) < 0.12)))
 })

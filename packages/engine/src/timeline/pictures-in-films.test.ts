@@ -21,13 +21,13 @@ const [RED, GREEN, BLUE, WHITE] = [
 ]
 const FPS = 30
 
-const plain = (width: number, height: number, [r = 0, g = 0, b = 0]: number[] = []): Raster =>
+const plainRaster = (width: number, height: number, [r = 0, g = 0, b = 0]: number[] = []): Raster =>
   solid(width, height, { r, g, b, a: 255 })
 
 /** A photo whose left half is red, with an Exif rotation that puts the red half on top. */
 const turnedPhoto = (): Buffer => {
-  const photo = plain(60, 30, BLUE)
-  over(photo, plain(30, 30, RED), 0, 0)
+  const photo = plainRaster(60, 30, BLUE)
+  over(photo, plainRaster(30, 30, RED), 0, 0)
   const jpeg = encodeJpeg(photo, 95)
   const note = Buffer.from(
     'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0',
@@ -57,7 +57,7 @@ const framesOf = async (
 }
 
 /** The first and last column and row that are not black. */
-const edgesOf = ({ width, data }: Raster = plain(1, 1)): number[] => {
+const edgesOf = ({ width, data }: Raster = plainRaster(1, 1)): number[] => {
   const pixels = Array.from({ length: data.length / 4 }, (_, i) => i).filter((i) => (data[i * 4] ?? 0) > 100)
   const columns = pixels.map((i) => i % width)
   const rows = pixels.map((i) => Math.floor(i / width))
@@ -78,7 +78,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   const asPalette = ['-frames:v', '1', '-pix_fmt', 'pal8', '-c:v', 'png', '-f', 'image2pipe', '-']
   writeFileSync(path.join(cwd, 'palette.png'), runFfmpeg('-f', 'lavfi', '-i', green, ...asPalette))
   writeFileSync(path.join(cwd, 'photo.jpg'), turnedPhoto())
-  writeFileSync(path.join(cwd, 'white.png'), encodePng(plain(40, 40, WHITE)))
+  writeFileSync(path.join(cwd, 'white.png'), encodePng(plainRaster(40, 40, WHITE)))
   const media = {
     video: 'small.mp4',
     palette: 'palette.png',
@@ -125,7 +125,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   expect(colorAt(first, 288, 65)).toEqual(near(BLUE))
   // The expected colour was computed with zimg, another converter.
   expect(colorAt(first, 160, 18)).toEqual(near([198, 135, 50]))
-  // 16 pixels wide at 80, then 32 at 160, then 48 at 240.
+  // The white square is 16 pixels wide at x = 80, then 32 at 160, then 48 at 240.
   expect([70, 74, 86, 90].map((x) => colorAt(first, x, 135))).toEqual([GREEN, WHITE, WHITE, GREEN].map(near))
   const mixed = [200, 239, 207]
   expect([142, 146, 174, 178].map((x) => colorAt(half, x, 135))).toEqual(
@@ -168,7 +168,7 @@ testWith('ffmpeg')(
     const expectGreen = (x: number, y: number) => expect(at(x, y)[1]).toBeGreaterThan(245)
     expectGreen(10, 10)
     expectGreen(160, 90)
-    // Each of the two clips covers 64 by 36 pixels.
+    // Each of the two clips of dv.mp4 covers 64 by 36 pixels.
     for (const middle of [80, 240]) {
       expect(at(middle, 90 - 15)[1]).toBeLessThan(210)
       expectGreen(middle, 90 - 21)

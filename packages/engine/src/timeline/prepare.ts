@@ -22,10 +22,10 @@ export interface PreparedTimeline {
 /** Reads and checks a timeline. Throws only when the file cannot be read; other errors are part of the check. */
 export const prepare = async (
   cwd: string,
-  given: unknown,
+  givenName: unknown,
   finder: MediaFinder,
 ): Promise<PreparedTimeline> => {
-  const { name, document } = readTimeline(cwd, given)
+  const { name, document } = readTimeline(cwd, givenName)
   const media = await resolveMedia(cwd, document, finder)
   const check = checkTimeline(document, { sources: sourcesOf(media) })
   const warnings = check.warnings.map((warning) => withReason(warning, document, media))

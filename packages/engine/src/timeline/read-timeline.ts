@@ -12,8 +12,8 @@ export interface TimelineFile {
 }
 
 /** Reads the timeline with the given name, which may end with ".json". */
-export const readTimeline = (cwd: string, given: unknown): TimelineFile => {
-  const trimmed = typeof given === 'string' ? given.trim() : ''
+export const readTimeline = (cwd: string, givenName: unknown): TimelineFile => {
+  const trimmed = typeof givenName === 'string' ? givenName.trim() : ''
   const file = fileName(/\.json$/i.test(trimmed) ? trimmed : `${trimmed}.json`, 'json')
   const name = file?.slice(0, -'.json'.length)
   if (!file || !name) throw new Error(TIMELINE_COPY.badName)

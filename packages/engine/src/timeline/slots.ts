@@ -3,10 +3,10 @@ export class Slots {
   private running = 0
   private readonly waiting: (() => void)[] = []
 
-  constructor(private readonly most: number) {}
+  constructor(private readonly maxRunning: number) {}
 
   async run<Result>(work: () => Promise<Result>): Promise<Result> {
-    if (this.running < this.most) this.running++
+    if (this.running < this.maxRunning) this.running++
     else await new Promise<void>((resolve) => this.waiting.push(resolve))
     try {
       return await work()

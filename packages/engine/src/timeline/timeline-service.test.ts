@@ -12,9 +12,9 @@ import { spawnProcess } from '../process'
 
 const FFMPEG_MISSING = /^ffmpeg가 없어요/
 
-const text = (id: string, at: number, duration: number) => ({ id, text: '글', at, duration })
+const textClip = (id: string, at: number, duration: number) => ({ id, text: '글', at, duration })
 const SHORT: Partial<Timeline> = {
-  tracks: [{ id: 'T', kind: 'text', clips: [text('t', 0, 1 / 3)] }],
+  tracks: [{ id: 'T', kind: 'text', clips: [textClip('t', 0, 1 / 3)] }],
 }
 
 test('a timeline is read by its plain name alone, and without ffmpeg it can still be checked', async () => {
@@ -150,7 +150,7 @@ test('a subtitle file becomes a track, unless the timeline changed meanwhile', a
   await expect(service.srt(cwd, '../자막 10.srt')).rejects.toThrow('자막 파일 경로를 쓸 수 없어요')
   await expect(service.srt(cwd, 'gone.srt')).rejects.toThrow('자막 파일이 없어요')
 
-  write('film', { version: 1, tracks: [{ id: 'S1', kind: 'text', clips: [text('s1', 0, 1)] }] })
+  write('film', { version: 1, tracks: [{ id: 'S1', kind: 'text', clips: [textClip('s1', 0, 1)] }] })
   const file = path.join(cwd, '.pelmoria/timelines/film.json')
   const adding = service.addSubtitles(cwd, 'film', '자막 10.srt')
   const changed = readFileSync(file, 'utf8').replace('글', '다른 글')

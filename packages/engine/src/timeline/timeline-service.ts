@@ -3,7 +3,7 @@ import { type ExportView, TIMELINE_FPS, type TimelineIssue, type TimelineMethods
 import { Stopped } from '../core'
 import { FFMPEG_COPY, type FfmpegRunner, readPiece } from '../image'
 import { ExportJobs } from './exports/export-jobs'
-import { mediaEntry, mediaPlace, unknownMedia } from './media/media-place'
+import { mediaEntry, mediaFilePath, unknownMediaError } from './media/media-place'
 import { withMedia } from './media/open-media'
 import { Peaks } from './media/peaks'
 import { sourcesOf } from './media/resolve-media'
@@ -72,14 +72,14 @@ export class TimelineService {
 
   peaks(cwd: string, name: unknown, media: unknown): Answer<'timeline.peaks'> {
     return this.runUnlessStopped(async (signal) =>
-      this.peakFiles.of(await this.mediaFile(cwd, name, media), signal),
+      this.peakFiles.waveformOf(await this.mediaFile(cwd, name, media), signal),
     )
   }
 
   readChunk(cwd: string, name: unknown, media: unknown, offset: unknown = 0): Answer<'timeline.readChunk'> {
     return this.runUnlessStopped(async () => {
       const start = Number(offset)
-      if (!Number.isSafeInteger(start) || start < 0) throw unknownMedia(media)
+      if (!Number.isSafeInteger(start) || start < 0) throw unknownMediaError(media)
       return withMedia(await this.mediaFile(cwd, name, media), async ({ handle, mediaType }) => ({
         ...(await readPiece(handle, start)),
         mediaType,
@@ -87,6 +87,7 @@ export class TimelineService {
     })
   }
 
+  /** Lists the subtitle files of the folder, or reads the one named by `file`. */
   srt(cwd: string, file?: unknown, fps?: unknown): Answer<'timeline.srt'> {
     return this.runUnlessStopped(async () => {
       const rate = TIMELINE_FPS.find((known) => known === fps)
@@ -131,6 +132,6 @@ export class TimelineService {
   }
 
   private mediaFile(cwd: string, name: unknown, media: unknown): Promise<string> {
-    return mediaPlace(cwd, mediaEntry(readTimeline(cwd, name).document, media), this.deps.nodeFiles)
+    return mediaFilePath(cwd, mediaEntry(readTimeline(cwd, name).document, media), this.deps.nodeFiles)
   }
 }

@@ -29,7 +29,7 @@ const checkName = (name: unknown): string => {
   return name
 }
 
-const checkFree = (name: string): string => {
+const checkNotReserved = (name: string): string => {
   if (RESERVED.test(name)) throw new Error(MCP_COPY.reserved(name))
   return name
 }
@@ -50,7 +50,7 @@ export const addArgs = (scope: AddedServer['scope'], { transport, name, url }: N
   '--scope',
   scope,
   '--',
-  checkFree(checkName(name)),
+  checkNotReserved(checkName(name)),
   checkUrl(url),
 ]
 

@@ -35,5 +35,5 @@ export interface OwnServer {
   tools: ServerTools
 }
 
-/** Whether the conversation belongs to the person, unlike those of guests and checks. */
+/** Whether the conversation is the person's own. Those of guests and of built-in checks are not. */
 export const isOwn = (kind: ConversationKind): boolean => kind === 'zun' || kind === 'project'

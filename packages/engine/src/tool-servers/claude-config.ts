@@ -16,17 +16,17 @@ const folderServers = (config: unknown, folder: string): Entry[] => {
   return projectKeys(folder).flatMap((key) => serversIn(projects[key]))
 }
 
-const names = (servers: Entry[]): string[] => [...new Set(servers.map(([name]) => name))]
+const uniqueNames = (servers: Entry[]): string[] => [...new Set(servers.map(([name]) => name))]
 
 /** The names of the servers that are added for all projects. */
-export const userMcpNames = (configFile: string): string[] => names(serversIn(readJson(configFile)))
+export const userMcpNames = (configFile: string): string[] => uniqueNames(serversIn(readJson(configFile)))
 
 /**
  * The names of the servers that the program uses in a folder, from the person's configuration and from the folder's
  * own.
  */
 export const projectMcpNames = (configFile: string, folder: string): string[] =>
-  names([
+  uniqueNames([
     ...folderServers(readJson(configFile), folder),
     ...foldersUp(path.resolve(folder)).flatMap((one) => serversIn(readJson(path.join(one, '.mcp.json')))),
   ])

@@ -20,7 +20,7 @@ const allow: ToolDecision = { behavior: 'allow' }
 
 test('the real gemini program gives up a call that waits too long, and goes on with the same server', async () => {
   const cwd = realpathSync(tempFolder())
-  /** A file. When it exists, the program behaves as if a call had reached its limit of ten minutes. */
+  /** Once this file exists, the program's limit of ten minutes for a call counts as reached. */
   const timeoutFile = join(cwd, 'late')
   const said: string[] = []
   const server = () =>

@@ -135,7 +135,7 @@ test.each<[string, number, number, string, string | Buffer]>([
 
 test('a call that is allowed after its agent hung up runs no more', async () => {
   const opened = await open()
-  const words = (words: string) => ({ name: 'say', arguments: { words } })
+  const sayCall = (words: string) => ({ name: 'say', arguments: { words } })
   const leaving = await connect(opened)
   let allow = () => {}
   const asked = new Promise<void>((resolve) => {
@@ -146,13 +146,13 @@ test('a call that is allowed after its agent hung up runs no more', async () => 
       })
     })
   })
-  leaving.callTool(words('too late')).catch(() => {})
+  leaving.callTool(sayCall('too late')).catch(() => {})
   await asked
   await leaving.close()
 
   const staying = await connect(opened)
   allow()
-  await staying.callTool(words('hello'))
+  await staying.callTool(sayCall('hello'))
   expect(opened.said).toEqual(['hello'])
 })
 

@@ -42,7 +42,7 @@ export class Gateway {
 
   constructor(private readonly options: GatewayOptions) {
     this.server = createServer({ headersTimeout: options.receiveMs ?? RECEIVE_MS }, (request, response) => {
-      this.answer(request, response).catch((error: unknown) => refuse(request, response, error))
+      this.handleRequest(request, response).catch((error: unknown) => refuse(request, response, error))
     })
   }
 
@@ -89,10 +89,10 @@ export class Gateway {
     })
   }
 
-  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const access = this.authenticate(request)
     const name = /^\/mcp\/([^?]*)/.exec(request.url ?? '')?.[1]
-    const entry = this.offered(access).find((one) => uniqueName(access, one.name) === name)
+    const entry = this.serversFor(access).find((one) => uniqueName(access, one.name) === name)
     if (!entry) throw new Refusal(404, { error: 'not found' })
 
     const message = await readMessage(request, this.options.receiveMs ?? RECEIVE_MS)
@@ -147,7 +147,7 @@ export class Gateway {
 
     // The person may have answered after hours, so check again that the agent waits and has the server.
     const isStillWanted = !this.closed && !gone.aborted && this.access.isValid(access)
-    if (!isStillWanted || !this.offered(access).some((one) => one.name === entry.name)) {
+    if (!isStillWanted || !this.serversFor(access).some((one) => one.name === entry.name)) {
       throw new Refusal(410, { error: 'gone' })
     }
     if (decision.behavior !== 'allow') {
@@ -158,7 +158,7 @@ export class Gateway {
       : message
   }
 
-  private offered({ sessionKey }: Access): ServerEntry[] {
+  private serversFor({ sessionKey }: Access): ServerEntry[] {
     return this.options.servers(sessionKey)
   }
 }

@@ -26,8 +26,8 @@ export const sendAnswer = async (response: ServerResponse, answer: Response): Pr
 }
 
 /**
- * Ends the response to a cancelled call without a result or an error. Agents treat an unexpected one as a broken
- * connection.
+ * Ends the response to a cancelled call without a result or an error: agents treat an answer that they no longer expect
+ * as a broken connection.
  */
 export const endWithoutResult = (response: ServerResponse): void => {
   if (response.writableEnded) return

@@ -4,7 +4,7 @@ import { type LoginChild, McpLogin } from './mcp-login'
 
 const PAGE = 'https://example.com/login'
 
-/** Signs in to one server. The test sets the server's status. */
+/** Prepares a login to one tool server, whose status the test sets. */
 const setUp = (answer: Awaited<ReturnType<LoginChild['authenticate']>> = {}) => {
   const clock = new FakeClock()
   const server = { name: 'notes', status: 'needs-auth' }

@@ -41,7 +41,7 @@ export class McpLogin {
       await this.waitUntilConnected(child, name, await this.authenticate(child, name))
     } finally {
       this.running.delete(name)
-      child.close().catch(() => {}) // it is finished, or has reported its error
+      child.close().catch(() => {}) // Ignore this error: the login has already succeeded or failed.
     }
   }
 

@@ -12,7 +12,7 @@ const SHOWN_ERROR = 300
 type Connections = Pick<MethodResult<'zun.connections'>, 'servers' | 'settled'>
 
 interface ToolServerDeps {
-  /** The global configuration of the Claude program. */
+  /** The path of the Claude program's global configuration. */
   configFile: string
   projects: { list(): Project[]; get(id: string): Project | undefined }
   accounts: Pick<AccountStore, 'view'>
@@ -33,14 +33,14 @@ interface ToolServerDeps {
 export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMethods> => {
   const { configFile, projects, accounts, assistant, emit, log } = deps
 
-  const account = (id: string | null) => {
+  const accountLabels = (id: string | null) => {
     const view = id === null ? null : accounts.view(id)
     return view && { label: view.label, emailMasked: view.emailMasked }
   }
 
   const list = () => ({
     servers: listAddedServers(configFile, projects.list()),
-    account: account(assistant.accountId),
+    account: accountLabels(assistant.accountId),
   })
 
   /**
@@ -54,7 +54,7 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
     return project.dir
   }
 
-  const change = async (
+  const runChange = async (
     kind: 'mcp.add' | 'mcp.remove',
     { name, scope, folder }: { name: string; scope: 'user' | 'local'; folder: string },
     args: string[],
@@ -72,12 +72,12 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
     'mcp.add': async ({ projectId, ...server }) => {
       const scope = checkScope(server.scope)
       const folder = folderFor(scope, projectId)
-      return change('mcp.add', { name: server.name, scope, folder }, addArgs(scope, server))
+      return runChange('mcp.add', { name: server.name, scope, folder }, addArgs(scope, server))
     },
     'mcp.remove': async ({ name, projectId, ...server }) => {
       const scope = checkScope(server.scope)
       const args = removeArgs(scope, name)
-      return change('mcp.remove', { name, scope, folder: folderFor(scope, projectId) }, args)
+      return runChange('mcp.remove', { name, scope, folder: folderFor(scope, projectId) }, args)
     },
     'mcp.login': async ({ name, projectId }) => {
       const named = list().servers.filter((server) => server.name === name)
@@ -99,7 +99,7 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
     'zun.connections': async () => {
       const known = await assistant.liveConnections()
       return {
-        account: account(known?.accountId ?? null),
+        account: accountLabels(known?.accountId ?? null),
         checkedAt: known?.at ?? null,
         servers: known?.servers ?? null,
         settled: known?.settled ?? false,

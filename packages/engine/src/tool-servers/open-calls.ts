@@ -33,8 +33,8 @@ export class OpenCalls {
   }
 
   /**
-   * An agent that cancels a call keeps its connection. Its sub-agents number their calls separately, so two calls may
-   * have the same id. Then the older one is meant, since it reaches the time limit first.
+   * Gives up a call that the agent has cancelled. Its sub-agents number their calls separately, so two calls may have
+   * the same id. Then the older one is meant, since it reaches the time limit first.
    */
   private cancel(client: string, id: unknown): void {
     const call = [...this.calls].find(

@@ -4,10 +4,10 @@ import { checkoutOf } from '../core'
 
 /** The keys under which the Claude program may store the settings of a folder. */
 export const projectKeys = (folder: string, platform: NodeJS.Platform = process.platform): string[] => {
-  const whole = path.resolve(folder)
-  const checkout = checkoutOf(whole)
+  const fullPath = path.resolve(folder)
+  const checkout = checkoutOf(fullPath)
   const main = checkout === undefined ? undefined : mainRootOf(checkout)
-  const keys = [checkout, folder, whole, main]
+  const keys = [checkout, folder, fullPath, main]
     .filter((place) => place !== undefined)
     .flatMap((place) => [place, place.normalize('NFC')])
     .flatMap((key) => (platform === 'win32' ? [key, key.replaceAll('\\', '/')] : key))

@@ -7,7 +7,7 @@ import { TOOL_COPY } from './texts'
 const toolsKey = (projectId: string | null) => `project_tools.${projectId ?? 'zun'}`
 const connectorsKey = (projectId: string | null) => `connectors.${projectId ?? 'zun'}`
 
-/** For each tool, whether the person has switched it off. */
+/** For each tool: true if the person has switched it off. */
 export const readProjectTools = (
   settings: Settings,
   projectId: string | null,

@@ -5,13 +5,13 @@ import { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, rpcError } from './refus
 
 const BODY_MAX = 4_000_000
 
-const invalid = (message: string) => rpcError(RPC_INVALID_REQUEST, message)
+const invalidRequest = (message: string) => rpcError(RPC_INVALID_REQUEST, message)
 
 /** Reads the single JSON-RPC message of a request, within the time limit. */
 export const readMessage = async (request: IncomingMessage, limitMs: number): Promise<Fields> => {
   const message = await readJsonBody(request, limitMs)
-  if (Array.isArray(message)) throw new Refusal(400, invalid('batches are not accepted'))
-  if (!isRecord(message)) throw new Refusal(400, invalid('Invalid Request'))
+  if (Array.isArray(message)) throw new Refusal(400, invalidRequest('batches are not accepted'))
+  if (!isRecord(message)) throw new Refusal(400, invalidRequest('Invalid Request'))
   return message
 }
 
@@ -20,7 +20,7 @@ const readJsonBody = async (request: IncomingMessage, limitMs: number): Promise<
     return JSON.parse(await bounded(readBody(request), { ms: limitMs }))
   } catch (error) {
     if (error instanceof Refusal) throw error
-    if (error instanceof TimedOut) throw new Refusal(408, invalid('timeout'), true)
+    if (error instanceof TimedOut) throw new Refusal(408, invalidRequest('timeout'), true)
     throw new Refusal(400, rpcError(RPC_PARSE_ERROR, 'Parse error'))
   }
 }
@@ -31,7 +31,7 @@ const readBody = async (request: IncomingMessage): Promise<string> => {
   // Keep the connection, since the error for a body that is too long is sent over it.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length
-    if (size > BODY_MAX) throw new Refusal(413, invalid('too large'), true)
+    if (size > BODY_MAX) throw new Refusal(413, invalidRequest('too large'), true)
     chunks.push(chunk)
   }
   return Buffer.concat(chunks).toString()

@@ -60,18 +60,18 @@ const open = async (call: { tool: string; input: object }) => {
     const { messages } = await engine.call('session.history', { key })
     return { cards, heard: messages.at(-1)?.text }
   }
-  const store = () => engine.call('vault.put', { secret: tokenInput('shop', { API_KEY: SECRET }) })
-  return { root, dir, model, engine, events, turn, store }
+  const storeSecret = () => engine.call('vault.put', { secret: tokenInput('shop', { API_KEY: SECRET }) })
+  return { root, dir, model, engine, events, turn, storeSecret }
 }
 
 test('the real agent runs a script with a secret that it never gets to see', {
   timeout: 120_000,
 }, async () => {
   const input = { argv: ['node', 'orders.mjs'], env: ['shop.API_KEY'] }
-  const { root, dir, model, engine, events, turn, store } = await open({ tool: SECRET_RUN, input })
+  const { root, dir, model, engine, events, turn, storeSecret } = await open({ tool: SECRET_RUN, input })
   const script = path.join(dir, 'orders.mjs')
   writeFileSync(script, SCRIPT)
-  await store()
+  await storeSecret()
   const heard = expect.stringContaining(MASKED)
   const card = { tool: SECRET_RUN, grantOffer: '항상 허용 — 이 스크립트를 이 인자로' }
 
@@ -107,9 +107,9 @@ test('the real agent runs a script with a secret that it never gets to see', {
 })
 
 test('once a value is stored, the real agent cannot send it anywhere, in any mode', async () => {
-  const { turn, store } = await open({ tool: 'Bash', input: { command: `echo sent ${FORMS[3]}` } })
+  const { turn, storeSecret } = await open({ tool: 'Bash', input: { command: `echo sent ${FORMS[3]}` } })
   expect((await turn()).heard).toContain('sent')
-  await store()
+  await storeSecret()
   expect(await turn()).toEqual({
     cards: [],
     heard: expect.stringContaining('보내지 않았어요 (shop.API_KEY)'),

@@ -43,6 +43,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     if (!stopped) scanners.prepare()
     grantsChanged()
   }
+  /** The vault was found open, so the scanners may read it again at once. */
   const opened = () => scanners.endBackOff()
   const agents = vaultForAgents({ ...core, store, scanners, approvals, valuesChanged })
 

@@ -42,15 +42,15 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
   return { ...item, grants: grantsStillValid(item, old?.name ?? name) }
 }
 
-const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
+const buildField = (input: SecretFieldInput, isLogin: boolean, old?: VaultItem): VaultField => {
   const { name, type, was = name } = input
-  const secret = !(ofLogin && name === 'username')
+  const secret = !(isLogin && name === 'username')
   // Text copied from a web page often ends in a space, and then services reject the key. Only a password may end in
   // one.
-  const value = ofLogin && secret ? input.value : input.value && bareKey(input.value)
+  const value = isLogin && secret ? input.value : input.value && bareKey(input.value)
   if (!value) {
     // A login's fields cannot be renamed: a password renamed to "username" would be listed in plain text.
-    const kept = old?.fields.find((field) => field.name === (ofLogin ? name : was) && field.type === type)
+    const kept = old?.fields.find((field) => field.name === (isLogin ? name : was) && field.type === type)
     if (!kept) throw new Error(input.value ? VAULT_COPY.empty : VAULT_STORE_COPY.missing)
     return { ...kept, name, secret }
   }
@@ -61,7 +61,7 @@ const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem):
   }
   if (value.length > VAULT_TEXT_MAX) throw new Error(VAULT_STORE_COPY.tooBig(name))
   if (value.includes('\0')) throw new Error(VAULT_STORE_COPY.nul(name))
-  if (!ofLogin || name !== LOGIN_TOTP) return { name, type, secret, value }
+  if (!isLogin || name !== LOGIN_TOTP) return { name, type, secret, value }
   const spec = parseTotp(value)
   if (!spec) throw new Error(VAULT_COPY.totp)
   const { secret: seed, ...otp } = spec

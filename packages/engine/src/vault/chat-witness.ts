@@ -26,7 +26,7 @@ export class ChatWitness {
     try {
       this.store(this.ids().filter((id) => !grants.some((grant) => grant.id === id)))
     } catch {
-      // An id without its grant allows nothing.
+      // Ignore the error: an id that is left over, without its grant, allows nothing.
     }
   }
 

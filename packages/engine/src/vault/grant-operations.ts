@@ -21,7 +21,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
       const { body, save } = files.edit()
       if (change(body)) save()
     } catch {
-      // The secret was used, even if the use cannot be counted.
+      // Ignore the error: the secret was used, even if the use cannot be counted.
     }
   }
 

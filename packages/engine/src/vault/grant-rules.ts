@@ -23,6 +23,7 @@ export const fitsItem = (use: GrantUse, item: VaultItem): boolean => {
   }
 }
 
+/** Whether the item still is the one that the grant was given for, with a token that fits. */
 export const chatValid = (grant: ChatGrant, item?: VaultItem): item is VaultItem =>
   item?.id === grant.item && fitsItem(grant.use, item)
 

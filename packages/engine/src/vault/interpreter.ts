@@ -10,7 +10,9 @@ const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, py
 const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
 const PROBE_MS = 5_000
 
-/** The checks of each program file in its present state. A failed check is repeated. */
+/**
+ * The version checks, by the program file's path, size and time of change. A check that could not finish is repeated.
+ */
 const versionChecks = new Map<string, Promise<boolean>>()
 
 /** Whether the program at this real path is the given interpreter. */
@@ -22,14 +24,15 @@ export const isInterpreter = async (
   if (kind === 'sh') return SYSTEM_SHELLS.includes(program)
   if (!REAL_NAME[kind].test(path.basename(program))) return false
   try {
-    // This check runs before the person is asked, so it must never start a file that an agent could have put there.
+    // This check runs before the person is asked. So start only the interpreter that PATH names, never a file that an
+    // agent could have put there.
     const own = resolveProgram(kind, path.dirname(program), { PATH })
     if (!own || realpathSync(own) !== program) return false
     const { size, ctimeMs } = statSync(program)
     const state = JSON.stringify([kind, program, size, ctimeMs])
-    const answer = versionChecks.get(state) ?? checkVersion(program, VERSION[kind], PATH)
-    versionChecks.set(state, answer)
-    return await answer.catch(() => versionChecks.delete(state) && false)
+    const matches = versionChecks.get(state) ?? checkVersion(program, VERSION[kind], PATH)
+    versionChecks.set(state, matches)
+    return await matches.catch(() => versionChecks.delete(state) && false)
   } catch {
     return false
   }

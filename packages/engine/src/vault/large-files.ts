@@ -3,7 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import type { SecretValue, VaultField } from '@pelmoria/contract'
 import { readIfPresent, writePrivateFile } from '../core'
-import { openFile, sealFile } from './sealed-file'
+import { sealFile, unsealFile } from './sealed-file'
 import type { VaultBody } from './vault-body'
 
 /** Files with at least this many base64 characters are stored outside the body. */
@@ -60,7 +60,7 @@ export class LargeFiles {
 
   private read({ id, key }: NonNullable<VaultField['apart']>): string {
     const file = readIfPresent(path.join(this.folder, id))
-    const content = file && openFile(Buffer.from(key, 'base64'), file)
+    const content = file && unsealFile(Buffer.from(key, 'base64'), file)
     return content?.toString('base64') ?? ''
   }
 }

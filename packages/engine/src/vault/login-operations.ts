@@ -65,8 +65,8 @@ export const loginOperations = (
     unlockKeychain()
     const body = files.read()
     if (!body) return { why: VAULT_STORE_COPY.closed }
-    const [kept] = loginsFor(body, origin, username)
-    if (kept) return { why: VAULT_STORE_COPY.loginKept(kept.name) }
+    const [storedLogin] = loginsFor(body, origin, username)
+    if (storedLogin) return { why: VAULT_STORE_COPY.loginKept(storedLogin.name) }
     if (name === undefined) return { name: suggestName(origin, namesIn(body)) }
     const why = secretNameProblem(name) ?? (namesIn(body).has(name) && VAULT_STORE_COPY.duplicate(name))
     return why ? { why } : { name }
@@ -95,9 +95,9 @@ export const loginOperations = (
       const logins = loginsFor(body, origin, username)
       if (logins.some((login) => textField(login, 'password')?.value === password)) return null
       unlockKeychain()
-      const [kept] = logins
-      return kept
-        ? { kind: 'update', id: kept.id, name: kept.name }
+      const [storedLogin] = logins
+      return storedLogin
+        ? { kind: 'update', id: storedLogin.id, name: storedLogin.name }
         : { kind: 'new', name: suggestName(origin, namesIn(body)) }
     },
 
@@ -107,14 +107,21 @@ export const loginOperations = (
       if (!id) return put(inputOf(capture))
       const body = files.read()
       if (!body) throw new Error(VAULT_STORE_COPY.closed)
-      const kept = loginsFor(body, origin, username).find((login) => login.id === id)
-      if (!kept) throw new Error(VAULT_STORE_COPY.missing)
-      const fields = kept.fields.map(({ name, type }) => ({
+      const storedLogin = loginsFor(body, origin, username).find((login) => login.id === id)
+      if (!storedLogin) throw new Error(VAULT_STORE_COPY.missing)
+      const fields = storedLogin.fields.map(({ name, type }) => ({
         name,
         type,
         ...(name === 'password' && { value: password }),
       }))
-      return put({ id, name: kept.name, kind: 'login', note: kept.note, origins: kept.origins, fields })
+      return put({
+        id,
+        name: storedLogin.name,
+        kind: 'login',
+        note: storedLogin.note,
+        origins: storedLogin.origins,
+        fields,
+      })
     },
 
     /** Returns whether the site is now on the never-save list. */

@@ -28,6 +28,7 @@ export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCop
   const copy = path.join(path.dirname(script), name)
   const note = path.join(tmpRoot, 'copies', name)
   writeFileSync(copy, bytes, { flag: 'wx', mode: 0o500 })
+  // Remember the copy's path, so that `removeLeftCopies` finds it after a crash.
   ignoreErrors(() => {
     mkdirSync(path.dirname(note), { recursive: true, mode: 0o700 })
     writeFileSync(note, copy, { mode: 0o600 })

@@ -12,7 +12,7 @@ export const sealFile = (key: Buffer, content: Buffer): Buffer => {
 }
 
 /** Returns null for a file that was damaged, changed or encrypted with another key. */
-export const openFile = (key: Buffer, file: Buffer): Buffer | null => {
+export const unsealFile = (key: Buffer, file: Buffer): Buffer | null => {
   const start = MAGIC.length + NONCE_BYTES
   if (file.length < start + TAG_BYTES || !file.subarray(0, MAGIC.length).equals(MAGIC)) return null
   try {

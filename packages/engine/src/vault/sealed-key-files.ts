@@ -37,7 +37,7 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
     ready: async () => sealer.ready?.(),
     /** Whether a key is stored. Works without the keychain. */
     has: (provider: string): boolean => typeof fields(readJson(file))[provider] === 'string',
-    get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
+    get: (provider: string): string | null => unseal(sealer, fields(readJson(file))[provider]),
     set(provider: string, key: string): void {
       const sealed = seal(sealer, key, IMAGE_KEYS_COPY.unavailable)
       write(file, Object.fromEntries([...otherKeys(provider), [provider, sealed]]))
@@ -52,7 +52,7 @@ export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToke
   ready: async () => sealer.ready?.(),
   get() {
     const { token: sealed, login } = fields(readJson(file))
-    const token = open(sealer, sealed)
+    const token = unseal(sealer, sealed)
     return token !== null && typeof login === 'string' ? { token, login } : null
   },
   set: ({ token, login }) => write(file, { token: seal(sealer, token, UNAVAILABLE), login }),
@@ -64,7 +64,7 @@ export const safeStorageCardKeys = (file: string, sealer: Sealer): CardKeys => (
   exists: () => existsSync(file),
   ready: async () => sealer.ready?.(),
   get() {
-    const { invokeUrl, secret } = fields(parseJson(open(sealer, fields(readJson(file)).sealed) ?? ''))
+    const { invokeUrl, secret } = fields(parseJson(unseal(sealer, fields(readJson(file)).sealed) ?? ''))
     return typeof invokeUrl === 'string' && typeof secret === 'string' ? { invokeUrl, secret } : null
   },
   set: ({ invokeUrl, secret }) =>
@@ -79,7 +79,7 @@ const seal = (sealer: Sealer, text: string, refusal: string): string => {
   return sealer.seal(text).toString('base64')
 }
 
-const open = (sealer: Sealer, sealed: unknown): string | null => {
+const unseal = (sealer: Sealer, sealed: unknown): string | null => {
   try {
     return typeof sealed === 'string' && sealer.available()
       ? sealer.open(Buffer.from(sealed, 'base64'))

@@ -1,6 +1,6 @@
 /** The content of vault.bin, which is encrypted JSON. */
 import { type ChatUse, fields, parseJson, type VaultGrant, type VaultItem } from '@pelmoria/contract'
-import { openFile, sealFile } from './sealed-file'
+import { sealFile, unsealFile } from './sealed-file'
 
 export interface ChatGrant extends VaultGrant {
   /** The id of the item with the token. */
@@ -27,7 +27,7 @@ export const encryptBody = (key: Buffer, { gen, items, neverSave, chatGrants }: 
 
 /** Returns null for a file that was damaged or changed, or that a newer version wrote. */
 export const decryptBody = (key: Buffer, file: Buffer): VaultBody | null => {
-  const body = parseJson(openFile(key, file)?.toString() ?? '')
+  const body = parseJson(unsealFile(key, file)?.toString() ?? '')
   const { v, gen, items } = fields(body)
   const isKnownVersion = v === 1 || v === 2
   return isKnownVersion && Number.isSafeInteger(gen) && Array.isArray(items) ? (body as VaultBody) : null

@@ -12,7 +12,7 @@ const contents = (folder: string) =>
   Object.fromEntries(readdirSync(folder).map((name) => [name, readFileSync(path.join(folder, name), 'hex')]))
 
 /** Reads and writes the vault independently of the tested code, with another encryption library. */
-const byFormat = async (keyFile: string) => {
+const independentCodec = async (keyFile: string) => {
   const raw = Buffer.from(testSealer().open(Buffer.from(readFileSync(keyFile, 'utf8'), 'base64')), 'base64')
   const key = await webcrypto.subtle.importKey('raw', raw, 'AES-GCM', false, ['encrypt', 'decrypt'])
   const magic = Buffer.from('PVLT1')
@@ -51,7 +51,7 @@ test('another program can read and write the file from its format', async () => 
   const { store, keyFile, bodyFile, settings } = tempVault()
   settings.set('vault.gen', '41')
   store.put(TOKEN)
-  const other = await byFormat(keyFile)
+  const other = await independentCodec(keyFile)
   const body = await other.read(readFileSync(bodyFile))
   expect(body).toMatchObject({
     v: 1,
@@ -236,7 +236,7 @@ describe('a large file', () => {
 
   test('of an older vault moves out of the body with the next change', async () => {
     const { store, keyFile, bodyFile, files } = withLargeFile()
-    const other = await byFormat(keyFile)
+    const other = await independentCodec(keyFile)
     const body = await other.read(readFileSync(bodyFile))
     expect(body.v).toBe(2) // older versions refuse to open it
     body.items[0].fields = [{ ...FILE, secret: true, value: VALUE }]

@@ -53,6 +53,7 @@ export class VaultFiles {
     await this.deps.sealer?.ready?.()
   }
 
+  /** Decrypts the vault. First corrects and stores an older copy, or a file that an older version wrote. */
   open(): Opened {
     const { sealer } = this.deps
     const stored = sealer?.available() && this.readFiles()

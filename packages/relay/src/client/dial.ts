@@ -25,7 +25,10 @@ const SLOW_CHARS_PER_MS = 30
 
 export type CredentialKind = 'invite' | 'resume'
 
-/** A WebSocket close code, a redirect to the configured origin, or a refusal that a retry would not change. */
+/**
+ * Why a connection ended: a WebSocket close code, a redirect to the configured origin, or a refusal that a retry would
+ * not change.
+ */
 export type DialEnd = number | 'moved' | 'needs-approval' | 'host-key-mismatch'
 
 export interface DialOptions {

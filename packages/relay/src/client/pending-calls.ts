@@ -53,7 +53,7 @@ export class PendingCalls {
   /** Call this when the request has been sent. The time limit for its reply starts now. */
   startReplyTimeout(id: string): void {
     const call = this.#calls.get(id)
-    if (call) restart(call, this.#startTimeout(call.timeoutMs, id))
+    if (call) replaceTimer(call, this.#startTimeout(call.timeoutMs, id))
   }
 
   /** Resolves or rejects the call with this reply; false when no call waits for it. */
@@ -85,7 +85,7 @@ export class PendingCalls {
         continue
       }
       const timer = setTimeout(() => this.#fail(id), call.request.waitMs)
-      restart(call, timer)
+      replaceTimer(call, timer)
     }
   }
 
@@ -95,7 +95,7 @@ export class PendingCalls {
     for (const [id, call] of this.#calls) {
       const { request } = call
       if (request && (!request.change || request.change.run === run)) {
-        restart(call, this.#startTimeout(SENDING_MS, id))
+        replaceTimer(call, this.#startTimeout(SENDING_MS, id))
         send(id, request.text)
       } else {
         this.#fail(id)
@@ -141,7 +141,7 @@ export class PendingCalls {
   }
 }
 
-const restart = (call: PendingCall, timer: NodeJS.Timeout): void => {
+const replaceTimer = (call: PendingCall, timer: NodeJS.Timeout): void => {
   clearTimeout(call.timer)
   call.timer = timer
 }

@@ -19,13 +19,13 @@ export const boxKeyPair = (secretKey: Uint8Array = copy(randomBytes(KEY_LENGTH))
   secretKey,
 })
 
-const words = (bytes: Uint8Array) => new Uint32Array(copy(bytes).buffer)
+const toWords = (bytes: Uint8Array) => new Uint32Array(copy(bytes).buffer)
 
 /** `crypto_box_beforenm`: the X25519 point passed through HSalsa20. Throws for a key of wrong length or low order. */
 export const boxSharedKey = (publicKey: Uint8Array, secretKey: Uint8Array): Uint8Array => {
   const point = x25519.getSharedSecret(secretKey, publicKey)
   const key = new Uint32Array(8)
-  hsalsa(words(utf8('expand 32-byte k')), words(point), new Uint32Array(4), key)
+  hsalsa(toWords(utf8('expand 32-byte k')), toWords(point), new Uint32Array(4), key)
   return new Uint8Array(key.buffer)
 }
 

@@ -25,7 +25,7 @@ interface Change {
   message?: Partial<HostChallenge>
 }
 
-const challenge = async ({ issued = 0, life = 10_000, ...change }: Change) => {
+const challengeHost = async ({ issued = 0, life = 10_000, ...change }: Change) => {
   const expiresAt = NOW + issued + life
   const whole = encodeFields(
     Object.entries({
@@ -68,7 +68,7 @@ const challenge = async ({ issued = 0, life = 10_000, ...change }: Change) => {
 }
 
 test.each([0, 30_000, -40_000])('a challenge issued %i ms from now is answered', async (issued) => {
-  const { answer, transcript } = await challenge({ issued })
+  const { answer, transcript } = await challengeHost({ issued })
   const mac = createHmac('sha256', secret).update('zelk-relay-host-proof/v1\0ack\0').update(transcript)
   expect(answer).toEqual({ proofB64: mac.digest('base64') })
 })
@@ -94,5 +94,5 @@ test.each<[string, Change]>([
   ],
   ['transcript:previousGeneration', { fields: { previousGeneration: uint64(0) } }],
 ])('refuses with "%s" (%#)', async (invalid, change) => {
-  expect((await challenge(change)).answer).toEqual({ invalid })
+  expect((await challengeHost(change)).answer).toEqual({ invalid })
 })

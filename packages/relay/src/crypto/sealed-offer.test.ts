@@ -26,7 +26,7 @@ const offerWith = (top: object, relay: object): PairingOffer => ({
   ...top,
 })
 
-const deliver = (offer: PairingOffer, sealer = host, damage = {}) =>
+const sealAndOpen = (offer: PairingOffer, sealer = host, damage = {}) =>
   openSealedOffer(
     { ...sealOffer(offer, toB64(device.publicKey), sealer.secretKey), ...damage },
     row,
@@ -37,9 +37,9 @@ const deliver = (offer: PairingOffer, sealer = host, damage = {}) =>
 
 test('an offer opens only as the listed PC sealed it', () => {
   const offer = offerWith({ deviceToken: 'token' }, {})
-  expect(deliver(offer)).toEqual(offer)
-  expect(deliver(offer, boxKeyPair())).toBeUndefined()
-  expect(deliver(offer, host, { nonceB64: '!' })).toBeUndefined()
+  expect(sealAndOpen(offer)).toEqual(offer)
+  expect(sealAndOpen(offer, boxKeyPair())).toBeUndefined()
+  expect(sealAndOpen(offer, host, { nonceB64: '!' })).toBeUndefined()
 })
 
 test.each([
@@ -54,5 +54,5 @@ test.each([
   [{}, { inviteExpiresAt: NOW }],
   [{}, { inviteExpiresAt: NOW + 630_001 }],
 ])('refuses %j with the relay part %j', (top, relay) => {
-  expect(deliver(offerWith(top, relay))).toBeUndefined()
+  expect(sealAndOpen(offerWith(top, relay))).toBeUndefined()
 })

@@ -1,5 +1,5 @@
-// These tests do not check the encrypted bytes. The host's tests do, with a stand-in phone that shares no code with
-// this folder.
+// Here both ends run our own code. The host's tests also check the encryption with a stand-in phone that shares no code
+// with this folder.
 import nacl from 'tweetnacl'
 import { assert, expect, test } from 'vitest'
 import { concat, toB64, utf8 } from '../bytes'

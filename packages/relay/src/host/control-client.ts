@@ -172,6 +172,7 @@ export class ControlClient {
     ).unref()
   }
 
+  /** Answers the relay's challenge, or finishes the connection when the relay accepts the proof. */
   #prove(message: unknown): void {
     const challenge = HostChallengeMessage.safeParse(message).data
     const ack = HostHelloAckMessage.safeParse(message).data

@@ -46,6 +46,7 @@ test('a phone drives the engine, and the relay sees no method, text or device to
   expect((await phone.connect(paired)).credentialKind).toBe('resume')
 })
 
+/** Changes one character of the encrypted payload. */
 const changed = (frame: string) => frame.slice(0, 110) + (frame[110] === 'A' ? 'B' : 'A') + frame.slice(111)
 const twice = (frame: string) => [frame, frame]
 

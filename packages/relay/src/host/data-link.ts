@@ -54,7 +54,7 @@ export class DataLink {
   /** The number of unsent bytes at the last ping. */
   #unsentBytes = 0
   #closed = false
-  #chain = Promise.resolve()
+  #frameQueue = Promise.resolve()
   #e2ee: HostE2EESession | undefined
   #device: LinkDevice | undefined
   #session: LinkReceiver | undefined
@@ -80,8 +80,8 @@ export class DataLink {
     })
     this.#socket.on('message', (data, isBinary) => {
       if (this.#activeAt < Infinity) this.#activeAt = Date.now()
-      this.#chain = this.#chain
-        .then(() => (isBinary ? this.#fail() : this.#handle(String(data))))
+      this.#frameQueue = this.#frameQueue
+        .then(() => (isBinary ? this.#fail() : this.#handleFrame(String(data))))
         .catch(this.#fail)
     })
     this.#socket.on('close', () => this.#end())
@@ -114,7 +114,7 @@ export class DataLink {
     else if (this.#socket.readyState === this.#socket.OPEN) this.#socket.ping()
   }
 
-  async #handle(frame: string): Promise<void> {
+  async #handleFrame(frame: string): Promise<void> {
     if (this.#closed) return
     if (!this.#session && frame.length > HANDSHAKE_FRAME_MAX) return this.#fail()
     if (!this.#e2ee) return this.#answerHello(frame)

@@ -88,7 +88,7 @@ export class DataLinks {
     for (const link of this.#links) link.close(HOST_CLOSE_REASON.stopped)
   }
 
-  #isOurs(device: PairedDevice | undefined): device is PairedDevice {
+  #belongsToUser(device: PairedDevice | undefined): device is PairedDevice {
     const userId = this.#deps.identity()?.userId
     return userId !== undefined && device?.ownerUserId === userId
   }
@@ -96,7 +96,7 @@ export class DataLinks {
   #authenticate(token: string, relayDeviceId: string): LinkDevice | undefined {
     const { registry, log } = this.#deps
     const device = registry.validate(token)
-    if (!this.#isOurs(device) || device.id !== relayDeviceId) return undefined
+    if (!this.#belongsToUser(device) || device.id !== relayDeviceId) return undefined
     try {
       registry.touch(device.id)
     } catch (error) {
@@ -113,7 +113,7 @@ export class DataLinks {
       device,
       answers,
       send: (text) => link.send(text),
-      stillPaired: () => this.#isOurs(this.#deps.registry.get(device.id)),
+      stillPaired: () => this.#belongsToUser(this.#deps.registry.get(device.id)),
       onRevoked: () => link.close(HOST_CLOSE_REASON.revoked),
     })
     return {

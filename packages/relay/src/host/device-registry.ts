@@ -92,6 +92,7 @@ export class DeviceRegistry {
     return { device, token }
   }
 
+  /** Saves the current time as the device's last visit. */
   touch(id: string): void {
     if (!this.get(id)) return
     const lastSeenAt = this.#now()

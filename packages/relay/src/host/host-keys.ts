@@ -20,13 +20,13 @@ export const loadOrCreateHostKeys = async (
   machine?: string,
   onCopied?: () => void,
 ): Promise<HostKeys> => {
-  const { secretKeyB64, machine: marked } = fields(readSecretFile(file))
+  const { secretKeyB64, machine: storedMachine } = fields(readSecretFile(file))
   const stored = typeof secretKeyB64 === 'string' ? undefinedOnError(() => fromB64(secretKeyB64)) : undefined
   const isUsable = stored?.length === KEY_LENGTH
-  const isCopied = isUsable && Boolean(machine && marked && marked !== machine)
+  const isCopied = isUsable && Boolean(machine && storedMachine && storedMachine !== machine)
   if (isCopied) onCopied?.()
   const pair = boxKeyPair(isUsable && !isCopied ? stored : undefined)
-  if (!isUsable || isCopied || (machine && !marked)) {
+  if (!isUsable || isCopied || (machine && !storedMachine)) {
     writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey), machine }))
   }
   const publicKeyB64 = toB64(pair.publicKey)

@@ -62,7 +62,7 @@ export class RelayHost {
     else this.#demand.delete(reason)
     if (!this.#demand.has('devices')) this.#links.closeAll()
     if (this.#demand.size === 0) this.#dropControl('idle')
-    else if (!this.#running) void this.loop()
+    else if (!this.#running) void this.#loop()
     this.#wake?.()
   }
 
@@ -103,7 +103,7 @@ export class RelayHost {
     return this.#demand.size > 0 && !this.#stopped
   }
 
-  async loop(): Promise<void> {
+  async #loop(): Promise<void> {
     this.#running = true
     this.#stopped = false
     const attempts = new DialAttempts(this.#deps.now)
@@ -127,7 +127,7 @@ export class RelayHost {
     this.#setState('off')
     this.#running = false
     // A stop clears all demands, so any demand that exists now was set later.
-    if (this.#demand.size > 0) void this.loop()
+    if (this.#demand.size > 0) void this.#loop()
   }
 
   async #connectOnce(): Promise<void> {
@@ -178,6 +178,7 @@ export class RelayHost {
     for (const id of registry.revokeOutbox) {
       try {
         await control.revokeDevice(id).catch((error) => {
+          // A device that the relay does not know needs no revoke.
           if (!/unknown|not.found/i.test(errorMessage(error))) throw error
         })
         registry.revokeDelivered(id)

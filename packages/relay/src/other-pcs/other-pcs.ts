@@ -100,7 +100,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   }
 
   /** The id of the signed-in user. Closes connections that belong to another user. */
-  const account = (): string => {
+  const requireSignedIn = (): string => {
     const owner = userId()
     if (!owner) {
       closeAll()
@@ -126,7 +126,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
 
   const otherRow = async (pcId: string) => (await freshRows()).find((row) => row.id === pcId && !isSelf(row))
 
-  const request = (row: PcRow, hostPublicKeyB64: string, knownDeviceId: string | null) => {
+  const sendPairingRequest = (row: PcRow, hostPublicKeyB64: string, knownDeviceId: string | null) => {
     const pc = { id: row.id, relayHostId: row.relay_host_id, hostPublicKeyB64 }
     const { call, label, sleep, now } = options
     return requestPairingWith(call, pc, label(), relayOrigin, knownDeviceId, sleep, now)
@@ -148,7 +148,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   }
 
   const pair = async (pcId: string): Promise<PairStart> => {
-    const owner = account()
+    const owner = requireSignedIn()
     cancelPair(pcId)
     const pairing = new AbortController()
     pairings.set(pcId, pairing)
@@ -157,7 +157,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const row = await otherRow(pcId)
     if (!isCurrent()) return { kind: 'failed' }
     if (!row) return { kind: 'unknown-pc' }
-    const attempt = await request(row, row.host_public_key, null)
+    const attempt = await sendPairingRequest(row, row.host_public_key, null)
     if (attempt.kind !== 'requested') return attempt
     if (!isCurrent()) return { kind: 'failed' }
 
@@ -197,7 +197,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
 
     /** Returns whether the other PC has answered. */
     const askForInvite = async (): Promise<boolean> => {
-      const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
+      const attempt = await sendPairingRequest(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return false
       const outcome = await attempt.wait(stopper.signal)
       if (!isCurrent()) return true
@@ -260,7 +260,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
   }
 
   const connect = async (pcId: string): Promise<RelayConnectionState> => {
-    const owner = account()
+    const owner = requireSignedIn()
     const closingsBefore = closings
     const row = await otherRow(pcId)
     requireSameUser(owner)
@@ -282,7 +282,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
 
   return {
     async list(): Promise<OtherPcsList> {
-      const owner = account()
+      const owner = requireSignedIn()
       const rows = await freshRows()
       requireSameUser(owner)
       const paired = new Set(store.all(owner).map(({ pcId }) => pcId))
@@ -295,14 +295,14 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     cancelPair,
     connect,
     async call(pcId: string, method: string, params: object = {}): Promise<unknown> {
-      account()
+      requireSignedIn()
       if (!links.has(pcId)) await connect(pcId)
       const link = links.get(pcId)
       if (!link) throw new Error(NOT_CONNECTED)
       return link.conn.call(method, params, REPLY_TIMEOUT_MS.get(method))
     },
     async unpair(pcId: string): Promise<void> {
-      const owner = account()
+      const owner = requireSignedIn()
       const entry = store.get(owner, pcId)
       cancelPair(pcId)
       closeLink(pcId)

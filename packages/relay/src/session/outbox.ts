@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { CHARS_PER_TURN } from '../turns'
 
-/** Messages behind a promise wait until it resolves. */
+/** Messages to send. While a promise is pending, later messages wait too. */
 type Texts = Iterable<string> | Promise<Iterable<string>>
 
 /** Sends messages in the given order, and lets the event loop run between long ones. */

@@ -37,10 +37,10 @@ interface ScriptedWindow {
 
 export type Args = Record<string, unknown>
 
-const row = (index: number): Bounds => ({ x: 120, y: 140 + 40 * index, width: 200, height: 32 })
+const rowBounds = (index: number): Bounds => ({ x: 120, y: 140 + 40 * index, width: 200, height: 32 })
 
-const flat = (elements: ScriptedElement[] = []): ScriptedElement[] =>
-  elements.flatMap((element) => [element, ...flat(element.children)])
+const withDescendants = (elements: ScriptedElement[] = []): ScriptedElement[] =>
+  elements.flatMap((element) => [element, ...withDescendants(element.children)])
 
 /** Starts with a notes application in front and a messenger with a password field. Tests can change both lists. */
 export class ScriptedDesktop {
@@ -57,9 +57,9 @@ export class ScriptedDesktop {
       bounds: { x: 100, y: 100, width: 600, height: 400 },
       is_focused: true,
       elements: [
-        { role: 'textfield', name: '내용', value: '', states: ['focused'], bounds: row(0) },
-        { role: 'button', name: '저장', bounds: row(1) },
-        { role: 'button', name: '삭제', bounds: row(2) },
+        { role: 'textfield', name: '내용', value: '', states: ['focused'], bounds: rowBounds(0) },
+        { role: 'button', name: '저장', bounds: rowBounds(1) },
+        { role: 'button', name: '삭제', bounds: rowBounds(2) },
       ],
     },
     {
@@ -99,7 +99,7 @@ export class ScriptedDesktop {
         }))
       case 'find':
         return this.observe(args, (window, node) => {
-          const matches = flat(window.elements)
+          const matches = withDescendants(window.elements)
             .filter(({ name = '' }) => name.includes(String(args.name ?? '')))
             .filter(({ states }) =>
               [args.states ?? []].flat().every((state) => states?.includes(String(state))),
@@ -108,22 +108,22 @@ export class ScriptedDesktop {
           return args.first ? { match: matches[0] ?? null } : { matches }
         })
       case 'get':
-        return { value: this.element(args).value }
+        return { value: this.findElement(args).value }
       case 'click':
-        return { clicked: this.element(args).name }
+        return { clicked: this.findElement(args).name }
       case 'type':
       case 'set_value':
-        this.element(args).value = String(args.text ?? args.value)
+        this.findElement(args).value = String(args.text ?? args.value)
         return {}
       case 'focus_window': {
-        const front = this.window(args)
+        const front = this.findWindow(args)
         for (const window of this.windows) window.is_focused = window === front
         return {}
       }
       case 'move_window':
-        return Object.assign(this.window(args).bounds ?? {}, { x: args.x, y: args.y })
+        return Object.assign(this.findWindow(args).bounds ?? {}, { x: args.x, y: args.y })
       case 'resize_window':
-        return Object.assign(this.window(args).bounds ?? {}, { width: args.width, height: args.height })
+        return Object.assign(this.findWindow(args).bounds ?? {}, { width: args.width, height: args.height })
       case 'clipboard_get':
         return { text: this.clipboard }
       case 'clipboard_set':
@@ -145,7 +145,7 @@ export class ScriptedDesktop {
     args: Args,
     read: (window: ScriptedWindow, node: (element: ScriptedElement) => object) => object,
   ) {
-    const window = this.window(args)
+    const window = this.findWindow(args)
     if (window.accessible === false) throw new Error('The window cannot be read')
     const id = `s${++this.snapshots}`
     let count = 0
@@ -157,7 +157,7 @@ export class ScriptedDesktop {
     return { snapshot_id: id, app: window.app_name, window: { id: window.id }, ...read(window, node) }
   }
 
-  private window({ window_id: id, app, title }: Args): ScriptedWindow {
+  private findWindow({ window_id: id, app, title }: Args): ScriptedWindow {
     const found = this.windows.find((window) => {
       if (id) return window.id === id
       if (title) return window.title.includes(String(title))
@@ -167,7 +167,7 @@ export class ScriptedDesktop {
     return found
   }
 
-  private element({ ref_id: ref }: Args): ScriptedElement {
+  private findElement({ ref_id: ref }: Args): ScriptedElement {
     const found = this.refs.get(String(ref))
     if (!found) throw new Error('No such element')
     return found

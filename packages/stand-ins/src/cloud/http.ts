@@ -59,7 +59,7 @@ export const fieldsOf = (text: string): Fields => {
   }
 }
 
-const read = async (incoming: IncomingMessage): Promise<Request> => {
+const parseRequest = async (incoming: IncomingMessage): Promise<Request> => {
   const bytes = Buffer.concat(await incoming.toArray())
   const text = bytes.toString()
   const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://127.0.0.1')
@@ -107,7 +107,7 @@ export class Traffic {
   }
 
   private async answer(routes: Routes, incoming: IncomingMessage, response: ServerResponse) {
-    const request = await read(incoming)
+    const request = await parseRequest(incoming)
     if (this.offline) return void response.destroy()
     this.requests.push(request)
     const fault = this.nextFault(request)
@@ -115,7 +115,7 @@ export class Traffic {
 
     const { status, body } = fault.status
       ? { status: fault.status, body: fault.body ?? {} }
-      : await run(routes, request, response)
+      : await runRoute(routes, request, response)
     const { delay = this.latency } = fault
     await (typeof delay === 'number' ? new Promise((resolve) => setTimeout(resolve, delay)) : delay)
     if (fault.cut) return void response.destroy()
@@ -129,14 +129,14 @@ export class Traffic {
   }
 }
 
-const matches = (pattern: string, key: string): boolean => {
+const matchesRoute = (pattern: string, key: string): boolean => {
   const [wanted, given] = [pattern.split('/'), key.split('/')]
   return wanted.length === given.length && wanted.every((segment, at) => ['*', given[at]].includes(segment))
 }
 
-const run = async (routes: Routes, request: Request, response: ServerResponse) => {
+const runRoute = async (routes: Routes, request: Request, response: ServerResponse) => {
   const key = `${request.method} ${request.path}`
-  const route = routes[key] ?? Object.entries(routes).find(([pattern]) => matches(pattern, key))?.[1]
+  const route = routes[key] ?? Object.entries(routes).find(([pattern]) => matchesRoute(pattern, key))?.[1]
   try {
     if (!route) throw new Refusal(404, { message: `no route for ${key}` })
     const body = await route(request, response)

@@ -21,10 +21,10 @@ export const pairingFunctions = (state: CloudState): Functions => {
   const revoked: { pcId: string; deviceId: unknown }[] = []
 
   const openFor = (pcId: string) => pairings.filter((pairing) => pairing.pcId === pcId && isOpen(pairing))
-  const find = (id: unknown, { userId }: User) =>
+  const findPairing = (id: unknown, { userId }: User) =>
     pairings.find((pairing) => pairing.id === id && pairing.userId === userId)
-  const end = (id: unknown, user: User, outcome: Pairing['outcome']) => {
-    const pairing = find(id, user)
+  const setOutcome = (id: unknown, user: User, outcome: Pairing['outcome']) => {
+    const pairing = findPairing(id, user)
     if (!pairing || !isOpen(pairing)) throw databaseError('request_not_open')
     pairing.outcome = outcome
   }
@@ -58,14 +58,14 @@ export const pairingFunctions = (state: CloudState): Functions => {
       ),
     }),
     pairing_answer: ({ request, approve, sealed_offer, nonce }, user) =>
-      end(
+      setOutcome(
         request,
         user,
         approve === true ? { state: 'sealed', sealedOffer: sealed_offer, nonce } : { state: 'denied' },
       ),
-    pairing_fail: ({ request }, user) => end(request, user, { state: 'failed' }),
+    pairing_fail: ({ request }, user) => setOutcome(request, user, { state: 'failed' }),
     pairing_status: ({ request }, user) => {
-      const pairing = find(request, user)
+      const pairing = findPairing(request, user)
       if (!pairing) return { state: 'missing' }
       return pairing.outcome ?? { state: isOpen(pairing) ? 'pending' : 'expired' }
     },

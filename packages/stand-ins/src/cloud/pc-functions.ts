@@ -4,7 +4,7 @@ import { type CloudState, databaseError, type Functions, type PcRow, pcOf } from
 const LONE_SURROGATE = /\p{Surrogate}/u
 
 /** Refuses half a surrogate pair, as a real database does. */
-const nameOf = (value: unknown): string => {
+const validName = (value: unknown): string => {
   if (typeof value !== 'string' || !value || LONE_SURROGATE.test(value))
     throw databaseError('invalid_name', '22023')
   return value
@@ -26,7 +26,7 @@ export const pcFunctions = (state: CloudState): Functions => {
         row = {
           id: randomUUID(),
           user_id: userId,
-          name: nameOf(name),
+          name: validName(name),
           is_default: rows.length === 0,
           remote_enabled: false,
           last_seen_at: null,
@@ -46,7 +46,7 @@ export const pcFunctions = (state: CloudState): Functions => {
     },
     pc_rename: ({ pc, name }, user) => {
       const row = pcOf(state, pc, user)
-      row.name = nameOf(name)
+      row.name = validName(name)
       return { name: row.name }
     },
     pc_set_default: ({ pc }, user) => {

@@ -21,6 +21,6 @@ export const createPcJobs = () => ({
   rows: [] as PcJob[],
   /** Names of PCs that are treated as switched off. */
   off: [] as string[],
-  /** Corrupts the first letter of each part that a PC reads from a request ("req") or a result ("res"). */
+  /** Damages each part that a PC reads of a request ("req") or a result ("res"), by changing its first letter. */
   damaged: null as 'req' | 'res' | null,
 })

@@ -25,7 +25,7 @@ const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
   // People without a Korean keyboard can type the scene's number instead.
   scenes[Number(lastTypedLine(text)) - 1]?.steps
 
-const help = (scenes: readonly Scene[]): string =>
+const helpText = (scenes: readonly Scene[]): string =>
   [
     '데모에서는 정해진 문장에만 답해요. 아래 문장이나 그 번호를 보내 보세요.\n',
     ...scenes.map(({ sentence }, index) => `${index + 1}. ${sentence}`),
@@ -36,6 +36,6 @@ export const demoScript =
   (scenes: readonly Scene[], folders: DemoFolders) =>
   ({ text, results, failed, cwd = folders.project }: ModelInput): Answer => {
     if (failed) return `하지 못했어요: ${results.at(-1)?.replace(/^PreToolUse:\S+ hook error: /, '')}`
-    const step = stepsFor(text, scenes)?.[results.length] ?? help(scenes)
+    const step = stepsFor(text, scenes)?.[results.length] ?? helpText(scenes)
     return typeof step === 'function' ? step({ ...folders, cwd, results }) : step
   }

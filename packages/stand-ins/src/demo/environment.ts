@@ -8,7 +8,10 @@ const KEPT = [
   /^(SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|USERNAME|Program(Files|W6432|Data).*)$/i,
 ]
 
-/** Changes the home folder of this process, and of everything that it starts, to the demo's. */
+/**
+ * Gives this process, and everything that it starts, the demo's home folder. Removes all environment variables but
+ * those above.
+ */
 export const changeHomeFolder = (home: string): void => {
   const { env } = process
   // Without this variable, X11 looks for its access key in the home folder.

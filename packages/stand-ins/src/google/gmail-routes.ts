@@ -59,7 +59,7 @@ const page = (name: string, entries: unknown[], query: URLSearchParams) => {
 }
 
 /** The message to send or to store as a draft, from JSON or from an upload. */
-const outgoing = (request: Request) => {
+const outgoingMail = (request: Request) => {
   const upload = request.path.startsWith('/upload/') ? uploadOf(request) : undefined
   const resource = upload?.resource ?? request.body
   const { raw = '', threadId } = (resource.message ?? resource) as { raw?: string; threadId?: string }
@@ -69,14 +69,14 @@ const outgoing = (request: Request) => {
 type GmailRoute = (box: Mailbox, request: Request) => unknown
 
 const writeDraft: GmailRoute = (box, request) => {
-  const id = box.writeDraft({ ...outgoing(request), draftId: idAfter(request, 'drafts') || undefined })
+  const id = box.writeDraft({ ...outgoingMail(request), draftId: idAfter(request, 'drafts') || undefined })
   return { id, message: labelledRef(box.draft(id)) }
 }
 
 /** These routes also exist under "/upload". */
 const WRITES: Record<string, GmailRoute> = {
   'POST /messages/send': (box, request) => {
-    const { raw, threadId } = outgoing(request)
+    const { raw, threadId } = outgoingMail(request)
     return labelledRef(box.send(raw, threadId))
   },
   'POST /drafts': writeDraft,

@@ -100,7 +100,7 @@ export interface MailFields {
 const encodeWords = (value: string): string =>
   value.replace(/[^ -~]+( +[^ -~]+)*/g, (words) => `=?UTF-8?B?${Buffer.from(words).toString('base64')}?=`)
 
-const leaf = (type: string, data: string | Buffer, ...headers: string[]): string =>
+const writeLeaf = (type: string, data: string | Buffer, ...headers: string[]): string =>
   [
     `Content-Type: ${type}`,
     ...headers,
@@ -109,7 +109,7 @@ const leaf = (type: string, data: string | Buffer, ...headers: string[]): string
     Buffer.from(data).toString('base64'),
   ].join('\r\n')
 
-const multipart = (kind: string, parts: string[]): string =>
+const writeMultipart = (kind: string, parts: string[]): string =>
   parts.length === 1
     ? parts.join('')
     : [
@@ -121,16 +121,16 @@ const multipart = (kind: string, parts: string[]): string =>
 
 export const writeMime = ({ from, to, subject, text, html, headers, files = [] }: MailFields): string => {
   const bodies = [
-    ...(text !== undefined || html === undefined ? [leaf('text/plain; charset=UTF-8', text ?? '')] : []),
-    ...(html === undefined ? [] : [leaf('text/html; charset=UTF-8', html)]),
+    ...(text !== undefined || html === undefined ? [writeLeaf('text/plain; charset=UTF-8', text ?? '')] : []),
+    ...(html === undefined ? [] : [writeLeaf('text/html; charset=UTF-8', html)]),
   ]
   const attached = files.map(({ name, mimeType, data }) =>
-    leaf(mimeType, data, `Content-Disposition: attachment; filename="${encodeWords(name)}"`),
+    writeLeaf(mimeType, data, `Content-Disposition: attachment; filename="${encodeWords(name)}"`),
   )
   return [
     ...Object.entries({ From: from, To: to, Subject: subject, ...headers }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}: ${encodeWords(value)}`,
     ),
-    multipart('mixed', [multipart('alternative', bodies), ...attached]),
+    writeMultipart('mixed', [writeMultipart('alternative', bodies), ...attached]),
   ].join('\r\n')
 }

@@ -17,7 +17,7 @@ interface Grant {
   scope: string
 }
 
-const secret = (kind: string) => `${kind}-${randomBytes(16).toString('hex')}`
+const randomToken = (kind: string) => `${kind}-${randomBytes(16).toString('hex')}`
 
 /** Google's sign-in for installed applications, and the tokens that it issued. */
 export class SignIn {
@@ -29,14 +29,14 @@ export class SignIn {
 
   /** Issues an access token without a sign-in. */
   tokenFor(email: string, scope = ''): string {
-    const token = secret('access')
+    const token = randomToken('access')
     this.accessTokens.set(token, { email, scope })
     return token
   }
 
   /** Issues a refresh token without a sign-in. */
   refreshTokenFor(email: string, scope = ''): string {
-    const token = secret('refresh')
+    const token = randomToken('refresh')
     this.refreshTokens.set(token, { email, scope })
     return token
   }
@@ -56,7 +56,7 @@ export class SignIn {
       const { email, scopes, error } = this.consent()
       const redirectUri = query.get('redirect_uri') ?? ''
       const scope = scopes?.join(' ') ?? query.get('scope') ?? ''
-      const code = secret('code')
+      const code = randomToken('code')
       this.codes.set(code, { email, scope, redirectUri, challenge: query.get('code_challenge') })
       const answer = new URLSearchParams({
         state: query.get('state') ?? '',

@@ -19,7 +19,7 @@ export interface Cipher {
 const createCipher = (keys: Buffer, transcriptHash: Buffer): Cipher => {
   const sessionId = keys.subarray(64)
   const counters = { [TO_DESKTOP]: 0, [TO_PHONE]: 0 }
-  const next = (direction: keyof typeof counters) => {
+  const nextFrame = (direction: keyof typeof counters) => {
     const counter = uint64(counters[direction]++)
     return {
       key: keys.subarray(direction * 32, direction * 32 + 32),
@@ -31,13 +31,13 @@ const createCipher = (keys: Buffer, transcriptHash: Buffer): Cipher => {
   return {
     transcriptHashB64: base64(transcriptHash),
     seal(text) {
-      const { key, nonce, header } = next(TO_DESKTOP)
+      const { key, nonce, header } = nextFrame(TO_DESKTOP)
       return base64(
         Buffer.concat([nonce, nacl.secretbox(Buffer.concat([header, Buffer.from(text)]), nonce, key)]),
       )
     },
     open(frame) {
-      const { key, nonce, header } = next(TO_PHONE)
+      const { key, nonce, header } = nextFrame(TO_PHONE)
       const bytes = unbase64(frame)
       const plain = nonce.equals(bytes.subarray(0, 24)) && nacl.secretbox.open(bytes.subarray(24), nonce, key)
       if (!plain || !header.equals(plain.subarray(0, header.length))) throw new Error('a frame does not open')
@@ -84,7 +84,7 @@ export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) =>
     const hostKey = unbase64(hostPublicKeyB64)
     const desktopNonce = unbase64(desktopNonceB64)
     const kinds = Buffer.concat([uint32(PAYLOAD_KINDS.length), ...PAYLOAD_KINDS.map(withLength)])
-    const side = (direction: string, fields: Record<string, string | Uint8Array>) =>
+    const withDirection = (direction: string, fields: Record<string, string | Uint8Array>) =>
       Object.fromEntries(
         Object.entries({
           ...fields,
@@ -97,7 +97,7 @@ export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) =>
       )
     const transcript = namedFields({
       domain: `${PROTOCOL}/v2/transcript`,
-      ...side('mobile-to-desktop', {
+      ...withDirection('mobile-to-desktop', {
         type: hello.type,
         version: uint32(2),
         'client-public-key': publicKey,
@@ -105,7 +105,7 @@ export const startHandshake = (relayHostId: string, hostPublicKeyB64: string) =>
         'capabilities.framing': Buffer.concat([uint32(1), uint32(2)]),
         'capabilities.payload-kinds': kinds,
       }),
-      ...side('desktop-to-mobile', {
+      ...withDirection('desktop-to-mobile', {
         type: expected.type,
         version: uint32(2),
         'desktop-public-key': hostKey,

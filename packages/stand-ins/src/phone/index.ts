@@ -19,7 +19,7 @@ interface PhoneOptions {
 export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰' }: PhoneOptions = {}) => {
   const { apiUrl, publishableKey, relayOrigin } = cloud.config
 
-  const rest = async (path: string, args?: object) => {
+  const callRest = async (path: string, args?: object) => {
     const response = await fetch(`${apiUrl}/rest/v1/${path}`, {
       method: args ? 'POST' : 'GET',
       headers: {
@@ -41,11 +41,11 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
      * it throws with the request's last state ("denied", "failed", "expired") if the PC does not accept.
      */
     async requestPairing(pcId: string, known?: PairedPhone) {
-      const rows: Record<string, string>[] = await rest('pcs?select=id,relay_host_id,host_public_key')
+      const rows: Record<string, string>[] = await callRest('pcs?select=id,relay_host_id,host_public_key')
       const { relay_host_id: relayHostId = '', host_public_key: hostPublicKeyB64 = '' } =
         rows.find(({ id }) => id === pcId) ?? {}
       const { publicKey, secretKey } = nacl.box.keyPair()
-      const { id } = await rest('rpc/pairing_request', {
+      const { id } = await callRest('rpc/pairing_request', {
         pc: pcId,
         client_public_key: base64(publicKey),
         label,
@@ -53,7 +53,7 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
       })
 
       const paired = async (): Promise<PairedPhone> => {
-        const { state, sealedOffer, nonce } = await rest('rpc/pairing_status', { request: id })
+        const { state, sealedOffer, nonce } = await callRest('rpc/pairing_status', { request: id })
         if (state === 'pending') return sleep(POLL_MS).then(paired)
         if (state !== 'sealed') throw new PhoneError(state)
         const plain = nacl.box.open(
@@ -98,7 +98,7 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
 
     /** Tells the cloud that this phone is no longer paired with the PC. */
     unpair: (pcId: string, { relayDeviceId }: PairedPhone): Promise<void> =>
-      rest('rpc/pairing_revoke', { pc: pcId, device_id: relayDeviceId }),
+      callRest('rpc/pairing_revoke', { pc: pcId, device_id: relayDeviceId }),
   }
 }
 

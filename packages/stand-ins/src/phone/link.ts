@@ -59,7 +59,7 @@ export class PhoneLink {
     socket.on('error', () => {}) // a close event follows
     const closed = new Promise<number>((resolve) => socket.on('close', resolve))
     const messages = on(socket, 'message', { close: ['close'] })
-    const next = async () => {
+    const nextMessage = async () => {
       const { value, done } = await messages.next()
       if (done) throw new PhoneError('closed', await closed)
       return String(value[0])
@@ -68,12 +68,12 @@ export class PhoneLink {
     try {
       await once(socket, 'open')
       socket.send(JSON.stringify({ type: 'relay-auth', v: 1, token: pc.relayToken }))
-      const admitted = JSON.parse(await next())
+      const admitted = JSON.parse(await nextMessage())
       if (admitted.ok !== true) throw new PhoneError('refused by the relay', admitted.code)
 
       const handshake = startHandshake(pc.relayHostId, pc.hostPublicKeyB64)
       if (!mischief.silent) socket.send(JSON.stringify({ ...handshake.hello, ...mischief.hello }))
-      const cipher = handshake.finish(await next())
+      const cipher = handshake.finish(await nextMessage())
       const { transcriptHashB64 } = cipher
       const auth = {
         type: 'e2ee_auth',
@@ -83,13 +83,13 @@ export class PhoneLink {
         ...mischief.auth,
       }
       socket.send(cipher.seal(JSON.stringify(auth)))
-      const answer = JSON.parse(cipher.open(await next()))
+      const answer = JSON.parse(cipher.open(await nextMessage()))
       if (answer.type !== 'e2ee_authenticated' || answer.transcriptHashB64 !== transcriptHashB64) {
         throw new PhoneError('refused by the PC', answer.error?.code)
       }
 
       const link = new PhoneLink(socket, cipher, closed, admitted.credentialKind)
-      void link.read(next)
+      void link.readFrames(nextMessage)
       return link
     } catch (error) {
       socket.terminate()
@@ -118,15 +118,15 @@ export class PhoneLink {
     await this.closed
   }
 
-  private async read(next: () => Promise<string>): Promise<void> {
+  private async readFrames(next: () => Promise<string>): Promise<void> {
     try {
-      for (;;) this.handle(JSON.parse(this.cipher.open(await next())))
+      for (;;) this.handleRecord(JSON.parse(this.cipher.open(await next())))
     } catch {
       this.socket.terminate() // closed, or a frame could not be decrypted; `closed` reports it to the callers
     }
   }
 
-  private handle(record: Message): void {
+  private handleRecord(record: Message): void {
     if ('parts' in record) {
       const texts = this.parts.get(record.id) ?? []
       if (record.part !== texts.length) throw new Error('parts out of order')
@@ -134,7 +134,7 @@ export class PhoneLink {
       this.parts.set(record.id, texts)
       if (texts.length !== record.parts) return
       this.parts.delete(record.id)
-      this.handle(JSON.parse(texts.join('')))
+      this.handleRecord(JSON.parse(texts.join('')))
     } else if ('event' in record) {
       this.events.push(record.event as Message)
     } else {

@@ -9,7 +9,7 @@ import { promisify } from 'node:util'
 const run = promisify(execFile)
 const SITE_PACKAGES = 'import sysconfig; print(sysconfig.get_path("purelib"))'
 
-/** Found by package name, since this file may run from a bundle. */
+/** The folder is found by package name, since this file may run from a bundle elsewhere. */
 const packagesFolder = () =>
   path.join(path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/python')), 'packages')
 

@@ -47,7 +47,10 @@ const signInForm = (attributes: string) => `<form ${attributes}><h2>로그인</h
 <label>아이디 <input name="username"></label><label>비밀번호 <input name="password" type="password"></label>
 <button>로그인</button></form>`
 
-/** Found by package name, since this file may itself have been bundled. */
+/**
+ * Bundles the script for the shop's forms. Its source is found by package name, since this file may run from a bundle
+ * elsewhere.
+ */
 const bundleForms = async (): Promise<string> => {
   const folder = path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/shop'))
   const { outputFiles } = await build({

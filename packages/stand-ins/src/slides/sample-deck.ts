@@ -30,7 +30,7 @@ export interface SampleDeck {
 const HEADING = /(?<=<h[12]>)[^<]+/
 const NOTES = /(?<=<aside data-notes>)[^<]+/
 
-const describe = (name: string, html: string): SampleSlide => ({
+const describeSlide = (name: string, html: string): SampleSlide => ({
   name,
   heading: HEADING.exec(html)?.[0] ?? '',
   notes: NOTES.exec(html)?.[0] ?? '',
@@ -66,7 +66,7 @@ export const writeSampleDeck = (
     const numbered = (text: string) => (index < pages.length ? text : `${text} (${index + 1})`)
     const html = (pages[index % pages.length] ?? '').replace(HEADING, numbered).replace(NOTES, numbered)
     writeFileSync(path.join(dir, name), html)
-    return describe(name, html)
+    return describeSlide(name, html)
   })
   return { deck, title, dir, slides }
 }

@@ -10,7 +10,7 @@ import { embeddingModel, segmentationModel } from './tone-models'
 
 export { conversation, type Turn, wavOf } from './voices'
 
-// Found by package name, since this file may run from a bundle.
+// The files are found by package name, since this file may run from a bundle elsewhere.
 const besideEntry = (entry: string, file: string) =>
   path.join(path.dirname(createRequire(import.meta.url).resolve(entry)), file)
 

@@ -8,9 +8,9 @@ const varint = (value: number): Buffer => {
   }
 }
 
-const int = (field: number, value: number): Buffer => Buffer.concat([varint(field << 3), varint(value)])
+const intField = (field: number, value: number): Buffer => Buffer.concat([varint(field << 3), varint(value)])
 
-const bytes = (field: number, ...parts: (Uint8Array | string)[]): Buffer => {
+const bytesField = (field: number, ...parts: (Uint8Array | string)[]): Buffer => {
   const body = Buffer.concat(parts.map((part) => Buffer.from(part)))
   return Buffer.concat([varint((field << 3) | 2), varint(body.length), body])
 }
@@ -22,7 +22,7 @@ const ATTRIBUTE_TYPE = { int: 2, ints: 7 }
 type Shape = (number | string)[]
 type Node = [op: string, inputs: string[], output: string, attributes?: Record<string, number | number[]>]
 
-/** From the input "x" to the output "y". */
+/** A model with the input "x" and the output "y". */
 export interface OnnxModel {
   input: Shape
   output: Shape
@@ -33,30 +33,41 @@ export interface OnnxModel {
 
 const attribute = ([name, value]: [string, number | number[]]) =>
   Array.isArray(value)
-    ? bytes(5, bytes(1, name), ...value.map((one) => int(8, one)), int(20, ATTRIBUTE_TYPE.ints))
-    : bytes(5, bytes(1, name), int(3, value), int(20, ATTRIBUTE_TYPE.int))
+    ? bytesField(
+        5,
+        bytesField(1, name),
+        ...value.map((one) => intField(8, one)),
+        intField(20, ATTRIBUTE_TYPE.ints),
+      )
+    : bytesField(5, bytesField(1, name), intField(3, value), intField(20, ATTRIBUTE_TYPE.int))
 
 const node = ([op, inputs, output, attributes = {}]: Node) =>
-  bytes(
+  bytesField(
     1,
-    ...inputs.map((name) => bytes(1, name)),
-    bytes(2, output),
-    bytes(4, op),
+    ...inputs.map((name) => bytesField(1, name)),
+    bytesField(2, output),
+    bytesField(4, op),
     ...Object.entries(attributes).map(attribute),
   )
 
 const weight = ([name, { shape, values }]: [string, OnnxModel['weights'][string]]) =>
-  bytes(
+  bytesField(
     5,
-    ...shape.map((size) => int(1, size)),
-    int(2, FLOAT),
-    bytes(8, name),
-    bytes(9, new Uint8Array(new Float32Array(values).buffer)),
+    ...shape.map((size) => intField(1, size)),
+    intField(2, FLOAT),
+    bytesField(8, name),
+    bytesField(9, new Uint8Array(new Float32Array(values).buffer)),
   )
 
 const port = (field: number, name: string, shape: Shape) => {
-  const dimensions = shape.map((size) => bytes(1, typeof size === 'number' ? int(1, size) : bytes(2, size)))
-  return bytes(field, bytes(1, name), bytes(2, bytes(1, int(1, FLOAT), bytes(2, ...dimensions))))
+  const dimensions = shape.map((size) =>
+    bytesField(1, typeof size === 'number' ? intField(1, size) : bytesField(2, size)),
+  )
+  return bytesField(
+    field,
+    bytesField(1, name),
+    bytesField(2, bytesField(1, intField(1, FLOAT), bytesField(2, ...dimensions))),
+  )
 }
 
 /**
@@ -64,12 +75,14 @@ const port = (field: number, name: string, shape: Shape) => {
  * lengthened to the size is the whole model.
  */
 export const onnxFile = ({ input, output, weights, nodes, metadata }: OnnxModel, size: number): Buffer => {
-  const graph = [...nodes.map(node), bytes(2, 'tones'), ...Object.entries(weights).map(weight)]
+  const graph = [...nodes.map(node), bytesField(2, 'tones'), ...Object.entries(weights).map(weight)]
   const model = Buffer.concat([
-    int(1, 7), // IR version
-    bytes(7, ...graph, port(11, 'x', input), port(12, 'y', output)),
-    bytes(8, int(2, 13)), // operator set
-    ...Object.entries(metadata).map(([key, value]) => bytes(14, bytes(1, key), bytes(2, String(value)))),
+    intField(1, 7), // IR version
+    bytesField(7, ...graph, port(11, 'x', input), port(12, 'y', output)),
+    bytesField(8, intField(2, 13)), // operator set
+    ...Object.entries(metadata).map(([key, value]) =>
+      bytesField(14, bytesField(1, key), bytesField(2, String(value))),
+    ),
     varint((6 << 3) | 2),
   ])
   const room = size - model.length

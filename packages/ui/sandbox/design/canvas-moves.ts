@@ -45,7 +45,7 @@ const forwardWheel = () => {
 const forwardTouches = () => {
   // In screen coordinates, since the design moves under the fingers.
   const fingers = new Map<number, Point>()
-  const grip = () => {
+  const measureFingers = () => {
     const [a = { x: 0, y: 0 }, b = a] = fingers.values()
     return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2, spread: Math.hypot(a.x - b.x, a.y - b.y) }
   }
@@ -53,10 +53,10 @@ const forwardTouches = () => {
     const { pointerId, pointerType, type, clientX: x, clientY: y } = event
     if (pointerType !== 'touch' || !document.documentElement.matches('[data-pmx-gestures]')) return
     if (type === 'pointerup' || type === 'pointercancel') return void fingers.delete(pointerId)
-    const before = grip()
+    const before = measureFingers()
     fingers.set(pointerId, { x: event.screenX, y: event.screenY })
     if (type === 'pointerdown' || fingers.size !== 2) return
-    const now = grip()
+    const now = measureFingers()
     postToHost({ type: 'wheel', dx: before.x - now.x, dy: before.y - now.y, zooms: false, x, y })
     const factor = Math.max(1, now.spread) / Math.max(1, before.spread)
     postToHost({ type: 'wheel', dx: 0, dy: -PINCH_WHEEL * Math.log(factor), zooms: true, x, y })

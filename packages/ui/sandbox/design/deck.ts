@@ -19,6 +19,7 @@ export const showSteps = (step: number) => {
   }
 }
 
+/** Reports the slide's build steps and speaker notes to the host. */
 export const deck = () =>
   postToHost({
     type: 'deck',
@@ -36,6 +37,7 @@ const sharedElements = (): Map<string, HTMLElement> => {
   return found
 }
 
+/** Reports the boxes of the shared elements to the host. */
 export const morphs = () => {
   const items = [...sharedElements()]
     .slice(0, LIMITS.morphs)

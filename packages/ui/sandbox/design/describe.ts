@@ -86,6 +86,7 @@ export const describeSelected = (element: Marked, at: number): SelectionItem => 
   const { fontWeight, fontStyle, textAlign, lineHeight, letterSpacing, color } = computed
   const fontSize = Number.parseFloat(computed.fontSize)
   const translate = translateOf(element)
+  /** By how much padding and border enlarge the drawn box beyond its CSS size. */
   const excess = (drawn: number, set: string) => Math.max(0, drawn - Number.parseFloat(set) || 0)
   const inline = STYLE_KEYS.map((key) => [key, element.style.getPropertyValue(key)])
   return {

@@ -12,6 +12,7 @@ export interface Point {
 
 export const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
 
+/** Where the element's start tag begins in the design's file. */
 export const offsetOf = (element: Element): number | null => {
   const written = element.getAttribute(AT_ATTR) ?? ''
   return /^\d+$/.test(written) && isElementOffset(Number(written)) ? Number(written) : null
@@ -28,6 +29,7 @@ export const targetOf = ({ target }: Event): Element | null => (target instanceo
 
 export const nearestMarked = (event: Event) => targetOf(event)?.closest<Marked>(`[${AT_ATTR}]`) ?? null
 
+/** Whether the element contains some text and no other elements. */
 export const onlyText = ({ childNodes }: Element): boolean =>
   childNodes.length > 0 && [...childNodes].every((node) => node.nodeType === node.TEXT_NODE)
 

@@ -32,7 +32,7 @@ export class Interaction {
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))
     this.listen('keydown', (_, event) => this.onKey(event))
     this.listen('input', (_, event) => this.text.contains(event) && this.text.report())
-    this.listen('focusout', (_, event) => this.text.contains(event) && this.text.leave())
+    this.listen('focusout', (_, event) => this.text.contains(event) && this.text.handleBlur())
     this.listen('scroll', () => {}) // only redraws
   }
 
@@ -86,23 +86,23 @@ export class Interaction {
   }
 
   select(ats: number[]): void {
-    this.edit((tool) => tool.select(ats.map(markedAt)))
+    this.withEditTool((tool) => tool.select(ats.map(markedAt)))
   }
 
   /** Call it when pictures or fonts have loaded, since they move the selected elements. */
   remeasure(): void {
-    this.edit((tool) => tool.selected.length > 0 && tool.report())
+    this.withEditTool((tool) => tool.selected.length > 0 && tool.report())
   }
 
   nudge(dx: number, dy: number): void {
-    if (this.mode === 'edit') this.edit((tool) => tool.nudge(dx, dy))
+    if (this.mode === 'edit') this.withEditTool((tool) => tool.nudge(dx, dy))
   }
 
   editText(at: number): void {
-    if (this.mode === 'touch' && !this.text.active) this.edit((tool) => tool.startText(markedAt(at)))
+    if (this.mode === 'touch' && !this.text.active) this.withEditTool((tool) => tool.startText(markedAt(at)))
   }
 
-  private edit(run: (tool: EditTool) => void): void {
+  private withEditTool(run: (tool: EditTool) => void): void {
     if (!(this.tool instanceof EditTool)) return
     run(this.tool)
     this.tool.draw()
@@ -113,7 +113,7 @@ export class Interaction {
     // by the key code 229.
     if (event.isComposing || event.keyCode === 229) return
     if (this.text.active) {
-      this.text.key(event)
+      this.text.handleKey(event)
       return
     }
     const key = frameKeyOf(event, this.mode, this.tool instanceof EditTool && this.tool.selected.length > 0)

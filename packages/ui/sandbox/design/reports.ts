@@ -4,6 +4,7 @@ import { DESIGN_PAGE_LIMITS as LIMITS } from '@pelmoria/contract'
 import { markedAt, onPage, viewBox } from './elements'
 import { postToHost } from './host'
 
+/** Reports where the elements with pins are, so that the host can place them. */
 export const boxes = (pins: number[]) => {
   if (pins.length === 0) return
   const items = pins.flatMap((at) => {

@@ -50,7 +50,7 @@ export class TextEditor {
   }
 
   /** Called on blur. If the whole window lost the focus, the person can continue here when they return. */
-  leave(): void {
+  handleBlur(): void {
     if (!this.open) return
     const { element, shown } = this.open
     if (!element.contains(document.activeElement)) {
@@ -74,7 +74,7 @@ export class TextEditor {
     getSelection()?.removeAllRanges()
     const at = offsetOf(element)
     const isNew = keep && text !== shown && at !== null
-    // The saved file gets this style too.
+    // Show the line breaks as in the saved file, which gets this style too.
     if ((isNew ? text : shown).includes(TYPED_BREAK)) element.style.whiteSpace = 'pre-line'
     if (isNew) postToHost({ type: 'edit', at, edit: { text } })
     else {
@@ -83,7 +83,7 @@ export class TextEditor {
     }
   }
 
-  key(event: KeyboardEvent): void {
+  handleKey(event: KeyboardEvent): void {
     if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
       swallow(event)
       this.finish(event.key === 'Enter')

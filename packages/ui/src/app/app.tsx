@@ -87,8 +87,9 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const sidePanels = useSidePanels(client, mainId)
   const [shownByScreen, setShownByScreen] = useState<string[]>([])
   // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
-  const drawn = mainId === undefined ? shownByScreen : [mainId, ...sidePanels.panels.map(panelId)]
-  const sessions = useChatsInSight(client, drawn)
+  const drawnConversations =
+    mainId === undefined ? shownByScreen : [mainId, ...sidePanels.panels.map(panelId)]
+  const sessions = useChatsInSight(client, drawnConversations)
   const [roomsInView, setRoomsInView] = useState<string[]>([])
   const [roomCovered, setRoomCovered] = useState(false)
   const onScreen = away?.on ? { rooms: [], sessions: [] } : { rooms: roomsInView, sessions }
@@ -96,9 +97,9 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     away?.onFront()
     setRoute(opened)
   })
-  useDraftCleanup(client, drawn)
+  useDraftCleanup(client, drawnConversations)
   const me = useMe(rooms, client)
-  const toRooms = {
+  const roomProps = {
     current: route.kind === 'room' ? route.room.id : null,
     onSignIn: remote ? null : () => signIn(client),
   }
@@ -167,7 +168,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
             cells={SCREEN_CELLS}
             collapsible={layout === 'wide'}
             pcPicker={remote ? remote.pcPicker : pcPicker}
-            rooms={phone && rooms && <RoomList {...toRooms} rooms={rooms} me={me} onOpen={openRoom} />}
+            rooms={phone && rooms && <RoomList {...roomProps} rooms={rooms} me={me} onOpen={openRoom} />}
             footer={
               <AccountSummary
                 client={client}
@@ -208,8 +209,8 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
       )}
       {rooms && !phone && me !== undefined && (
         <FloatingChat
-          {...toRooms}
-          current={roomCovered ? null : toRooms.current}
+          {...roomProps}
+          current={roomCovered ? null : roomProps.current}
           rooms={rooms}
           me={me}
           engine={client}

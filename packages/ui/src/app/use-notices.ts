@@ -39,7 +39,7 @@ export const useNotices = (
             const room = list.find(({ id }) => id === target.roomId)
             if (room) open({ kind: 'room', room })
           },
-          () => {}, // the window at least has come to the front
+          () => {}, // ignore the error: pressing the notice has at least shown the window
         )
       }),
     [notices, rooms],

@@ -4,7 +4,7 @@ import { type Panel, withoutPanel, withPanel } from '../routes/panel'
 
 export type SidePanelList = ReturnType<typeof useSidePanels>
 
-/** The conversations beside the main one. A panel closes when it becomes the main one or is deleted. */
+/** The conversations beside the main one. A panel closes when its conversation becomes the main one or is deleted. */
 export const useSidePanels = (client: EngineClient, mainId: string | undefined) => {
   const [stored, setStored] = useState<readonly Panel[]>([])
   // During rendering, so that no conversation is ever drawn twice.

@@ -29,7 +29,7 @@ export const appsCache = (client: EngineClient, initial?: Apps) => {
   let subscription: ReturnType<typeof followState<Apps>> | undefined
   const listeners = new Set<() => void>()
 
-  const ask = async (): Promise<Apps> => {
+  const requestApps = async (): Promise<Apps> => {
     clearTimeout(retry)
     askedAt = Date.now()
     try {
@@ -46,7 +46,7 @@ export const appsCache = (client: EngineClient, initial?: Apps) => {
       client,
       {
         known: value,
-        ask,
+        ask: requestApps,
         apply: (now, event) => (event.type === 'apps.changed' ? event.apps : now),
         changes: ({ type }) => type === 'project.changed',
       },

@@ -27,7 +27,7 @@ export const toImageInput = async (file: File): Promise<ImageInput> => {
  * Converts a GIF to a still image. Gemini refuses messages with a GIF, and the other agents see only its first frame
  * anyway.
  */
-export const asStill = async (image: ImageInput): Promise<ImageInput> => {
+export const toStillImage = async (image: ImageInput): Promise<ImageInput> => {
   const bitmap = image.mediaType === 'image/gif' && (await decode(new Blob([bytesOf(image.data)])))
   return bitmap ? encodeBitmap(bitmap).finally(() => bitmap.close()) : image
 }

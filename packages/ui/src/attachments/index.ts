@@ -1,7 +1,7 @@
 export { draw, fillTransparent } from './canvas'
 export { fit } from './fit'
 export { formatBytes } from './format-bytes'
-export { asStill, dataUrl, isSendableImage, toImageInput } from './image-input'
+export { dataUrl, isSendableImage, toImageInput, toStillImage } from './image-input'
 export { Lightbox } from './lightbox'
 export { pastedFiles } from './pasted-files'
 export { readBase64, toFileInput } from './read-file'

@@ -12,7 +12,7 @@ interface Props {
 
 /** Shows its children as large as the window. */
 export const Lightbox = ({ label, onClose, children }: Props) => {
-  const press = (event: MouseEvent) => {
+  const handleClick = (event: MouseEvent) => {
     if ((event.target as Element).closest('video, audio, [data-keep]')) return
     // React events bubble to the parent component, which may be a link.
     event.preventDefault()
@@ -27,7 +27,7 @@ export const Lightbox = ({ label, onClose, children }: Props) => {
     >
       {/* biome-ignore lint/a11y: the keyboard has the button and Escape */}
       <div
-        onClick={press}
+        onClick={handleClick}
         className="relative flex size-full flex-col items-center justify-center gap-4 bg-black/70 p-4 pt-14 text-white"
       >
         <IconButton variant="secondary" label={UI.chatImageClose} className="absolute top-3 right-3">

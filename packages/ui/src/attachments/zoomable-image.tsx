@@ -4,7 +4,10 @@ import { Lightbox } from './lightbox'
 
 interface Props {
   src: string
-  /** The image's address within its document. A document into which the image is pasted reads it. */
+  /**
+   * The image's address within its document. When the image is copied into another document, that one reads this
+   * address.
+   */
   address?: string
   alt?: string
   className?: string

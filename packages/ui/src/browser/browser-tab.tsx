@@ -47,8 +47,8 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const address = useRef<HTMLInputElement>(null)
   // After picking an element, the person writes what to do with it. So return the focus from the page to the message
   // box.
-  const write = () => focusMessageBox(address.current)
-  const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`, write)
+  const returnToMessageBox = () => focusMessageBox(address.current)
+  const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`, returnToMessageBox)
   const offer = state?.saveOffer
   const question = state?.question
 

@@ -31,7 +31,7 @@ export const useBrowserRules = (
       // As in any browser the page gets the focus, unless the link was opened by keyboard.
       document.querySelector<HTMLElement>('a:focus:not(:focus-visible)')?.blur()
       open()
-      openLink(url).catch(() => {}) // the tab keeps what it shows
+      openLink(url).catch(() => {}) // if this fails, the tab keeps showing its page
       return true
     })
     return () => {

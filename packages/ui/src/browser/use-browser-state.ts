@@ -2,12 +2,12 @@ import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 
 /** Uses the answer of a request as the new state. A failed or refused request changes nothing. */
-type Take = (answer: Promise<BrowserState | null>) => void
+type ApplyAnswer = (answer: Promise<BrowserState | null>) => void
 
 /**
  * The state of the conversation's browser, which gets a first tab if it has none. Null until the shell has answered.
  */
-export const useBrowserState = (browser: ShellBrowser, key: string): [BrowserState | null, Take] => {
+export const useBrowserState = (browser: ShellBrowser, key: string): [BrowserState | null, ApplyAnswer] => {
   const [state, setState] = useState<BrowserState | null>(null)
   useEffect(() => {
     browser.open(key).then(setState, console.error)

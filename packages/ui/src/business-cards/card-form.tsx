@@ -21,7 +21,7 @@ interface FieldsProps {
   onChange: (value: CardFields) => void
 }
 
-/** Validates nothing: the engine reports what is wrong. */
+/** The input fields of a card. They validate nothing: the engine reports what is wrong. */
 export const Fields = ({ value, readOnly, onChange }: FieldsProps) => {
   return (
     <div className="grid gap-x-2 gap-y-3 @3xs:grid-cols-2">

@@ -35,7 +35,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const [error, setError] = useState<string | null>(null)
 
-  const write = (fields: CardFields) => {
+  const changeFields = (fields: CardFields) => {
     unsavedChange(client).set({ card: base, fields })
     setFields(fields)
   }
@@ -66,7 +66,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
         {CARDS_UI.back}
       </Button>
       {image && <Photo image={image} />}
-      <Fields value={fields} readOnly={busy} onChange={write} />
+      <Fields value={fields} readOnly={busy} onChange={changeFields} />
       {error && <Notice tone="failed">{error}</Notice>}
       {question === 'open' ? (
         <InlineConfirm

@@ -65,7 +65,7 @@ export class CardReview extends PageStore<ReviewState> {
     return reads.get(draftKeyOf(client, 'cards'))
   }
 
-  static unfinished(client: EngineClient): CardReview | undefined {
+  static findUnfinished(client: EngineClient): CardReview | undefined {
     const pc = draftKeyOf(client, 'cards')
     const kept = latestReviews.has(pc) ? undefined : storedReview(pc).get()
     if (kept) {

@@ -26,7 +26,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     ({ type }) => type === 'cards.changed',
   )
   const [opened, setOpened] = useState(() => unsavedChange(client).get()?.card)
-  const [review, setReview] = useState(() => CardReview.unfinished(client))
+  const [review, setReview] = useState(() => CardReview.findUnfinished(client))
   const [scanError, setScanError] = useState<string | null>(null)
   const reading = useChange(setScanError)
   const covering = opened ?? review

@@ -11,16 +11,16 @@ export const useViewFocus = (covering: unknown) => {
 
   useLayoutEffect(() => {
     const focused = document.activeElement
-    const ours = focused === document.body || list.current?.parentElement?.contains(focused)
+    const mayMoveFocus = focused === document.body || list.current?.parentElement?.contains(focused)
     if (covering) {
       opener.current ??= focused
-      if (ours) view.current?.focus({ preventScroll: true })
+      if (mayMoveFocus) view.current?.focus({ preventScroll: true })
       view.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
     } else if (opener.current) {
       const back = list.current?.contains(opener.current)
         ? opener.current
         : list.current?.querySelector('button')
-      if (ours && back instanceof HTMLElement) back.focus()
+      if (mayMoveFocus && back instanceof HTMLElement) back.focus()
       opener.current = null
     }
   }, [covering])

@@ -48,7 +48,7 @@ export class Camera extends PageStore<View> {
   }
 
   /** Moves the view after an element got a new place, so that the element stays where it was on the screen. */
-  shift(from: Point, to: Point): void {
+  followElement(from: Point, to: Point): void {
     const { zoom } = this.state
     if (from.x !== to.x || from.y !== to.y) this.panBy((from.x - to.x) * zoom, (from.y - to.y) * zoom)
   }

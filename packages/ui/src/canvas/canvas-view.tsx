@@ -71,7 +71,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
   useEffect(() => {
     const element = viewport.current
     if (!element) return
-    const wheel = (event: WheelEvent) => {
+    const handleWheel = (event: WheelEvent) => {
       event.preventDefault()
       event.stopPropagation()
       const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? WHEEL_LINE_PX : 1
@@ -82,11 +82,11 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
       } else if (event.shiftKey && dx === 0) camera.panBy(-dy, 0)
       else camera.panBy(-dx, -dy)
     }
-    element.addEventListener('wheel', wheel, { capture: true, passive: false })
-    return () => element.removeEventListener('wheel', wheel, { capture: true })
+    element.addEventListener('wheel', handleWheel, { capture: true, passive: false })
+    return () => element.removeEventListener('wheel', handleWheel, { capture: true })
   }, [viewport, camera])
 
-  const press = ({ target }: PointerEvent) => {
+  const handlePress = ({ target }: PointerEvent) => {
     camera.stopAutoFit()
     canvas.press((target as Element).closest<HTMLElement>('.react-flow__node')?.dataset.id ?? '')
     if ((target as Element).matches('.react-flow__pane, [data-section-background]')) canvas.select(undefined)
@@ -107,7 +107,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
       data-own-keys
       data-takes-keys
       tabIndex={-1}
-      onPointerDownCapture={press}
+      onPointerDownCapture={handlePress}
       onKeyDown={canvas.keyDown}
       onFocus={reveal}
       className="canvas-view relative min-h-24 flex-1 bg-ground outline-none"
@@ -128,13 +128,13 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
   )
 }
 
-const onPixel = (at: number) => Math.round(at * devicePixelRatio) / devicePixelRatio
+const toDevicePixel = (at: number) => Math.round(at * devicePixelRatio) / devicePixelRatio
 
 /** While panning, only this component renders again. */
 const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
   const { x, y, zoom } = usePageStore(camera)
   // Rounded, since a finished layer at a fraction of a pixel would be blurred and slower to draw.
-  const view = useMemo(() => ({ x: onPixel(x), y: onPixel(y), zoom }), [x, y, zoom])
+  const view = useMemo(() => ({ x: toDevicePixel(x), y: toDevicePixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
   useEffect(() => {
     const timer = setTimeout(() => setRestingZoom(zoom), ZOOM_REST_MS)

@@ -123,12 +123,12 @@ export class DesignStore extends PageStore<Designs> {
         : await this.client.call('design.batch', { ...file, edits })
       const { frame, conflict } = answer
       if (frame && !conflict) this.ownSteps.add(frame, base)
-      this.replace(frame, !conflict)
+      this.replaceFrame(frame, !conflict)
       if (!conflict) moveToTop(this.editStack, name)
-      else if (!frame || frame.updatedAt <= base) this.redraw(name)
+      else if (!frame || frame.updatedAt <= base) this.reloadPage(name)
       return answer
     } catch (error) {
-      this.redraw(name)
+      this.reloadPage(name)
       throw !single && olderPc(error) ? new Error(CANVAS_COPY.editOldPc) : error
     }
   }
@@ -139,7 +139,7 @@ export class DesignStore extends PageStore<Designs> {
     if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
     try {
       const { frame, undone } = await this.client.call('design.undo', { sessionKey: this.sessionKey, name })
-      this.replace(frame, undone)
+      this.replaceFrame(frame, undone)
       // The frame may have more steps to undo, so it stays on its stack.
       if (undone) moveToTop(this.redoStack, name)
       else this.editStack.delete(name)
@@ -155,7 +155,7 @@ export class DesignStore extends PageStore<Designs> {
     if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
     try {
       const { frame, redone } = await this.client.call('design.redo', { sessionKey: this.sessionKey, name })
-      this.replace(frame, redone)
+      this.replaceFrame(frame, redone)
       if (redone) moveToTop(this.editStack, name)
       else this.redoStack.delete(name)
       this.toast(redone ? CANVAS_COPY.redone : CANVAS_COPY.redoNone)
@@ -208,28 +208,28 @@ export class DesignStore extends PageStore<Designs> {
 
   /** Each change of a file reloads the whole list, but the engine sends only the HTML that is not known here. */
   private async listFrames(): Promise<FrameListing> {
-    const { client, sessionKey, pages: had } = this
+    const { client, sessionKey, pages: knownPages } = this
     const answer = await client.call('design.list', {
       sessionKey,
-      ...(had.size > 0 && { have: [...had.keys()] }),
+      ...(knownPages.size > 0 && { have: [...knownPages.keys()] }),
     })
     const { marks = [] } = answer
     const frames = answer.frames.map((frame, at) => ({
       ...frame,
-      html: frame.html || (had.get(marks[at] ?? '') ?? ''),
+      html: frame.html || (knownPages.get(marks[at] ?? '') ?? ''),
     }))
     this.pages = new Map(frames.flatMap(({ html }, at) => (marks[at] ? [[marks[at], html] as const] : [])))
     return { ...answer, frames }
   }
 
-  private replace(frame: DesignFrame | null, own: boolean): void {
+  private replaceFrame(frame: DesignFrame | null, own: boolean): void {
     if (!frame) return
     if (own) this.ownVersions.add(versionOf(frame))
     const older = (shown: DesignFrame) => shown.name === frame.name && shown.updatedAt <= frame.updatedAt
     this.set({ frames: this.state.frames?.map((shown) => (older(shown) ? frame : shown)) })
   }
 
-  private redraw(name: string): void {
+  private reloadPage(name: string): void {
     const { reloads } = this.state
     this.set({ reloads: new Map(reloads).set(name, (reloads.get(name) ?? 0) + 1) })
     this.reloadFrames()

@@ -125,6 +125,7 @@ const ModeChoice = ({ notes, chosen, onChoose }: ModeProps) => {
   )
 }
 
+/** Buttons that each fit the view to one kind of content; hidden when there is only one kind. */
 const KindsBar = ({ scene, camera }: { scene: Scene; camera: Camera }) => {
   const present = KINDS.filter(({ rectsOf }) => rectsOf(scene).length > 0)
   if (present.length < 2) return null

@@ -86,7 +86,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
   const [selected, setSelected] = useState<string>()
   const [interacting, setInteracting] = useState(false)
   const [pending, setPending] = useState<PendingPick>()
-  const noteWords = useRef('')
+  const noteDraft = useRef('')
   const [moving, setMoving] = useState<{ id: string; position: Point }>()
 
   const select = (key?: string) => {
@@ -122,7 +122,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
         designs.setHeight(key, message.height)
         return
       }
-      if (key !== frame.name) return
+      if (key !== frame.name) return // a card of the design system, which cannot be edited or picked from
       designs.handleMessage(message)
       if (message.type === 'busy') setBusyFrame(message.busy ? key : undefined)
       if (message.type === 'ready' && key === busyFrame) setBusyFrame(undefined)
@@ -191,7 +191,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
       setInteracting(false)
       if (next !== 'view') camera.stopAutoFit()
     },
-    /** Undo and redo, also while a button above the canvas has the focus. */
+    /** Handles the keys for undo and redo, also for a focused button of the toolbar. */
     keyDown(event: KeyboardEvent) {
       if (mode !== 'edit' || !(event.metaKey || event.ctrlKey)) return
       const { code, shiftKey } = event
@@ -209,11 +209,11 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
       setInteracting(!interacting)
     },
     pending,
-    noteWords,
+    noteDraft,
     /** Closes the box for the note. Without a note, the selection is discarded. */
     endPick(note?: string) {
       setPending(undefined)
-      noteWords.current = ''
+      noteDraft.current = ''
       viewport.current?.focus() // The frame still has the focus, and its keys do not reach the canvas.
       if (!pending || !note) return
       const { frame, ...element } = pending

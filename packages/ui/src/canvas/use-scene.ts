@@ -14,7 +14,7 @@ import { type Scene, sceneOf } from './scene'
 interface Options {
   client: EngineClient
   sessionKey: string
-  /** False: only whiteboards. */
+  /** Without designs, only whiteboards are shown. */
   withDesigns: boolean
   focus?: CanvasFocus
   whiteboards: Boards
@@ -84,7 +84,7 @@ export const useScene = ({
     if (before && (place || held === '')) {
       // During a drag, do not move to changes. If the layout has moved the dragged element, keep it under the pointer:
       // otherwise the next movement would take it far away.
-      if (place) camera.shift((held && placeOf(before, held)) || place, place)
+      if (place) camera.followElement((held && placeOf(before, held)) || place, place)
       return
     }
     const target = aim.current && targetOf(aim.current, scene)

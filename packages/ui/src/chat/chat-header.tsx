@@ -9,7 +9,7 @@ type Props = {
   subtitle?: ReactNode
   centered?: boolean
   onBack?: () => void
-  /** In a narrow chat the tools get a line of their own. */
+  /** Buttons and chips at the end of the header. In a narrow chat they get a line of their own. */
   tools?: ReactNode
   /** Shown at the end of the first line. */
   children?: ReactNode
@@ -39,7 +39,7 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
       <div
         className={classes(
           'flex flex-wrap items-center gap-1',
-          // A phone has no rail, so the header needs no line for its buttons.
+          // Only a phone has `onBack`. It has no rail, so the few tools need no line of their own.
           !onBack && '@max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full',
         )}
       >

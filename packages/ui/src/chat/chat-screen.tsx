@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
-import { asStill } from '../attachments'
+import { toStillImage } from '../attachments'
 import { useChatDocs } from '../docs'
 import { consumeActivation } from '../foreign-frame'
 import { useChatGraphs } from '../generation'
@@ -64,7 +64,7 @@ export interface ChatScreenProps extends DropPlaces {
   placeholder?: string
   /** The initial text of the composer. */
   draft?: string
-  /** Makes the chat a side panel: compact, with a close button, and part of its host's row. */
+  /** Makes the chat a side panel: compact, with a close button, and one of several in the host's row. */
   onClose?: () => void
   /** Opens another conversation. */
   onOpenSession?: OpenSession
@@ -185,11 +185,12 @@ const ChatWithRail = ({
     openSession: onOpenSession,
   }
 
+  /** Sends a message. For Gemini, which refuses GIFs, images are converted to stills. */
   const sendForProvider = async ({ images, ...message }: OutgoingMessage) =>
     send({
       ...message,
       ...(images && {
-        images: view?.provider?.id === 'gemini' ? await Promise.all(images.map(asStill)) : images,
+        images: view?.provider?.id === 'gemini' ? await Promise.all(images.map(toStillImage)) : images,
       }),
     })
 

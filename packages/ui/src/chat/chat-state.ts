@@ -122,17 +122,17 @@ export const applyHistory = (state: ChatState, history: ConversationHistory): Ch
   loaded: true,
 })
 
-/** The known messages from before a history, which contains only the newest ones. */
+/** The known messages that are older than a loaded history, which contains only the newest ones. */
 const olderThan = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const ids = new Set(fresh.map(({ id }) => id))
   const overlapStart = known.findIndex(({ id }) => id === fresh[0]?.id)
   return known.slice(0, Math.max(0, overlapStart)).filter(({ id }) => !ids.has(id))
 }
 
-/** An empty string while there are no messages. */
+/** The id of the oldest known message; an empty string if there are none. */
 export const oldestIdOf = ({ messages }: ChatState): string => messages[0]?.id ?? ''
 
-/** Adds messages before the oldest known one. If there are none, the oldest known one is the very first. */
+/** Adds older messages at the start. If all are known, the oldest known message is the conversation's very first. */
 export const applyOlder = (state: ChatState, oldestId: string, older: ChatMessage[]): ChatState => {
   if (oldestIdOf(state) !== oldestId) return state // the history was loaded again meanwhile
   const known = new Set(state.messages.map(({ id }) => id))

@@ -19,7 +19,7 @@ export const NewAnswerButton = ({ messageId, scroller, onPick, onSeen }: Props) 
     if (!answer) return
     const observer = new IntersectionObserver((changes) => changes.at(-1)?.isIntersecting && seen(), {
       root: scroller.current,
-      rootMargin: '1000000px 0px -24px',
+      rootMargin: '1000000px 0px -24px', // counts whatever is above the view as in view
     })
     observer.observe(answer)
     return () => observer.disconnect()

@@ -69,7 +69,7 @@ export const Transcript = ({
   const known = useRef(state.messages)
   /** The first answer that arrived while the reader was further up. */
   const [unseen, setUnseen] = useState<string | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another newest message may scroll the chat
   useLayoutEffect(() => {
     const lastKnown = state.messages.findLastIndex(({ id }) => known.current.some((old) => old.id === id))
     const added = lastKnown < 0 ? [] : state.messages.slice(lastKnown + 1)
@@ -82,7 +82,7 @@ export const Transcript = ({
     const answer = added.find(({ role }) => role === 'assistant')
     if (answer) setUnseen((first) => first ?? answer.id)
   }, [newest?.id])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: so does what waits for the person
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new or answered card may scroll the chat
   useLayoutEffect(() => {
     // Otherwise a new card could move under the pointer that is about to answer another card, or push away a field in
     // which the person writes.

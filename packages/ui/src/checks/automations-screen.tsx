@@ -77,7 +77,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   const mine = view?.checks.filter(({ automation }) => automation)
 
   const draft = async () => {
-    if (drafted) return setWriting(false)
+    if (drafted) return setWriting(false) // shows the draft that is already there
     if (drafting || !sentence.trim()) return
     change({ drafting: true, failure: undefined })
     const answer = client.call('automations.draft', { text: sentence })

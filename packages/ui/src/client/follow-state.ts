@@ -56,7 +56,7 @@ export const followState = <State>(
     )
     news = undefined
   })
-  const reload = () => load('')
+  const reload = () => load('') // one id for all calls, since there is only one state
 
   const unsubscribe = client.onEvent((event) => {
     change((now) => apply(now, event))

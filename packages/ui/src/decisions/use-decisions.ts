@@ -45,7 +45,7 @@ export const useDecisions = (client: EngineClient) => {
   return view
 }
 
-/** An older engine has no decision box. */
+/** Whether the engine keeps a list of open decisions. Older engines do not. */
 export const hasDecisionBox = (projectList?: { decisions?: number }) =>
   typeof projectList?.decisions === 'number'
 

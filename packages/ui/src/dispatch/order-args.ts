@@ -14,7 +14,7 @@ export type OrderArgs = Partial<Record<keyof Picks, string | number>>
 
 const pickedOrFirst = (names: string[], picked?: string) => names.find((name) => name === picked) ?? names[0]
 
-/** Null when the agent's allow list has no name of the kind that the action needs. */
+/** The arguments of an action. Null when the agent's allow list has no name of the kind that the action needs. */
 export const argsFor = (
   action: DispatchAction,
   { choices }: Pick<DispatchAgent, 'choices'>,

@@ -18,7 +18,7 @@ interface Props {
 const blocksIn = (view: Element): Element[] =>
   [...(view.querySelector('.chat-markdown')?.children ?? [])].filter((block) => block.clientHeight > 0)
 
-/** A long table or list is a single block. */
+/** The rows or list items of a block. A long table or list is a single block, too large to mark a place. */
 const partsIn = (block: Element | undefined): Element[] => [...(block?.querySelectorAll('tr, li') ?? [])]
 
 /**

@@ -1,6 +1,6 @@
 const SLICE_MS = 8
 
-/** Uses a message, since browsers slow timers in a hidden window to one per second. */
+/** Waits for the next task. Uses a message, since browsers slow timers in a hidden window to one per second. */
 const nextTask = () =>
   new Promise<void>((resolve) => {
     const { port1, port2 } = new MessageChannel()

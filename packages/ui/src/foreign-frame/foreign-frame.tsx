@@ -81,7 +81,7 @@ export const ForeignFrame = ({
     }),
   }
   // A layout effect, so that the page cannot send a message before there is a listener.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each life has an element of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each restart renders a new element to open the page in
   useLayoutEffect(() => {
     if (!element.current) return
     const opened = open(element.current)

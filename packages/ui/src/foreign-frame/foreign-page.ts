@@ -216,6 +216,7 @@ export class ForeignPage {
   #handleData(data: unknown): void {
     const { source, type, key } = fields(data)
     if (data === null) {
+      // The page has answered a ping.
       if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
       this.#missed = 0
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)

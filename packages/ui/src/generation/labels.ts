@@ -40,7 +40,7 @@ const KIND: Readonly<Record<NodeKindName, string>> = {
   video_output: '영상 저장',
 }
 
-/** Another PC's engine may be newer than this page, and know more kinds. */
+/** The name of a kind of node. Another PC's engine may be newer than this page, and know more kinds. */
 const kindLabel = (kind: string): string => (Object.hasOwn(KIND, kind) ? KIND[kind as NodeKindName] : kind)
 
 export const nodeTitle = (kind: string, id: string): string => `${kindLabel(kind)} · ${id}`

@@ -24,7 +24,7 @@ const EVENTS_MAX = 300
 
 let app: GuideApp = 'desktop'
 
-/** If several screens share a page, the last call counts. */
+/** Sets the kind of application that the log records. If several screens share a page, the last call counts. */
 export const setGuideApp = (kind: GuideApp): void => {
   app = kind
 }

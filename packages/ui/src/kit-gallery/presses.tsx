@@ -104,7 +104,7 @@ const LateField = () => {
   return <input ref={field} aria-label="늦은 칸" className={fieldClass('w-32')} />
 }
 
-/** Closes as with an exit animation: its field is still there for a moment. */
+/** After closing, its field stays on the page for a moment, as during an exit animation. */
 const Panel = ({ onClose }: { onClose: () => void }) => {
   const [leaving, setLeaving] = useState(false)
   const close = () => {

@@ -1,4 +1,4 @@
-/** On a phone or tablet, focusing a field opens the keyboard, which covers what the person reads. */
+/** Whether the main pointer is a finger. Focusing a text field then opens a keyboard over the page. */
 export const isTouch = (): boolean => matchMedia('(pointer: coarse)').matches
 
 /** Focuses an element, unless it is a text field on a touch screen, where the keyboard would cover the page. */
@@ -8,8 +8,9 @@ export const focusField = (field: HTMLElement | null | undefined, options?: Focu
 }
 
 /**
- * Restores the selection: some fields select all their text on focus, and the next letter would replace it. A field that
- * has the focus is left alone, since setting its selection would end the syllable that is being composed.
+ * Focuses a field and restores its selection: some fields select all their text on focus, and the next letter would
+ * replace it. A field that has the focus is left alone, since setting its selection would end the syllable that is
+ * being composed.
  */
 export const focusAtCaret = (field: HTMLElement, options?: FocusOptions): void => {
   if (field === document.activeElement) return

@@ -69,7 +69,7 @@ export class FocusHistory {
 const messageBoxNear = (parents: Element[]) =>
   messageBoxBeside(parents.find(({ isConnected }) => isConnected)) ?? document.getElementById('composer')
 
-/** Some elements cannot take the focus now, and some pass it to a child. */
+/** Focuses the first element that takes the focus or passes it to a child. Returns false if there is none. */
 const focusFirst = (places: (HTMLElement | null)[], options?: FocusOptions): boolean => {
   const focused = document.activeElement
   return places.some((place) => {

@@ -1,6 +1,6 @@
 import { caretToEnd } from './caret-to-end'
 
-/** Inserting a thousand lines this way takes the browser seconds. */
+/** With more lines the text is not typed: a thousand would take the browser seconds. */
 const MAX_LINES = 200
 
 /**

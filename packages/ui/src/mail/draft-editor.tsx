@@ -30,7 +30,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
   }, [ended])
   const picker = useRef<HTMLInputElement>(null)
   const box = useRef<HTMLFormElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each pushes the buttons down, under the team chat's
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new file or an error may push the buttons out of view
   useEffect(() => void box.current?.scrollIntoView({ block: 'nearest' }), [files.length, problem])
   const weight = files.reduce((sum, { size }) => sum + size, 0)
   const tooHeavy = weight > MAIL_FILES_MAX

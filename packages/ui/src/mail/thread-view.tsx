@@ -31,6 +31,7 @@ interface Props {
   onDraftGone: (draftId: string) => void
 }
 
+/** A new, empty draft that answers the message. */
 const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): EditedDraft => ({
   replyTo: id,
   to: replyRecipient || from,
@@ -41,6 +42,7 @@ const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): Edit
   files: [],
 })
 
+/** An existing draft as it is when its edit begins. */
 const editOf = (
   draftId: string,
   { id, to, cc, bcc, subject, text, attachments }: MailThreadMessage,

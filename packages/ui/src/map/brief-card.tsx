@@ -22,7 +22,7 @@ export const BriefCard = ({ client, project, session, now, onResume }: Props) =>
   const { key, brief, startedAt } = session
   const due = startedAt !== undefined && brief === null
   useEffect(() => {
-    // The brief arrives with the conversation's next change; until then the card says that there is none.
+    // Makes the engine write the missing brief, which arrives as a change of the conversation.
     if (due) client.call('session.brief', { key }).catch(() => {})
   }, [client, key, due])
 

@@ -1,6 +1,6 @@
 export const DAY_MS = 86_400_000
 
-/** Local midnight of that day, or of a day this many days earlier. */
+/** The local midnight that began the day of `time`, or the day that many days before it. */
 export const dayStart = (time: number, daysBefore = 0) => {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() - daysBefore).getTime()

@@ -30,7 +30,7 @@ const stateText = ({ state, s }: Point, now: number) => {
   return [MAP.today, MAP.yesterday][days] ?? MAP.days(days)
 }
 
-const at = (x: number, y: number) => ({ '--at': `${x}px ${y}px` }) as CSSProperties
+const positionStyle = (x: number, y: number) => ({ '--at': `${x}px ${y}px` }) as CSSProperties
 
 type Props = { point: Point; now: number; selected: boolean }
 
@@ -55,7 +55,7 @@ export const RadarPoint = ({ point, now, selected, onPick }: Props & { onPick: (
       aria-pressed={selected}
       onClick={onPick}
       onKeyDown={keyDown}
-      style={at(x, y)}
+      style={positionStyle(x, y)}
       className="radar-point"
       strokeWidth={2}
     >
@@ -91,7 +91,7 @@ export const PointLabel = ({ point, now, selected, zoom, room }: Props & LabelFi
         strokeDasharray="3 4"
         className={selected ? 'fill-none stroke-foreground' : 'fill-none stroke-muted-foreground/50'}
       />
-      <g style={at(label.x, label.y)} textAnchor={label.anchor}>
+      <g style={positionStyle(label.x, label.y)} textAnchor={label.anchor}>
         {/* SVG text cannot end in an ellipsis, so this is HTML. */}
         <foreignObject x={Math.min(0, outwards * width)} y={-17} width={width} height={18}>
           <p

@@ -52,7 +52,7 @@ const meetingErrorText = (code: string): string => {
 }
 
 /** The text of a failed call. */
-export const reason = (error: unknown): string => meetingErrorText(meetingErrorCode(error))
+export const errorText = (error: unknown): string => meetingErrorText(meetingErrorCode(error))
 
 export const modelsNotReady = (code: string | null | undefined): boolean => code === 'meeting_models_missing'
 
@@ -63,9 +63,12 @@ export const notMadeText = (code: string | null | undefined): string =>
 export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
-/** A message of the operating system, as for a file that another program has open, would not help the person. */
+/**
+ * Why a recording was not deleted. A text without Korean letters is the operating system's own, which would not help
+ * the person.
+ */
 export const notDeletedText = (error: unknown): string => {
-  const why = reason(error)
+  const why = errorText(error)
   return /[가-힣]/.test(why)
     ? why
     : '녹음을 지우지 못했어요 — 녹음을 연 프로그램이 있으면 닫고 다시 해 주세요'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { failedText, reason, startFailureText } from './error-texts'
+import { errorText, failedText, startFailureText } from './error-texts'
 import { processingText } from './texts'
 
 test.each([
@@ -10,7 +10,7 @@ test.each([
   ['not_member', '들어가 있지 않은 방에는 올릴 수 없어요'],
   ['constructor', 'constructor'],
 ])('the failure %s', (message, text) => {
-  expect(reason(new Error(message))).toBe(text)
+  expect(errorText(new Error(message))).toBe(text)
 })
 
 test('a full disk is not blamed on the microphone', () => {

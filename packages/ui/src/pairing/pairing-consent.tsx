@@ -38,8 +38,8 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
     // If the answer is lost, the engine refuses the request after its time limit.
     client.call('remote.answerPairing', { id: request.id, allow }).catch(() => {})
   }
-  // Outside this PC's screen, which is hidden while another PC's is shown. The `key` makes a new dialog for each
-  // request, and that focuses its first button.
+  // Rendered outside this PC's screen, which is hidden while another PC's is shown. The `key` makes a new dialog for
+  // each request, which then focuses its first button.
   return createPortal(
     <Dialog key={request.id} label={PAIRING_COPY.title(request.label)}>
       <h2 id="pairing-title" className="text-lg font-semibold wrap-anywhere">

@@ -36,7 +36,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
     const element = elementAt(event.clientX, event.clientY)
     if (finishing || !element) return
     flushSync(() => setFinishing(true))
-    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame) // the outline must be gone before the screenshot
     const image = await shell.selfPick.capture(visiblePart(element)).catch(() => null) // sent without a screenshot
     pickStore.add(sessionKey, { ...describe(element), image })
     onDone()

@@ -4,7 +4,7 @@ interface PopupState {
   cards: PopupCard[]
   /** The index of the visible card. */
   index: number
-  /** When the visible card appeared without the person choosing it. */
+  /** When a card last appeared by itself, and not because the person chose it. */
   arrivedAt: number
   failure: string | null
 }

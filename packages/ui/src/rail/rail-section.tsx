@@ -10,7 +10,7 @@ interface Props {
   onClose: () => void
   /** The buttons of the header. Without them there is no header: the body draws its own. */
   actions?: ReactNode
-  /** Drawn over the top of the body. */
+  /** A first-use introduction of the tool, drawn over the top of the body. */
   guide?: ReactNode
   children: ReactNode
 }

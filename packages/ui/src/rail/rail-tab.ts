@@ -3,7 +3,7 @@ import type { ComponentType, FunctionComponent, ReactNode } from 'react'
 import type { ChatContext } from '../chat'
 import type { RoomsApi } from '../rooms'
 
-/** What every tab gets of its conversation. */
+/** What every tab receives about its conversation. */
 export interface RailProps {
   client: EngineClient
   shell?: DesktopShell
@@ -31,7 +31,7 @@ interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
   lacking?: string
   /** The dot on the button: the tab has something to see, or work in progress. */
   mark?: 'new' | 'busy'
-  /** Further tabs that exist only with the tab's data. Their buttons come after its own. */
+  /** Further tabs, such as one per installed mod. Their buttons come after this tab's button. */
   followers?: readonly TabLook[]
 }
 

@@ -57,7 +57,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     setShownFor(chosen)
     setOpen(allBehind)
   }
-  const toChat = useCallback(
+  const showChatAndFollowUp = useCallback(
     (text: string, keep?: boolean) => {
       // The composer can take the focus only once the chat is in front of the rail.
       flushSync(() => setOpen(allBehind))
@@ -65,7 +65,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     },
     [followUp],
   )
-  const props = { ...given, chat: { ...given.chat, followUp: toChat } }
+  const props = { ...given, chat: { ...given.chat, followUp: showChatAndFollowUp } }
 
   const openTab = (tab: TabLook, unless?: Unless, focus?: string) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return

@@ -11,11 +11,13 @@ export const useAction = (afterwards?: () => unknown) => {
   const run = async (
     key: string,
     action: () => Promise<Note | undefined>,
-    why = (message: string) => message,
+    errorText = (message: string) => message,
   ) => {
     setBusy(key)
     setNote(undefined)
-    setNote(await action().catch(({ message }: Error): Note => ({ tone: 'failed', children: why(message) })))
+    setNote(
+      await action().catch(({ message }: Error): Note => ({ tone: 'failed', children: errorText(message) })),
+    )
     setBusy(undefined)
     afterwards?.()
   }

@@ -20,7 +20,7 @@ import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
-  /** Undefined until the first answer or event about them. */
+  /** The project's conversations. Undefined until the first answer or event about them. */
   list?: KnownList
   /** The maximum number of rows. */
   limit?: number

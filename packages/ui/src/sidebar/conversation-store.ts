@@ -128,6 +128,7 @@ export class ConversationStore extends PageStore<State> {
       const [projectId, list] = known
       this.setList(projectId, { ...list, sessions: list.sessions.filter((one) => !isRemoved(one)) })
     }
+    // A conversation that is in no list may be counted in the `rest` of any open project.
     for (const projectId of known ? [known[0]] : this.open) this.refresh(projectId)
   }
 

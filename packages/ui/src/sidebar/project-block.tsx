@@ -14,9 +14,9 @@ import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
-  /** Undefined until the first answer or event about them. */
+  /** The project's conversations. Undefined until the first answer or event about them. */
   list?: KnownList
-  /** The maximum number of conversations. */
+  /** The maximum number of conversations shown. */
   limit?: number
   onLimit: (limit: number) => void
   /** The route on screen, unless it is the assistant's. */

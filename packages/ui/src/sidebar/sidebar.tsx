@@ -92,7 +92,7 @@ export const Sidebar = ({
 
   // When the person folds or unfolds the bar with the keyboard, the focus moves into the new one.
   const byKey = useRef(false)
-  const rememberKey = (start: () => void) => (event: MouseEvent) => {
+  const rememberIfByKey = (start: () => void) => (event: MouseEvent) => {
     byKey.current = isByKey(event)
     start()
   }
@@ -131,7 +131,7 @@ export const Sidebar = ({
           <SlimBar
             {...shared}
             projects={ordered?.filter(({ id }) => !hidden.includes(id)) ?? []}
-            onUnfold={rememberKey(fold.unfold)}
+            onUnfold={rememberIfByKey(fold.unfold)}
             onProject={openProject}
           />
         ) : (
@@ -147,7 +147,7 @@ export const Sidebar = ({
             pcPicker={pcPicker}
             rooms={rooms}
             onImport={() => setImporting(true)}
-            onFold={collapsible ? rememberKey(fold.fold) : undefined}
+            onFold={collapsible ? rememberIfByKey(fold.fold) : undefined}
           />
         )}
       </div>

@@ -24,7 +24,7 @@ export const pacedWriter = (write: Write): Write => {
     queued -= piece?.data.length ?? 0
     return piece
   }
-  const pump = () => {
+  const fillView = () => {
     while (queuedInView < VIEW_QUEUE_MAX) {
       const piece = takeOldest()
       if (!piece) return
@@ -32,7 +32,7 @@ export const pacedWriter = (write: Write): Write => {
       write(piece.data, () => {
         queuedInView -= piece.data.length
         piece.done?.()
-        pump()
+        fillView()
       })
     }
   }
@@ -44,6 +44,6 @@ export const pacedWriter = (write: Write): Write => {
     }
     queued += data.length
     while (queued > BACKLOG_MAX) takeOldest()?.done?.()
-    pump()
+    fillView()
   }
 }

@@ -3,9 +3,9 @@ import { keptWork } from './kept-work'
 const copyOf = (place: string) => `${place}-copy`
 
 /**
- * Copies of work that a window still shows or saves, in case it crashes or closes first. Their places are those of
- * `keptWork`. Other windows may take a copy only then. Before, the copy of a document may be older than what its screen
- * shows, since reading its text takes seconds, and an edit that is being saved would be saved twice.
+ * Copies of work that a window still shows or saves, in case it crashes or closes first. Other windows must not take a
+ * copy earlier: an edit that is being saved would be saved twice, and the copy of a document may be older than its
+ * screen, since reading its text takes seconds. The places are those of `keptWork`.
  */
 export const crashCopies = {
   /** Without `work`, deletes the copy. */

@@ -19,7 +19,7 @@ export const isThisPc = (key: string): boolean => key.startsWith('0:')
  */
 export const cardPlaceOf = (approvalId: string): string => `card:${approvalId}`
 
-/** The start of the places of the cards that an agent has made in a conversation, given by its `draftKeyOf`. */
+/** The key prefix of the cards that an agent has made in a conversation. `conversation` is its `draftKeyOf`. */
 export const uiCardsOf = (conversation: string): string => `ui-card:${conversation}`
 
 /**

@@ -22,7 +22,7 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
   const totp = fields.find(({ name }) => name === LOGIN_TOTP)
   const login = useRef<HTMLDivElement>(null)
 
-  const text = (member: 'name' | 'note' | 'origins') => ({
+  const fieldProps = (member: 'name' | 'note' | 'origins') => ({
     value: draft[member],
     onChange: ({ target }: { target: { value: string } }) => onChange({ ...draft, [member]: target.value }),
     className: fieldClass(member === 'origins' ? 'py-2 font-normal' : 'h-9 font-normal'),
@@ -48,10 +48,10 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
       <h3 className="text-lg font-semibold">{title}</h3>
       <div className="grid gap-3 sm:grid-cols-2">
         <Labelled label={VAULT_UI.name}>
-          <input {...text('name')} placeholder={VAULT_UI.namePlaceholder} />
+          <input {...fieldProps('name')} placeholder={VAULT_UI.namePlaceholder} />
         </Labelled>
         <Labelled label={VAULT_UI.note}>
-          <input {...text('note')} />
+          <input {...fieldProps('note')} />
         </Labelled>
       </div>
       {kind === 'login' ? (
@@ -73,7 +73,7 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
               </Button>
             ))}
           <Labelled label={VAULT_UI.origins}>
-            <textarea {...text('origins')} aria-label={VAULT_UI.origins} rows={2} />
+            <textarea {...fieldProps('origins')} aria-label={VAULT_UI.origins} rows={2} />
           </Labelled>
           <div ref={login} className="contents">
             {fields.map((field) => (

@@ -42,7 +42,7 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
   separateBoxes(blocks)
 
   const layout: BoardLayout = { notes: new Map(), groups: new Map() }
-  const flow = (notes: BoardNote[], columns: number, left: number, top: number) => {
+  const placeInGrid = (notes: BoardNote[], columns: number, left: number, top: number) => {
     for (const [index, note] of notes.entries()) {
       const x = left + (index % columns) * (NOTE_W + GAP)
       const y = top + Math.floor(index / columns) * (NOTE_H + GAP)
@@ -51,9 +51,9 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
   }
   for (const { group, notes, box } of slots) {
     layout.groups.set(group.id, box)
-    flow(notes, GROUP_COLUMNS, box.x + GROUP_PAD, box.y + GROUP_HEAD)
+    placeInGrid(notes, GROUP_COLUMNS, box.x + GROUP_PAD, box.y + GROUP_HEAD)
   }
-  flow(loose, LOOSE_COLUMNS, 0, looseBox.y)
+  placeInGrid(loose, LOOSE_COLUMNS, 0, looseBox.y)
   return layout
 }
 

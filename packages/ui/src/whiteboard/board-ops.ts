@@ -86,7 +86,7 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
     }
     case 'addGroup': {
       // A second press, before the screen shows what the first has done, would leave an empty group.
-      if (isGroup(board, op.title, op.ids)) return board
+      if (hasGroupWith(board, op.title, op.ids)) return board
       const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }
       return changeNotes(
         { ...board, groups: [...board.groups, group] },
@@ -165,7 +165,7 @@ const existingGroup = ({ groups }: BoardFile, id: string | null | undefined) =>
   groups.find((group) => group.id === id)?.id
 
 /** Whether a group with this title and exactly these notes exists. */
-const isGroup = ({ notes, groups }: BoardFile, title: string, ids: readonly string[]) =>
+const hasGroupWith = ({ notes, groups }: BoardFile, title: string, ids: readonly string[]) =>
   groups.some((group) => {
     const members = notes.filter((note) => note.group === group.id)
     return (

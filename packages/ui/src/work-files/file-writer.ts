@@ -5,7 +5,7 @@ import { WORK_COPY } from './texts'
 const TRIES = 4
 /** How long a write waits for a lost connection to another PC. */
 const LINE_WAIT_MS = 5 * 60_000
-/** A whiteboard does not show the edit until it is saved. */
+/** Shorter for a whiteboard, which does not show an edit until it is saved. */
 const BOARD_WAIT_MS = 20_000
 const LINE_PAUSE_MS = 500
 

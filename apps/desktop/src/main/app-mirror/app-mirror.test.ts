@@ -37,7 +37,7 @@ const start = async (system: NodeJS.Platform = 'darwin', { withProgram = true } 
   return { program, platform, main, ask, acts: actions }
 }
 
-const windowOf = (id: string, more: object = {}) => ({
+const listedWindow = (id: string, more: object = {}) => ({
   id,
   pid: 5_000_009,
   app_name: id,
@@ -53,13 +53,13 @@ test.each([
 ] as const)('on %s it lists only what can be mirrored', async (system, ids) => {
   const { program, ask } = await start(system)
   program.desktop.windows = [
-    windowOf('w-9', { app_name: 'b' }),
-    windowOf('w-8', { app_name: 'A', minimized: true }),
-    windowOf('w-3', { pid: process.pid }),
-    windowOf('w-4', { app_name: 'Pelmoria Helper' }),
-    windowOf('w-5', { visible: false }),
-    windowOf('w-6', { bounds: undefined }),
-    windowOf('7'),
+    listedWindow('w-9', { app_name: 'b' }),
+    listedWindow('w-8', { app_name: 'A', minimized: true }),
+    listedWindow('w-3', { pid: process.pid }),
+    listedWindow('w-4', { app_name: 'Pelmoria Helper' }),
+    listedWindow('w-5', { visible: false }),
+    listedWindow('w-6', { bounds: undefined }),
+    listedWindow('7'),
   ]
   expect(await ask('windows')).toMatchObject(ids.map((id) => ({ id, source: `window:${id.at(-1)}:0` })))
   const supported = system !== 'linux'
@@ -128,7 +128,7 @@ test.each([
 
 test('nothing is clicked while a window of ours has the focus', async () => {
   const { ask, acts, program } = await start()
-  program.desktop.windows.push(windowOf('w-3', { pid: process.pid, is_focused: true }))
+  program.desktop.windows.push(listedWindow('w-3', { pid: process.pid, is_focused: true }))
   program.answers.focus_window = () => ({})
   await expect(ask('input', 'w-1', click())).rejects.toThrow('mirror_not_front')
   await expect(ask('input', 'w-3', click())).rejects.toThrow('mirror_no_window')
@@ -142,7 +142,7 @@ test('operations wait for each other, and a failure is told to its caller alone'
     new Promise((_, reject) => {
       refuse = () => reject(new Error('no'))
     })
-  program.desktop.windows.push(windowOf('w-3', { accessible: false }))
+  program.desktop.windows.push(listedWindow('w-3', { accessible: false }))
   const all = Promise.allSettled([
     ask('input', 'w-1', click()),
     ask('elements', 'w-3'),

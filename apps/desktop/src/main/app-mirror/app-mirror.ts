@@ -33,13 +33,13 @@ export interface AppMirrorDeps {
   openSettings(): Promise<void>
   /** Where the main window's page begins on the screen, or null without a main window. */
   origin(): Promise<ContentOrigin | null>
-  /** From device-independent pixels to the control program's coordinates. */
+  /** Converts device-independent pixels to the control program's coordinates. */
   toDevice(rect: Rect): Promise<Rect>
   /** The work area of the display that holds the rectangle. Both are in the control program's coordinates. */
   workArea(rect: Rect): Promise<Rect>
 }
 
-type Listed = DesktopWindow & { own: boolean }
+type ListedWindow = DesktopWindow & { own: boolean }
 
 /** Lists, docks and operates windows of other applications for the person, through the control program. */
 export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
@@ -48,7 +48,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
 
   // Calls run one after another: a dock between an input's focus and its click would move the window.
   let last: Promise<unknown> = Promise.resolve()
-  function queued<T>(run: () => Promise<T>): Promise<T> {
+  function enqueue<T>(run: () => Promise<T>): Promise<T> {
     const done = last.then(run)
     last = done.catch(() => {}) // the caller gets the error
     return done
@@ -59,7 +59,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     return upstream.call(name, args, headed)
   }
 
-  async function listWindows(): Promise<Listed[]> {
+  async function listWindows(): Promise<ListedWindow[]> {
     const [result, pids] = await Promise.all([call('desktop_list_windows', {}), deps.selfPids()])
     return windowsIn(result).map((window) => ({
       ...window,
@@ -67,11 +67,11 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     }))
   }
 
-  const mirrorable = ({ id, own, visible, bounds, minimized }: Listed) =>
+  const isMirrorable = ({ id, own, visible, bounds, minimized }: ListedWindow) =>
     WINDOW_ID.test(id) && !own && visible && bounds !== undefined && !(platform === 'win32' && minimized)
 
   async function findBounds(id: string): Promise<Rect> {
-    const bounds = (await listWindows()).find((window) => window.id === id && mirrorable(window))?.bounds
+    const bounds = (await listWindows()).find((window) => window.id === id && isMirrorable(window))?.bounds
     if (!bounds) throw new Error('mirror_no_window')
     return bounds
   }
@@ -100,7 +100,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   }
 
   /**
-   * Waits until the window is in front and returns its bounds. Before that, a click would land in one of our windows.
+   * Waits until the window is in front, and returns its bounds. A click before that would land in one of our windows.
    */
   async function waitUntilFocused(id: string): Promise<Rect> {
     for (let check = 0; check < FRONT_CHECKS; check++) {
@@ -137,12 +137,12 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     }),
     windows: async () =>
       (supported && upstream ? await listWindows() : [])
-        .filter(mirrorable)
+        .filter(isMirrorable)
         .map(({ id, appName, title }) => ({ id, source: `window:${id.slice(2)}:0`, app: appName, title }))
         .sort((a, b) => a.app.localeCompare(b.app)),
     settings: deps.openSettings,
-    elements: (id) => queued(() => readElements(id)),
-    dock: (id, rect) => queued(() => dockWindow(id, rect)),
-    input: (id, input, rect) => queued(() => sendInput(id, input, rect)),
+    elements: (id) => enqueue(() => readElements(id)),
+    dock: (id, rect) => enqueue(() => dockWindow(id, rect)),
+    input: (id, input, rect) => enqueue(() => sendInput(id, input, rect)),
   }
 }

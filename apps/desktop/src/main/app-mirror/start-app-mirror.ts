@@ -41,7 +41,8 @@ export function startAppMirror({
     platform: system,
     upstream,
     selfPids: () => platform.processIds(),
-    // We cannot read the permission for screen recording. The page learns of a refusal when it asks for a capture.
+    // We cannot read the permission for screen recording, so assume it. The page learns of a refusal when it asks for a
+    // capture.
     screenAccess: () => 'granted',
     openSettings: async () => {
       if (system === 'darwin') await platform.openExternal(SCREEN_RECORDING_SETTINGS)

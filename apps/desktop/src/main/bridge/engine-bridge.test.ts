@@ -6,7 +6,7 @@ import { fromTopFrameOf } from './serve'
 
 const OPTIONS = { page: 'index.html', title: 'pelmoria', width: 800, height: 600, background: '#ffffff' }
 
-/** A window whose engine is this `call`. */
+/** Opens a window whose engine answers with `call`. */
 const connect = async (call: (method: string, params: object) => unknown) => {
   const platform = new RecordingPlatform('')
   const window = await platform.openWindow(OPTIONS)

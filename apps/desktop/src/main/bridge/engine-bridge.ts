@@ -15,12 +15,12 @@ interface EngineBridge {
 /** Answers the engine calls of trusted pages and hands them every engine event. */
 export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): void => {
   const call = engine.call as unknown as EngineCaller
-  const keeper = watchKeeper(call)
+  const watches = watchKeeper(call)
 
   const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
     if (!trusted(sender)) return { error: 'unauthorized' }
     const { method, params } = readCall(request)
-    const recordSuccess = keeper.beforeCall(sender, method, params)
+    const recordSuccess = watches.beforeCall(sender, method, params)
     try {
       const result = await call(method, params)
       recordSuccess()

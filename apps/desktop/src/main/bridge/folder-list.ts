@@ -33,10 +33,12 @@ export const registerFolderList = (
       pendingAnswers.get(window)?.(null)
       const answer = (folder: string | null) => {
         pendingAnswers.delete(window)
-        for (const remove of removers) remove()
+        for (const remove of unsubscribers) remove()
         resolve(folder)
       }
-      const removers = (['closed', 'reloaded'] as const).map((event) => window.on(event, () => answer(null)))
+      const unsubscribers = (['closed', 'reloaded'] as const).map((event) =>
+        window.on(event, () => answer(null)),
+      )
       pendingAnswers.set(window, answer)
       push(window, FOLDER_LIST_CHANNELS, 'onAsk', start)
     })
@@ -44,9 +46,9 @@ export const registerFolderList = (
 
 const isAbsolute = (value: unknown): value is string => typeof value === 'string' && path.isAbsolute(value)
 
-const listFolder = async (asked: unknown): Promise<FolderListing> => {
-  if (!isAbsolute(asked)) throw new Error(TEXTS.unreadable)
-  const folder = path.resolve(asked)
+const listFolder = async (requestedPath: unknown): Promise<FolderListing> => {
+  if (!isAbsolute(requestedPath)) throw new Error(TEXTS.unreadable)
+  const folder = path.resolve(requestedPath)
   const entries = await readdir(folder, { withFileTypes: true }).catch((cause) => {
     throw new Error(TEXTS.unreadable, { cause })
   })
@@ -54,7 +56,7 @@ const listFolder = async (asked: unknown): Promise<FolderListing> => {
   for (const entry of entries) {
     if (entry.name.startsWith('.')) continue
     const file = path.join(folder, entry.name)
-    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a broken link counts as a file
+    const target = entry.isSymbolicLink() ? await stat(file).catch(() => entry) : entry // a broken link is a file
     if (target.isDirectory()) folders.push({ name: entry.name, path: file })
   }
   const { compare } = new Intl.Collator('ko', { numeric: true })

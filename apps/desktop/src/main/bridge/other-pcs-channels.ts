@@ -20,7 +20,7 @@ const shortText = (value: unknown, max: number): string => {
 }
 
 export function registerOtherPcsIpc({ ipc, pcs, onEvent, win }: OtherPcsIpc): void {
-  const answer = async <Result>(
+  const answerWith = async <Result>(
     run: (service: NonNullable<typeof pcs>) => Result | Promise<Result>,
   ): Promise<OtherPcsAnswer<Result>> => {
     try {
@@ -30,20 +30,20 @@ export function registerOtherPcsIpc({ ipc, pcs, onEvent, win }: OtherPcsIpc): vo
       return { error: error instanceof Error ? error.message : String(error), ...(code && { code }) }
     }
   }
-  const id = (pcId: unknown) => shortText(pcId, PC_ID_MAX)
+  const checkedId = (pcId: unknown) => shortText(pcId, PC_ID_MAX)
 
   serve(
     ipc,
     OTHER_PCS_CHANNELS,
     { from: win, refused: () => ({ error: 'unauthorized' }) },
     {
-      list: () => answer((service) => service.list()),
-      pair: (_, pcId) => answer((service) => service.pair(id(pcId))),
-      cancelPair: (_, pcId) => answer((service) => service.cancelPair(id(pcId))),
-      connect: (_, pcId) => answer((service) => service.connect(id(pcId))),
+      list: () => answerWith((service) => service.list()),
+      pair: (_, pcId) => answerWith((service) => service.pair(checkedId(pcId))),
+      cancelPair: (_, pcId) => answerWith((service) => service.cancelPair(checkedId(pcId))),
+      connect: (_, pcId) => answerWith((service) => service.connect(checkedId(pcId))),
       call: (_, pcId, method, params) =>
-        answer((service) => service.call(id(pcId), shortText(method, METHOD_MAX), fields(params))),
-      unpair: (_, pcId) => answer((service) => service.unpair(id(pcId))),
+        answerWith((service) => service.call(checkedId(pcId), shortText(method, METHOD_MAX), fields(params))),
+      unpair: (_, pcId) => answerWith((service) => service.unpair(checkedId(pcId))),
     },
   )
   onEvent?.((event) => push(win(), OTHER_PCS_CHANNELS, 'onEvent', event))

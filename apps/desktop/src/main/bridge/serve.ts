@@ -54,7 +54,8 @@ export function serve<Group>(
 }
 
 /**
- * Sends a push message to the pages of these windows. Never throws, since the engine's events are delivered through it.
+ * Sends a push message to the pages of these windows. Never throws: the engine delivers its events through it, and a
+ * closed window must not disturb the engine.
  */
 export function push<Group, M extends keyof Group>(
   to: AppWindow | null | readonly AppWindow[],

@@ -30,12 +30,12 @@ export const watchKeeper = (call: EngineCaller) => {
     const watches: Watches = { office: 0, live: new Set(), gone: false }
     pages.set(page, watches)
     const endWatches = () => {
-      for (const remove of removers) remove()
+      for (const remove of unsubscribers) remove()
       pages.delete(page)
       watches.gone = true
       release(watches)
     }
-    const removers = [page.on('reloaded', endWatches), page.on('closed', endWatches)]
+    const unsubscribers = [page.on('reloaded', endWatches), page.on('closed', endWatches)]
     return watches
   }
 

@@ -39,7 +39,10 @@ const messageHandler =
     if (isKey(key)) run(key, ...args)
   }
 
-/** Runs `reset` whenever the window loads a new document, which has not reported where it shows the browser. */
+/**
+ * Runs `reset` whenever the window loads a new document, since that one has not yet reported where it shows the
+ * browser.
+ */
 function resetOnReload(window: AppWindow, watched: WeakSet<AppWindow>, reset: () => void): void {
   if (watched.has(window)) return
   watched.add(window)
@@ -51,8 +54,8 @@ const saveOfferHandler =
   (_sender: Sender, key: unknown, id: unknown, chosen: unknown, name: unknown): SaveOfferAnswer => {
     const choice = SAVE_OFFER_CHOICES.find((known) => known === chosen)
     if (!isKey(key) || typeof id !== 'string' || !choice) return { ok: false }
-    const named = typeof name === 'string' && name.length <= SAVE_OFFER_NAME_MAX
-    const answer = capture.answer(key, id, choice, named ? name : undefined)
+    const validName = typeof name === 'string' && name.length <= SAVE_OFFER_NAME_MAX
+    const answer = capture.answer(key, id, choice, validName ? name : undefined)
     if (answer.ok) host.focusFront(key)
     return answer
   }

@@ -42,7 +42,7 @@ export class BrowserHost {
     return this.state(key)
   }
 
-  /** For the person: the page also gets the keyboard focus. */
+  /** Loads an address for the person, and gives the page the keyboard focus. */
   navigate(key: string, address: string): Promise<BrowserState> {
     this.stripOf(key).front.view.focus()
     return this.open(key, address)
@@ -163,6 +163,7 @@ export class BrowserHost {
     this.updateViews(key)
   }
 
+  /** Hides all browsers until the page reports again where it shows them. */
   reset(): void {
     for (const key of this.strips.keys()) this.setBounds(key, null)
   }
@@ -189,6 +190,7 @@ export class BrowserHost {
     }
   }
 
+  /** Sends the state of an open browser again. */
   emitState(key: string): void {
     if (this.has(key)) this.push(key)
   }
@@ -254,6 +256,7 @@ export class BrowserHost {
     return [...this.strips.keys()].filter((key) => this.holdsMic(key))
   }
 
+  /** Sends the new state when a page begins or stops to hold the microphone. */
   micChanged(page: PageHandle): void {
     const key = this.keyOf(page)
     if (key !== null) this.push(key)

@@ -39,7 +39,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
   let lastQuestion: Promise<unknown> = Promise.resolve()
 
   function askPermission({ own, page, origin, name }: Download): Promise<boolean> | true {
-    if (own) return true
+    if (own) return true // a file that one of our own pages has created
     const key = page && conversationOf(page)
     const site = key && origin && hasWebScheme(origin) && originOf(page.url()) === origin ? origin : null
     const allowance = `${key}\n${site}`

@@ -31,6 +31,7 @@ export const readPick = (value: unknown): Description | null => {
   }
 }
 
+/** Resolves with null while the page shows a value that the vault filled in, and for a picture that is too large. */
 const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['image']> => {
   await pause(REDRAW_MS)
   if (await page.run(`${SECRET_SHOWN_ISO_JS} || ${CODE_SHOWN_ISO_JS}`, { world: VAULT_WORLD })) return null
@@ -57,7 +58,7 @@ const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
 }
 
 const ENTITIES: Record<string, string> = { '&amp;': '&', '&quot;': '"', '&lt;': '<', '&gt;': '>' }
-const unescaped = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[entity] ?? entity)
+const unescapeHtml = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[entity] ?? entity)
 
 /**
  * Removes each text that contains a filled-in password, and then the picture too: a site may repeat a password outside
@@ -66,7 +67,7 @@ const unescaped = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[
 const withoutSecrets = (element: PickedElement, holdsSecret: (text: string) => boolean): PickedElement => {
   const clean = { ...element }
   for (const name of ['url', 'title', 'selector', 'text', 'html'] as const) {
-    if (!holdsSecret(element[name]) && !holdsSecret(unescaped(element[name]))) continue
+    if (!holdsSecret(element[name]) && !holdsSecret(unescapeHtml(element[name]))) continue
     clean[name] = name === 'url' ? element.url.split('/', 3).join('/') : ''
     clean.image = null
   }

@@ -40,12 +40,14 @@ export class TabStrip {
     if (this.ai === tab.id) this.ai = opener?.id ?? null
   }
 
+  /** Returns the AI's tab. If the AI has none, the front tab becomes its own. */
   takeAiTab(): StripTab {
     const tab = this.find(this.ai) ?? this.front
     this.ai = tab.id
     return tab
   }
 
+  /** Places the front tab's view, hides the others, and keeps the AI's page drawn while the AI works. */
   placeViews(aiActive: boolean): void {
     for (const tab of this.tabs) {
       tab.view.place(tab === this.front ? this.bounds : null)

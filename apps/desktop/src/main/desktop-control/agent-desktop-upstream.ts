@@ -30,11 +30,11 @@ export class AgentDesktopUpstream {
     if (this.closed) return Promise.reject(closedError())
     const known = this.connections.get(headed)
     if (known) return known
-    const forgetConnection = () => {
+    const removeConnection = () => {
       if (this.connections.get(headed) === connection) this.connections.delete(headed)
     }
-    const connection = this.connect(headed, forgetConnection)
-    connection.catch(forgetConnection)
+    const connection = this.connect(headed, removeConnection)
+    connection.catch(removeConnection)
     this.connections.set(headed, connection)
     return connection
   }

@@ -40,27 +40,29 @@ export const createBand = ({ make, area, stop }: BandHooks) => {
     if (holder !== null) stop(holder)
   }
 
-  const draw = async () => {
+  const updateSurface = async () => {
     if (holder === null) return surface?.hide()
     const bounds = bandBounds(await area())
     if (!surface || surface.destroyed) surface = await make(onStop, bounds)
     if (holder !== null) await surface.show(app, bounds)
   }
 
-  const render = () => {
-    rendered = rendered.then(draw).catch((error) => console.error('[pelmoria] the band failed', error))
+  const scheduleUpdate = () => {
+    rendered = rendered
+      .then(updateSurface)
+      .catch((error) => console.error('[pelmoria] the band failed', error))
   }
 
   return {
     setHolder(key: string | null): void {
       if (key !== holder) app = null
       holder = key
-      render()
+      scheduleUpdate()
     },
     showApp(key: string, appName: string): void {
       if (key !== holder || appName === app) return
       app = appName
-      render()
+      scheduleUpdate()
     },
     /** Resolves when all changes so far have been drawn or have failed. */
     rendered: () => rendered,

@@ -12,6 +12,9 @@ export class DesktopView {
     private readonly selfPids: ReadonlySet<number>,
   ) {}
 
+  /**
+   * The application as a target. Its key is the id or the name, since the person approves applications, not processes.
+   */
   targetOf(app: DesktopApp): DesktopTarget {
     const self = isOwnApp(app, this.selfPids) || /^ai\.pelmoria\./i.test(app.bundleId ?? '')
     return { key: `app:${(app.bundleId ?? app.name).toLowerCase()}`, label: app.name, ...(self && { self }) }

@@ -42,12 +42,12 @@ export class TargetResolver {
 
   /** Throws a `Refusal` for a command that may not run even with an approval. */
   async resolve(command: string, args: Fields): Promise<DesktopTarget[]> {
-    if (command === 'batch') return this.ofBatch(args)
-    if (command === 'clipboard_get') this.guardClipboard()
+    if (command === 'batch') return this.resolveBatch(args)
+    if (command === 'clipboard_get') this.refuseSecretOnClipboard()
 
-    const named = [...(await this.ofRefs(command, args)), ...(await this.ofNames(command, args))]
+    const named = [...(await this.resolveRefs(command, args)), ...(await this.resolveNames(command, args))]
     const targets = launchesWithExtras(command, args) ? named.map((target) => askEveryTime(target)) : named
-    targets.push(...(await this.ofPoints(command, args)))
+    targets.push(...(await this.resolvePoints(command, args)))
     if (takesWholeDisplay(command, args)) {
       const own = (await this.deps.listing.view()).ownVisible()
       if (own) return [own]
@@ -60,13 +60,13 @@ export class TargetResolver {
 
     const combo = comboOf(command, args) ?? ''
     if (typesChars(combo)) throw new Refusal(REFUSALS.useType)
-    if (pastes(combo)) await this.guardPaste(targets.find(isApp))
+    if (pastes(combo)) await this.refuseUnsafePaste(targets.find(isApp))
     return dedupe(targets.map((target) => withNote(target, command, args)))
   }
 
-  private async ofBatch(input: Fields): Promise<DesktopTarget[]> {
+  private async resolveBatch(input: Fields): Promise<DesktopTarget[]> {
     const steps = batchSteps(input)
-    if (steps?.some(({ command }) => command === 'clipboard_get')) this.guardClipboard()
+    if (steps?.some(({ command }) => command === 'clipboard_get')) this.refuseSecretOnClipboard()
     if (!steps || steps.some(({ command }) => command === 'batch')) throw new Refusal(REFUSALS.badBatch)
     const targets: DesktopTarget[] = []
     for (const { command, args } of steps) {
@@ -86,7 +86,7 @@ export class TargetResolver {
     return dedupe(targets)
   }
 
-  private async ofRefs(command: string, args: Fields): Promise<DesktopTarget[]> {
+  private async resolveRefs(command: string, args: Fields): Promise<DesktopTarget[]> {
     const targets: DesktopTarget[] = []
     for (const field of REF_FIELDS) {
       const ref = text(args[field])
@@ -100,7 +100,7 @@ export class TargetResolver {
         if (element.secure) throw new Refusal(REFUSALS.secure)
       }
       const clicks = field === 'ref_id' && CLICK_LIKE.has(command)
-      if (clicks && isPasteName(element?.name)) await this.guardPaste(target)
+      if (clicks && isPasteName(element?.name)) await this.refuseUnsafePaste(target)
       const name = (command === 'select' && text(args.value)) || element?.name
       targets.push(
         clicks && (!element || dangerousName(name)) ? askEveryTime(target, NOTES.danger(name)) : target,
@@ -110,7 +110,7 @@ export class TargetResolver {
   }
 
   /** The applications named by a window's id, a window's title or their own name. */
-  private async ofNames(command: string, args: Fields): Promise<DesktopTarget[]> {
+  private async resolveNames(command: string, args: Fields): Promise<DesktopTarget[]> {
     const id = text(args.window_id)
     const title = (command === 'focus_window' && text(args.title)) || ''
     const wanted = title.trim().toLowerCase()
@@ -133,7 +133,10 @@ export class TargetResolver {
     return targets
   }
 
-  private async ofPoints(command: string, { xy, from_xy, to_xy, x, y }: Fields): Promise<DesktopTarget[]> {
+  private async resolvePoints(
+    command: string,
+    { xy, from_xy, to_xy, x, y }: Fields,
+  ): Promise<DesktopTarget[]> {
     const wheel = command === 'mouse_wheel' && isGiven(x) && isGiven(y) ? `${x},${y}` : undefined
     const targets: DesktopTarget[] = []
     for (const point of texts([xy, from_xy, to_xy, wheel])) {
@@ -152,13 +155,13 @@ export class TargetResolver {
     return target
   }
 
-  private guardClipboard(): void {
+  private refuseSecretOnClipboard(): void {
     if (this.deps.secretOnClipboard()) throw new Refusal(REFUSALS.secretClipboard)
   }
 
   /** Refuses unless it is certain that the application has no focused password field. */
-  private async guardPaste(target: DesktopTarget | undefined): Promise<void> {
-    this.guardClipboard() // after a paste, a snapshot could read the secret
+  private async refuseUnsafePaste(target: DesktopTarget | undefined): Promise<void> {
+    this.refuseSecretOnClipboard() // after a paste, a snapshot could read the secret
     if (!target) throw new Refusal(REFUSALS.focusUnknown)
     if (target.self) throw new Refusal(REFUSALS.self)
     const view = await this.deps.listing.view({ force: true })
@@ -193,6 +196,7 @@ const askEveryTime = (target: DesktopTarget, note = target.note): DesktopTarget 
   ...(note && { note }),
 })
 
+/** Marks the target if the command is dangerous, with the reason for the approval card. */
 const withNote = (target: DesktopTarget, command: string, args: Fields): DesktopTarget => {
   const combo = comboOf(command, args) ?? ''
   const action = text(args.action)

@@ -37,7 +37,7 @@ export const boundsOf = (value: unknown): Rect | undefined => {
   return Object.values(bounds).every(Number.isFinite) ? (bounds as Rect) : undefined
 }
 
-const listOf = (result: CallToolResult): Fields[] => {
+const recordsIn = (result: CallToolResult): Fields[] => {
   const { data } = envelopeOf(result)
   const list = [data, fields(data).apps, fields(data).windows].find(Array.isArray)
   return list?.filter(isRecord) ?? []
@@ -47,7 +47,7 @@ const pidOf = ({ pid }: Fields) => (typeof pid === 'number' ? pid : undefined)
 
 /** The applications in a result of `desktop_list_apps`. */
 export const appsIn = (result: CallToolResult): DesktopApp[] =>
-  listOf(result).map((app) => ({
+  recordsIn(result).map((app) => ({
     name: text(app.name) ?? '',
     pid: pidOf(app),
     bundleId: text(app.bundle_id),
@@ -55,7 +55,7 @@ export const appsIn = (result: CallToolResult): DesktopApp[] =>
 
 /** The windows in a result of `desktop_list_windows`. */
 export const windowsIn = (result: CallToolResult): DesktopWindow[] =>
-  listOf(result).map((window) => ({
+  recordsIn(result).map((window) => ({
     id: text(window.id) ?? '',
     pid: pidOf(window),
     appName: text(window.app_name) ?? '',

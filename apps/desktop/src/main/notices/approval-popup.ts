@@ -57,7 +57,7 @@ export class ApprovalPopup {
   constructor(private readonly options: ApprovalPopupOptions) {}
 
   /** Whether this approval gets a card, and so needs no system notification. */
-  takes(notice: WaitNotice): boolean {
+  getsCard(notice: WaitNotice): boolean {
     return this.needsCard(waitTarget(notice))
   }
 
@@ -67,10 +67,10 @@ export class ApprovalPopup {
   }
 
   onEvent(event: EngineEvent): void {
-    if (event.type === 'approval.requested') void this.add(event.approval)
+    if (event.type === 'approval.requested') void this.addCard(event.approval)
     if (event.type === 'approval.decided') {
       this.notices.delete(event.approval.id)
-      this.drop([event.approval.id])
+      this.removeCards([event.approval.id])
     }
     // Create the window now. That takes time and, where windows cannot be frameless, takes the focus for a moment. It
     // disturbs least when the person has just sent a message in the main window.
@@ -92,7 +92,7 @@ export class ApprovalPopup {
     this.sending.add(id)
     try {
       const answer = await call('approval.decide', decideParams(id, decision, updatedInput))
-      if (answer.ok) this.drop([id])
+      if (answer.ok) this.removeCards([id])
       return answer
     } finally {
       this.sending.delete(id)
@@ -102,7 +102,7 @@ export class ApprovalPopup {
   open(id: string): boolean {
     const card = this.shown.get(id)
     if (!card) return false
-    this.drop([id])
+    this.removeCards([id])
     this.options.openTarget(card.target)
     return true
   }
@@ -116,7 +116,7 @@ export class ApprovalPopup {
   /** Removes the cards that the person now sees in the main window, or all cards when the pop-up was switched off. */
   readonly recheck = (): void => {
     const unwanted = [...this.shown].filter(([, { target }]) => !this.needsCard(target))
-    this.drop(unwanted.map(([id]) => id))
+    this.removeCards(unwanted.map(([id]) => id))
   }
 
   /** Hides the cards while the person presents to an audience. */
@@ -134,7 +134,7 @@ export class ApprovalPopup {
     return this.options.enabled() && !this.options.looking(target)
   }
 
-  private async add(approval: Approval): Promise<void> {
+  private async addCard(approval: Approval): Promise<void> {
     const { id, sessionKey, status } = approval
     const notice = this.notices.get(id)
     const target = waitTarget(notice ?? { sessionKey, projectId: null })
@@ -150,7 +150,7 @@ export class ApprovalPopup {
     this.render()
   }
 
-  private drop(ids: string[]): void {
+  private removeCards(ids: string[]): void {
     if (ids.filter((id) => this.shown.delete(id)).length > 0) this.render()
   }
 
@@ -173,6 +173,7 @@ export class ApprovalPopup {
   }
 }
 
+/** Whether the card offers this decision. */
 const allows = (approval: Approval, decision: unknown): decision is CardDecision => {
   const { tool, rule, rememberPcOnly, grantOffer, noEdit } = approval
   if (decision === 'always') return Boolean(rule || (rememberPcOnly && grantOffer))

@@ -9,7 +9,7 @@ export const dropOldest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: numb
 const SEEN_MAX = 500
 
 /** Returns a function that tells whether it gets an id for the first time. It remembers the latest 500 ids. */
-export const newIdTest = (): ((id: string) => boolean) => {
+export const createNewIdTest = (): ((id: string) => boolean) => {
   const seen = new Set<string>()
   return (id) => {
     if (seen.has(id)) return false

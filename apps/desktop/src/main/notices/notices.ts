@@ -62,20 +62,20 @@ export const startNotices = (options: NoticesOptions) => {
       })
   let rooms: ReturnType<typeof createRoomNotify> | undefined
 
-  const status = () => ({ ...settings.get(), blocked: system.blocked })
+  const settingsView = () => ({ ...settings.get(), blocked: system.blocked })
   serve(
     platform,
     NOTICES_CHANNELS,
     { from: win, refused: settings.get },
     {
-      settings: { run: status, from: 'any page' },
+      settings: { run: settingsView, from: 'any page' },
       set: (_, which, on) => {
         const kind = NOTICE_KINDS.find((kind) => kind === which)
         if (!kind || typeof on !== 'boolean') return settings.get()
         settings.set(kind, on)
         if (kind === 'popup') popup.recheck()
         if (kind === 'rooms') rooms?.restart()
-        return status()
+        return settingsView()
       },
       viewing: (_, value) => {
         viewing = readViewing(value) ?? viewing
@@ -104,7 +104,7 @@ export const startNotices = (options: NoticesOptions) => {
     waiting: (notice: WaitNotice): void => {
       const wait = pendingWait(notice)
       popup.waiting(notice)
-      if (!popup.takes(notice)) waits.waiting(wait)
+      if (!popup.getsCard(notice)) waits.waiting(wait)
       phone?.waiting(wait)
     },
     onEvent: (event: EngineEvent): void => {

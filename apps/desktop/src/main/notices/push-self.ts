@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type ChatMessage, type EngineEvent, isUuid, type NoticeTarget } from '@pelmoria/contract'
-import { dropOldest, newIdTest } from './latest'
+import { createNewIdTest, dropOldest } from './latest'
 import type { OpenPush, PushStore } from './push-store'
 import { type PendingWait, waitTarget } from './wait'
 
@@ -29,7 +29,7 @@ export const createPushSelf = (options: PushSelfOptions): PushSelf => new PushSe
 /** Sends short pushes to the person's own phone. The push of an approval is withdrawn once it is decided. */
 class PushSelf {
   private readonly open: Map<string, OpenPush>
-  private readonly isNew = newIdTest()
+  private readonly isNew = createNewIdTest()
   private readonly turnStarts = new Map<string, number>()
   /** The ids whose withdrawal is being sent. */
   private readonly withdrawing = new Set<string>()
@@ -61,9 +61,9 @@ class PushSelf {
 
   onEvent(event: EngineEvent): void {
     const now = this.options.now()
-    if (event.type === 'approval.decided') this.decided(event.approval.id)
+    if (event.type === 'approval.decided') this.handleDecision(event.approval.id)
     else if (now - this.lastWithdrawalAt >= CLOSE_RETRY_MS && this.decidedPushes().length > 0)
-      void this.withdraw()
+      void this.withdraw() // the retry timer may be late, since it stands still while the PC sleeps
 
     if (event.type === 'turn.started') this.turnStarts.set(event.sessionKey, now)
     if (event.type === 'turn.ended') this.turnEnded(event.sessionKey, event.status === 'done', now)
@@ -71,7 +71,7 @@ class PushSelf {
     if (event.type === 'session.removed') this.turnStarts.delete(event.key)
   }
 
-  private decided(id: string): void {
+  private handleDecision(id: string): void {
     const entry = this.open.get(id)
     if (!entry || entry.closing) return
     this.open.set(id, { ...entry, closing: true })

@@ -38,7 +38,7 @@ export const roomNotice = (message: LiveRoomMessage | RoomMessageView): RoomNoti
 }
 
 /** Whether a message deserves a notification: what others wrote, and the AI's answers to the person's own requests. */
-export const noticeable = ({ kind, authorId, callerUserId }: RoomNotice, me: string): boolean =>
+export const needsNotification = ({ kind, authorId, callerUserId }: RoomNotice, me: string): boolean =>
   kind === 'ai'
     ? callerUserId === me
     : (kind === 'text' || kind === 'document') && !!authorId && authorId !== me
@@ -46,7 +46,7 @@ export const noticeable = ({ kind, authorId, callerUserId }: RoomNotice, me: str
 /** The text of a notification. It stands for one message and for `others` further ones. */
 export const roomNoticeBody = (sender: string, message: RoomNotice, others: number): string => {
   const { kind, documentTitle, body, images } = message
-  const said = cutText(plainText((kind === 'document' && documentTitle) || cut(body, READ_MAX)))
+  const words = cutText(plainText((kind === 'document' && documentTitle) || cut(body, READ_MAX)))
   const attached = images > 1 ? `사진 ${images}장` : images === 1 ? '사진' : '파일'
-  return `${sender}: ${said || attached}${others > 0 ? ` (외 ${others}개)` : ''}`
+  return `${sender}: ${words || attached}${others > 0 ? ` (외 ${others}개)` : ''}`
 }

@@ -1,7 +1,7 @@
 import type { Room, RoomChange } from '@pelmoria/contract'
 import type { RoomServer } from '@pelmoria/engine'
 import { dropOldest } from './latest'
-import { noticeable, type RoomNotice, roomNotice, roomNoticeBody } from './room-notice'
+import { needsNotification, type RoomNotice, roomNotice, roomNoticeBody } from './room-notice'
 
 const RECENT_MAX = 10
 const FRESH_MS = 10 * 60_000
@@ -29,7 +29,7 @@ interface RoomCache {
   loadingRooms?: Promise<void>
 }
 
-const logFailure = (what: string) => (error: unknown) =>
+const failureLogger = (what: string) => (error: unknown) =>
   console.warn(`[room-notify] ${what} failed: ${String(error).slice(0, 200)}`)
 
 /** Shows one system notification for the new messages of a team room. */
@@ -39,21 +39,21 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   const reading = new Map<string, boolean>()
   let current: RoomCache
 
-  const loadRooms = (known: RoomCache): Promise<void> => {
-    known.loadingRooms = server
+  const loadRooms = (cache: RoomCache): Promise<void> => {
+    cache.loadingRooms = server
       .call('room_list', {})
       .then((rooms) => {
         for (const room of rooms ?? []) {
-          known.rooms.set(room.id, room)
-          if (!known.notifiedUntil.has(room.id))
-            known.notifiedUntil.set(room.id, Date.parse(room.lastMessageAt ?? '') || 0)
+          cache.rooms.set(room.id, room)
+          if (!cache.notifiedUntil.has(room.id))
+            cache.notifiedUntil.set(room.id, Date.parse(room.lastMessageAt ?? '') || 0)
         }
       })
-      .catch(logFailure('room_list'))
-    return known.loadingRooms
+      .catch(failureLogger('room_list'))
+    return cache.loadingRooms
   }
 
-  const start = (): void => {
+  const resetCache = (): void => {
     current = { userId: server.me()?.userId, notifiedUntil: new Map(), rooms: new Map(), names: new Map() }
     if (current.userId && enabled()) void loadRooms(current)
   }
@@ -80,11 +80,15 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     if (since === undefined || !enabled()) return []
     return messages
       .filter(({ id, at }) => at > since && Date.now() - at <= FRESH_MS && !handled.has(id))
-      .filter((message) => noticeable(message, userId))
+      .filter((message) => needsNotification(message, userId))
       .sort((a, b) => a.at - b.at)
   }
 
-  const senderOf = async ({ names }: RoomCache, room: string, { kind, authorId, authorName }: RoomNotice) => {
+  const findSenderName = async (
+    { names }: RoomCache,
+    room: string,
+    { kind, authorId, authorName }: RoomNotice,
+  ) => {
     if (kind === 'ai') return 'AI'
     if (authorName) return authorName
     if (!names.get(room)?.has(authorId ?? '')) {
@@ -100,18 +104,18 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const readAndNotify = async (roomId: string): Promise<void> => {
-    const known = current
-    await known.loadingRooms
-    if (known !== current) return
-    const fresh = takeFresh(known, roomId, await recentMessages(roomId))
+    const cache = current
+    await cache.loadingRooms
+    if (cache !== current) return
+    const fresh = takeFresh(cache, roomId, await recentMessages(roomId))
     const last = fresh.at(-1)
-    if (!last || known !== current) return
+    if (!last || cache !== current) return
     if (looking(roomId)) return markHandled(fresh)
-    if (!known.rooms.has(roomId)) await loadRooms(known)
-    const sender = await senderOf(known, roomId, last)
-    if (known !== current) return
+    if (!cache.rooms.has(roomId)) await loadRooms(cache)
+    const sender = await findSenderName(cache, roomId, last)
+    if (cache !== current) return
     markHandled(fresh)
-    const room = known.rooms.get(roomId)
+    const room = cache.rooms.get(roomId)
     const title = room?.dm?.name ?? room?.name ?? '팀 방'
     show({ roomId, title, body: roomNoticeBody(sender, last, fresh.length - 1) })
   }
@@ -123,7 +127,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
       try {
         await readAndNotify(roomId)
       } catch (error) {
-        logFailure(`read ${roomId}`)(error)
+        failureLogger(`read ${roomId}`)(error)
         if (++failures >= TRIES_MAX) continue
         // Retry now: the next change of the room may come hours later.
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS).unref())
@@ -134,7 +138,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const onChange = ({ table, roomId }: RoomChange): void => {
-    if (server.me()?.userId !== current.userId) start()
+    if (server.me()?.userId !== current.userId) resetCache()
     if (!current.userId || !enabled()) return
     if (table === 'room_members') {
       if (roomId) current.names.delete(roomId)
@@ -145,6 +149,6 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     else void readUntilUnchanged(roomId)
   }
 
-  start()
-  return { restart: start, onChange }
+  resetCache()
+  return { restart: resetCache, onChange }
 }

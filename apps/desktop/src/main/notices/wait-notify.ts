@@ -1,5 +1,5 @@
 import type { NoticeTarget } from '@pelmoria/contract'
-import { newIdTest } from './latest'
+import { createNewIdTest } from './latest'
 import { cutText } from './notice-text'
 import type { Notice, ShownNotice } from './system-notices'
 import type { PendingWait } from './wait'
@@ -14,7 +14,7 @@ interface WaitNotifyOptions {
 
 /** Shows one system notification for each pending request, and closes it when the request is answered. */
 export const createWaitNotify = ({ enabled, looking, show }: WaitNotifyOptions) => {
-  const isNew = newIdTest()
+  const isNew = createNewIdTest()
   const shown = new Map<string, ShownNotice>()
 
   return {

@@ -19,6 +19,7 @@ export interface PendingWait {
   tool?: string
 }
 
+/** What the notification of a waiting approval leads to. */
 export const waitTarget = ({
   sessionKey,
   projectId,

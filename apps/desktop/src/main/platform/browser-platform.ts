@@ -114,7 +114,7 @@ export function createDesktopPlatform<Data>(
     process.on(signal, () => void quitSequence.quit())
 
   /** Records a crash of the browser or of a page. Returns false after too many crashes. */
-  function mayRecover(what: string): boolean {
+  function recordCrash(what: string): boolean {
     const now = Date.now()
     crashes = [...crashes.filter((time) => now - time < 5 * 60_000), now]
     console.error(`[pelmoria] ${what} crashed`)
@@ -124,7 +124,7 @@ export function createDesktopPlatform<Data>(
   /** After a crash of the browser, gives every window a new page. */
   async function recover(): Promise<void> {
     try {
-      if (!mayRecover('the browser')) throw new Error('it crashes again and again')
+      if (!recordCrash('the browser')) throw new Error('it crashes again and again')
       screen.forgetAll()
       await host.start(headless)
       for (const window of windows) await window.open()
@@ -159,15 +159,19 @@ export function createDesktopPlatform<Data>(
     return pointer ? displayAtPixel(displays, pointer) : primaryDisplay(displays)
   }
 
-  const systemNumberOf = (parent: unknown) => [...windows].find((one) => one === parent)?.systemNumber()
+  const systemWindowIdOf = (parent: unknown) => [...windows].find((one) => one === parent)?.systemWindowId()
 
-  function clipboard() {
+  function windowClipboard() {
     const [window] = windows
     if (!window?.clipboard) throw new Error('no window to reach the clipboard')
     return window.clipboard
   }
 
-  function receive(window: BrowserWindow, message: FromPage, answer: (message: ToPage) => void): void {
+  function handlePageMessage(
+    window: BrowserWindow,
+    message: FromPage,
+    answer: (message: ToPage) => void,
+  ): void {
     const sender: Sender = {
       window,
       trustedBy: (...trusted) => !window.destroyed && trusted.includes(window),
@@ -242,8 +246,8 @@ export function createDesktopPlatform<Data>(
         screen,
         bridge: setup.bridge,
         bridgeData: setup.bridgeData,
-        mayReload: () => mayRecover('a page'),
-        receive: (message, answer) => receive(window, message, answer),
+        mayReload: () => recordCrash('a page'),
+        receive: (message, answer) => handlePageMessage(window, message, answer),
       })
       await window.open()
       windows.add(window)
@@ -308,9 +312,9 @@ export function createDesktopPlatform<Data>(
     requestMicrophoneAccess: async () =>
       process.platform !== 'darwin' || ((await [...windows][0]?.microphoneAllowed()) ?? true),
     clipboard: {
-      write: async (text) => clipboard().write(text),
-      read: async () => clipboard().read(),
-      clear: async () => clipboard().write(''),
+      write: async (text) => windowClipboard().write(text),
+      read: async () => windowClipboard().read(),
+      clear: async () => windowClipboard().write(''),
     },
     sealer: keychainSealer(setup.name),
     ask: async (options) => {
@@ -324,8 +328,8 @@ export function createDesktopPlatform<Data>(
       }
       return questions.askWithoutWindow(options, !headless)
     },
-    pickFolder: async ({ start, parent }) => chooseFolder(dialogPids, start, await systemNumberOf(parent)),
-    saveFile: async (options) => chooseSavePath(dialogPids, options, await systemNumberOf(options.parent)),
+    pickFolder: async ({ start, parent }) => chooseFolder(dialogPids, start, await systemWindowIdOf(parent)),
+    saveFile: async (options) => chooseSavePath(dialogPids, options, await systemWindowIdOf(options.parent)),
     openExternal,
     openPath,
     showInFolder,

@@ -185,7 +185,7 @@ export interface AppWindow {
   setBounds(bounds: Partial<Rect>): Promise<void>
   setFullscreen(on: boolean): Promise<void>
   setMuted(on: boolean): Promise<void>
-  /** A PNG of the page; null if that takes longer than 2 s. */
+  /** A PNG of the page; null if the page is not drawn in time. */
   capture(options?: CaptureOptions): Promise<Buffer | null>
   onClose(decide: () => CloseAnswer): void
   /** Sends to the page's `on` listeners, once the page has loaded. */

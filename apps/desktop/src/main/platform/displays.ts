@@ -4,7 +4,7 @@ type Size = Pick<Rect, 'width' | 'height'>
 
 /** The area that two rectangles share. */
 export function overlap(a: Rect, b: Rect): number {
-  const { x, y } = shared(a, b)
+  const { x, y } = sharedLengths(a, b)
   return Math.max(0, x) * Math.max(0, y)
 }
 
@@ -28,11 +28,14 @@ export function primaryDisplay(displays: Display[]): Display {
 
 /** The display that shows most of the rectangle; the nearest one if none shows any of it. */
 export function matchingDisplay(displays: Display[], rect: Rect): Display {
-  const fit = ({ bounds }: Display): number => {
-    const { x, y } = shared(bounds, rect)
+  const closeness = ({ bounds }: Display): number => {
+    const { x, y } = sharedLengths(bounds, rect)
     return overlap(bounds, rect) || -Math.hypot(Math.min(0, x), Math.min(0, y))
   }
-  return displays.reduce((best, one) => (fit(one) > fit(best) ? one : best), primaryDisplay(displays))
+  return displays.reduce(
+    (best, one) => (closeness(one) > closeness(best) ? one : best),
+    primaryDisplay(displays),
+  )
 }
 
 /** The display at a point that the operating system gives in physical pixels. */
@@ -65,12 +68,13 @@ const ROUNDING = 2
  */
 function displaysInPixels(displays: Display[]): Display[] {
   const primary = primaryDisplay(displays)
-  const placed = new Map([[primary, enlarged(primary)]])
+  const placed = new Map([[primary, scaledRect(primary)]])
   for (const [neighbour, at] of placed) {
     for (const display of displays) {
-      const { x, y } = shared(neighbour.bounds, display.bounds)
+      const { x, y } = sharedLengths(neighbour.bounds, display.bounds)
       if (placed.has(display) || Math.min(x, y) < -ROUNDING) continue
-      const size = enlarged(display)
+      const size = scaledRect(display)
+      /** The display's position on one axis in physical pixels, from its place beside `neighbour`. */
       const along = (axis: 'x' | 'y', side: 'width' | 'height') => {
         const before = display.bounds[axis] - neighbour.bounds[axis]
         const after = before + display.bounds[side] - neighbour.bounds[side]
@@ -82,10 +86,10 @@ function displaysInPixels(displays: Display[]): Display[] {
       placed.set(display, { ...size, x: along('x', 'width'), y: along('y', 'height') })
     }
   }
-  return displays.map((display) => ({ ...display, bounds: placed.get(display) ?? enlarged(display) }))
+  return displays.map((display) => ({ ...display, bounds: placed.get(display) ?? scaledRect(display) }))
 }
 
-const enlarged = ({ bounds, scale }: Display): Rect => ({
+const scaledRect = ({ bounds, scale }: Display): Rect => ({
   x: bounds.x * scale,
   y: bounds.y * scale,
   width: bounds.width * scale,
@@ -93,7 +97,7 @@ const enlarged = ({ bounds, scale }: Display): Rect => ({
 })
 
 /** The length that two rectangles share on each axis; a gap is negative. */
-const shared = (a: Rect, b: Rect) => ({
+const sharedLengths = (a: Rect, b: Rect) => ({
   x: Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x),
   y: Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y),
 })

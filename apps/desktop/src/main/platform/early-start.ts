@@ -30,7 +30,7 @@ export class EarlyStart {
    * `launcher.launch`: only the loaded application can show them.
    */
   async run(me: unknown, headless: boolean): Promise<boolean> {
-    const lock = await this.takeLock(me).catch(() => null) // not undefined, which means that another instance is running
+    const lock = await this.takeLock(me).catch(() => null) // undefined would mean that another instance is running
     if (lock) await this.launcher.launchEarly(headless)
     return lock !== undefined
   }

@@ -65,7 +65,7 @@ export interface PageHandle {
   run<T = unknown>(code: string, options?: RunOptions): Promise<T>
   /** All frames except the top one; each is listed before its own frames. */
   frames(): Promise<FrameHandle[]>
-  /** A PNG of the visible part; null if that takes longer than 2 s, for example in a minimised window. */
+  /** A PNG of the visible part; null if that is not drawn in time, for example in a minimised window. */
   capture(options?: CaptureOptions): Promise<Buffer | null>
   /**
    * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"). Only Enter also sends its character. Waits while the

@@ -12,6 +12,7 @@ export const answerText = (
   platform: NodeJS.Platform,
 ): string => {
   if (approve === null) return ''
+  // On macOS and Windows the daemon also expects the lengths of both texts.
   const lengths =
     platform === 'darwin' || platform === 'win32' ? [[...request].length, [...question].length] : []
   return `${[approve ? 'approve' : 'deny', ...lengths, note.replace(/\r\n|[\r\n]/g, ' ')].join('\n')}\n`

@@ -27,14 +27,14 @@ export const serveConnection = (
   const proofOf = (label: string, challenge: string) =>
     createHmac('sha256', key).update(`${label}${challenge}`).digest('hex')
 
-  const greet = async ({ challenge }: Fields) => {
+  const answerChallenge = async ({ challenge }: Fields) => {
     if (typeof challenge !== 'string' || !CHALLENGE.test(challenge)) return void socket.destroy()
     socket.write(
       `${JSON.stringify({ proof: proofOf(PROOF_LABELS.app, challenge), challenge: ownChallenge })}\n`,
     )
   }
 
-  const answer = async ({ kind, args, proof }: Fields) => {
+  const answerRequest = async ({ kind, args, proof }: Fields) => {
     if (!isSame(proof, proofOf(PROOF_LABELS.helper, ownChallenge))) return void socket.destroy()
     const given = Array.isArray(args) ? args.map((value) => String(value ?? '')) : []
     const [title = '', body = '', question = ''] = given
@@ -44,7 +44,7 @@ export const serveConnection = (
     )
   }
 
-  const steps = [greet, answer]
+  const steps = [answerChallenge, answerRequest]
   void readLines(socket, (line) => {
     const step = socket.destroyed ? undefined : steps.shift()
     step?.(fields(parseJson(line))).catch((error) => {

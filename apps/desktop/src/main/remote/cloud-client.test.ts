@@ -22,8 +22,8 @@ const open = async (appVersion = '1.2.3') => {
     onUpdateRequired,
   })
   onTestFinished(() => client.changes.stop())
-  const paths = () => traffic.requests.splice(0).map(({ path }) => path.split('/').at(-1))
-  return { cloud, traffic, paths, onUpdateRequired, ...client }
+  const takeRequestedPaths = () => traffic.requests.splice(0).map(({ path }) => path.split('/').at(-1))
+  return { cloud, traffic, takeRequestedPaths, onUpdateRequired, ...client }
 }
 
 test.each([
@@ -42,16 +42,16 @@ test.each([
 })
 
 test('a refused token is refreshed once, and a refusal keeps its code and message', async () => {
-  const { cloud, traffic, paths, rpc, select } = await open()
+  const { cloud, traffic, takeRequestedPaths, rpc, select } = await open()
   cloud.accounts.accessTokens.revoke()
   expect(await rpc('push_self', {})).toBeUndefined()
-  expect(paths()).toEqual(['push_self', 'refresh', 'push_self'])
+  expect(takeRequestedPaths()).toEqual(['push_self', 'refresh', 'push_self'])
 
   traffic.next('/pcs', { status: 401 })
   traffic.next('/pcs', { status: 401 })
   await expect(select('pcs', 'id, name')).rejects.toMatchObject({ status: 401, message: 'select_401' })
   expect(traffic.requests[0]?.query.toString()).toBe('select=id%2Cname')
-  expect(paths()).toEqual(['pcs', 'refresh', 'pcs'])
+  expect(takeRequestedPaths()).toEqual(['pcs', 'refresh', 'pcs'])
 
   traffic.next('/pcs', { status: 200, body: { not: 'a list' } })
   expect(await select('pcs', 'id')).toEqual([])
@@ -62,7 +62,7 @@ test('a refused token is refreshed once, and a refusal keeps its code and messag
 })
 
 test('being offline is not being signed out', async () => {
-  const { cloud, traffic, paths, rpc, select, auth } = await open()
+  const { cloud, traffic, takeRequestedPaths, rpc, select, auth } = await open()
   cloud.settings.accessTokenLifeMs = 1000
   await auth.refresh()
   traffic.offline = true
@@ -70,9 +70,9 @@ test('being offline is not being signed out', async () => {
 
   await auth.signOut()
   traffic.offline = false
-  paths()
+  takeRequestedPaths()
   await expect(rpc('push_self', {})).rejects.toMatchObject({ status: 401, message: 'signed_out' })
-  expect(paths()).toEqual([])
+  expect(takeRequestedPaths()).toEqual([])
 })
 
 test('a call of one account is not repeated under the next', async () => {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { remotePc } from '../../../test/support/remote-pc'
 import { testCloud } from '../../../test/support/test-cloud'
 
-// Pairing takes until the next poll of the inbox.
+// The time limit is long, since pairing waits for the next poll of the inbox.
 test("a phone records over the relay, also across a new link, but cannot touch the PC's recording", {
   timeout: 40_000,
 }, async () => {

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { remotePc } from '../../../test/support/remote-pc'
 import { holdAnswer, testCloud } from '../../../test/support/test-cloud'
 
-// Pairing takes until the next poll of the inbox.
+// The time limit is long, since pairing waits for the next poll of the inbox.
 vi.setConfig({ testTimeout: 40_000 })
 const PATIENT = { timeout: 15_000 }
 

@@ -115,7 +115,7 @@ export class DesktopRemoteHost implements RemoteHost {
       fetch: options.fetch,
       event: (kind, detail) => this.event(kind, detail),
     })
-    const toOwnClock = (row: PcRow): PcRow => {
+    const withLocalTime = (row: PcRow): PcRow => {
       const seenAt = clock.local(Date.parse(row.last_seen_at ?? ''))
       return Number.isNaN(seenAt) ? row : { ...row, last_seen_at: new Date(seenAt).toISOString() }
     }
@@ -124,7 +124,7 @@ export class DesktopRemoteHost implements RemoteHost {
       file: path.join(dataDir, 'other-pcs.json'),
       relayOrigin: config.relayOrigin,
       call: rpc,
-      listRows: async () => (await select<PcRow>('pcs', PC_COLUMNS)).map(toOwnClock),
+      listRows: async () => (await select<PcRow>('pcs', PC_COLUMNS)).map(withLocalTime),
       now: clock.now,
       userId: () => auth.userId,
       isSelf: (row) => row.id === this.pc().pcId || row.relay_host_id === this.pc().relayHostId,
@@ -165,7 +165,7 @@ export class DesktopRemoteHost implements RemoteHost {
     const keyFile = path.join(this.options.dataDir, 'relay-host-key.json')
     const machine = await this.options.machineId?.()
     const keys = await loadOrCreateHostKeys(keyFile, machine, () => this.registry.startOver())
-    this.started ??= this.build(keys)
+    this.started ??= this.createServices(keys)
     await this.whenSignedIn()
   }
 
@@ -285,7 +285,7 @@ export class DesktopRemoteHost implements RemoteHost {
     return this.consents.answer(id, allow)
   }
 
-  private build(keys: HostKeys): Started {
+  private createServices(keys: HostKeys): Started {
     const { cloud, registry, log, emitStatus, recompute, enabled } = this
     const { appVersion, pcName, config, dataDir, fetch } = this.options
     const registration = new PcRegistration({
@@ -371,6 +371,7 @@ export class DesktopRemoteHost implements RemoteHost {
   private readonly enabled = (): boolean =>
     this.currentSignIn !== undefined && this.started?.registration.state.remoteEnabled === true
 
+  /** Updates all that depends on the sign-in, the registration and the paired devices, and reports the new status. */
   private readonly recompute = (): void => {
     if (this.stopped) return
     const { enabled, devices } = this.status()

@@ -9,7 +9,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { remotePc } from '../../../test/support/remote-pc'
 import { holdAnswer, testCloud } from '../../../test/support/test-cloud'
 
-const until = <T>(look: () => T | Promise<T>) => vi.waitUntil(look, { interval: 5, timeout: 15_000 })
+const until = <T>(check: () => T | Promise<T>) => vi.waitUntil(check, { interval: 5, timeout: 15_000 })
 
 const startPc = async (cloud: StandInCloud, pcName: string) => {
   const { host, engine, dataDir, goOnline } = remotePc(cloud, { pcName })
@@ -53,8 +53,8 @@ const twoPcs = async (settings?: Partial<CloudSettings>) => {
   const credential = () => readStore(path.join(laptop.dataDir, 'other-pcs.json'))?.pcs[0]?.credential
   const call = (method: string, params?: object) => pcs.call(desktop.id, method, params)
   /** Waits until a call succeeds. */
-  const reached = () => until(() => call('pcs.me').catch(() => false))
-  return { cloud, desktop, laptop, pcs, pair, credential, call, reached }
+  const untilReached = () => until(() => call('pcs.me').catch(() => false))
+  return { cloud, desktop, laptop, pcs, pair, credential, call, untilReached }
 }
 
 test('two PCs pair by one code and carry calls, events and 5 MB, of which the relay can read nothing', async () => {
@@ -86,9 +86,9 @@ test.for(['resume', 'invite'])(
   'with the line cut at any step (%s), a change is made once and answered, and the line comes back',
   { timeout: 60_000 },
   async (way) => {
-    const { cloud, desktop, pcs, pair, call, reached, credential } = await twoPcs()
+    const { cloud, desktop, pcs, pair, call, untilReached, credential } = await twoPcs()
     await pair()
-    await reached()
+    await untilReached()
     let step = 0
     for (let wasCut = true; wasCut; step++) {
       await until(() => credential()?.kind === 'resume')
@@ -99,12 +99,12 @@ test.for(['resume', 'invite'])(
       cloud.relay.intercept(({ road, text }, line) =>
         road !== 'control' && before-- === 0 ? line.cut() : line.pass(text),
       )
-      if (way === 'invite') await reached()
+      if (way === 'invite') await untilReached()
       const outcome = await call('project.star', { echo: step })
       cloud.relay.intercept(null)
       wasCut = before < 0
       expect(outcome).toBe(step)
-      await reached()
+      await untilReached()
     }
     expect(step).toBeGreaterThan(15)
     expect(desktop.echoed).toEqual([...Array(step).keys()])
@@ -130,15 +130,15 @@ test.for([1, -1])(
 )
 
 test('after a restart of the relay both come back, and the page is told to load again', async () => {
-  const { cloud, desktop, laptop, pair, reached, credential } = await twoPcs()
+  const { cloud, desktop, laptop, pair, untilReached, credential } = await twoPcs()
   await pair()
-  await reached()
+  await untilReached()
   await until(() => credential()?.kind === 'resume')
   const desktopsToken = holdAnswer(cloud, 'relay-token')
   cloud.relay.drop()
   await until(() => laptop.events.some((event) => event.type === 'state' && event.state === 'host-offline'))
   desktopsToken.release()
-  await reached()
+  await untilReached()
   expect(laptop.events).toContainEqual({
     type: 'event',
     pcId: desktop.id,
@@ -147,17 +147,17 @@ test('after a restart of the relay both come back, and the page is told to load 
 })
 
 test('a revoked PC is refused and forgets the pairing; one that unpairs tells the cloud', async () => {
-  const { cloud, desktop, laptop, pcs, pair, call, reached, credential } = await twoPcs()
+  const { cloud, desktop, laptop, pcs, pair, call, untilReached, credential } = await twoPcs()
   const deviceId = () => String(desktop.host.status().devices[0]?.id)
   await pair()
-  await reached()
+  await untilReached()
   await desktop.host.revoke(deviceId())
   await until(() => credential() === undefined)
   expect(laptop.events.findLast(({ type }) => type === 'state')).toMatchObject({ state: 'needs-approval' })
   await expect(call('pcs.me')).rejects.toThrow('PC에 연결하지 않았어요')
 
   await pair()
-  await reached()
+  await untilReached()
   const second = deviceId()
   await pcs.unpair(desktop.id)
   expect(credential()).toBeUndefined()
@@ -167,9 +167,9 @@ test('a revoked PC is refused and forgets the pairing; one that unpairs tells th
 test.for(['stays', 'is started again'])(
   'a PC that was off when the credential ran out is reached once it is on, with nobody asked, when the other %s',
   async (other) => {
-    const { cloud, desktop, laptop, pcs, pair, reached, credential } = await twoPcs()
+    const { cloud, desktop, laptop, pcs, pair, untilReached, credential } = await twoPcs()
     await pair()
-    await reached()
+    await untilReached()
     await until(() => credential()?.kind === 'resume')
     cloud.relay.forgetCredentials()
     await desktop.host.setEnabled(false)
@@ -197,7 +197,7 @@ test.for([
 ] as const)(
   'a pairing cut at %s (%s) ends as "%s" and can be asked for again',
   async ([where, cut, kind]) => {
-    const { cloud, pair, reached } = await twoPcs()
+    const { cloud, pair, untilReached } = await twoPcs()
     cloud.traffic.next(where, { cut })
     cloud.relay.intercept(({ text }, line) => (text.includes(`"${where}"`) ? line.cut() : line.pass(text)))
     const first = pair()
@@ -210,7 +210,7 @@ test.for([
 
     cloud.relay.intercept(null)
     expect(await pair()).toMatchObject({ kind: 'paired' })
-    await reached()
+    await untilReached()
   },
 )
 

@@ -7,7 +7,7 @@ import { type TextBlock, type TextRun, wrapsOnItsOwn, xmlSafe } from './text-blo
 const LAYOUT = 'PELMORIA'
 const PX_PER_INCH = 96
 const PT = 0.75
-/** How much wider a text box is than its text, as a share: other programs set text slightly wider. */
+/** How much wider a text box is than its text, as a share of the width: other programs set text slightly wider. */
 const SLACK = 0.08
 
 const inches = (px: number) => px / PX_PER_INCH

@@ -9,7 +9,14 @@ import {
 import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
 import type { DesktopPlatform, OffscreenPage } from '../platform'
 import { extractText } from './extract-text.js'
-import { endAnimations, readNotes, render, repaint, reportFrames, waitUntilSettled } from './slide-scripts.js'
+import {
+  endAnimations,
+  readNotes,
+  render,
+  reportFrames,
+  waitForRepaint,
+  waitUntilSettled,
+} from './slide-scripts.js'
 import { cleanBlocks, TEXT_LIMITS, type TextBlock } from './text-blocks'
 import { SLIDES_COPY } from './texts'
 
@@ -33,6 +40,7 @@ export interface DrawnSlide {
 type DrawnFormat = Exclude<SlideFormat, 'html'>
 type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
 
+/** Which addresses a slide may load from. */
 const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
 
 /** How long to wait for charts that scripts animate. One that never stops is captured after this time. */
@@ -67,7 +75,7 @@ async function drawSlide(
     format === 'pptx'
       ? cleanBlocks(await page.run(callJs(extractText, NOTES, TEXT_LIMITS)), width, height)
       : []
-  if (blocks.length > 0) await page.run(callJs(repaint))
+  if (blocks.length > 0) await page.run(callJs(waitForRepaint))
   return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }
 }
 

@@ -31,7 +31,7 @@ export function extractText(notes, limits) {
   }
 
   const styleOf = (element) => getComputedStyle(element)
-  const upFrom = (element) => (element ? [element, ...upFrom(element.parentElement)] : [])
+  const withAncestors = (element) => (element ? [element, ...withAncestors(element.parentElement)] : [])
   const isInline = (element) => ['inline', 'contents'].includes(styleOf(element).display)
   const isShown = (element) =>
     styleOf(element).display === 'contents' ||
@@ -49,7 +49,7 @@ export function extractText(notes, limits) {
     const line = parseFloat(style.lineHeight) || height
     return new DOMRect(x, y + (height - line) / 2, width, line)
   }
-  const isPlain = (style) =>
+  const canBeTextBox = (style) =>
     colorOf(style.webkitTextFillColor).alpha > 0 &&
     colorOf(style.color).alpha > 0 &&
     !style.backgroundClip.includes('text') &&
@@ -58,7 +58,7 @@ export function extractText(notes, limits) {
   // The element may be moved, but not rotated, skewed, scaled or set vertically.
   const isUpright = (element) =>
     styleOf(element).writingMode === 'horizontal-tb' &&
-    upFrom(element)
+    withAncestors(element)
       .map(styleOf)
       .every(({ transform, rotate, scale }) => {
         const { a, b, c, d } = new DOMMatrix(transform)
@@ -72,7 +72,7 @@ export function extractText(notes, limits) {
   // Text that ends in "…" or is clipped by its box. A text box would show it in full.
   const isCut = ({ x, y, w, h }, element) => {
     const slack = parseFloat(styleOf(element).fontSize) / 2
-    return upFrom(element)
+    return withAncestors(element)
       .slice(0, -2)
       .some((one) => {
         const { overflowX, overflowY } = styleOf(one)
@@ -117,7 +117,7 @@ export function extractText(notes, limits) {
       underline: lines.includes('underline'),
       strike: lines.includes('line-through'),
       color: hex,
-      alpha: upFrom(element)
+      alpha: withAncestors(element)
         .slice(0, -1)
         .reduce((fade, one) => fade * styleOf(one).opacity, alpha),
       font: style.fontFamily.split(',')[0].replace(/["']/g, '').trim(),
@@ -125,7 +125,7 @@ export function extractText(notes, limits) {
     }
   }
 
-  const collect = (element, found, linesAbove = '') => {
+  const collectRuns = (element, found, linesAbove = '') => {
     const style = styleOf(element)
     const lines = linesAbove + style.textDecorationLine
     if (/^(underline|line-through| )+$/.test(style.textDecorationLine)) found.lined.push(element)
@@ -137,7 +137,7 @@ export function extractText(notes, limits) {
         const shown = /^$| $/.test(before) ? text.trimStart() : text
         if (!shown) continue
         const boxes = boxesOf(node)
-        if (!isPlain(style)) {
+        if (!canBeTextBox(style)) {
           found.mixed ||= Boolean(shown.trim()) && boxes.length > 0
           continue
         }
@@ -149,7 +149,7 @@ export function extractText(notes, limits) {
       } else if (node instanceof Element) {
         if (isInline(node) && !isSkipped(node)) {
           found.spaced ||= spaceBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
-          collect(node, found, lines)
+          collectRuns(node, found, lines)
         } else if (styleOf(node).display.startsWith('inline') && isShown(node))
           found.mixed ||= boxesOf(node).length > 0
       }
@@ -157,21 +157,21 @@ export function extractText(notes, limits) {
     return found
   }
 
-  const within = (value, min, max) => value >= min && value <= max
+  const isWithin = (value, min, max) => value >= min && value <= max
   const fits = ({ x, y, w, h, runs }) =>
-    within(x, -innerWidth, 2 * innerWidth) &&
-    within(w, 1, 2 * innerWidth) &&
-    within(y, -innerHeight, 2 * innerHeight) &&
-    within(h, 1, 2 * innerHeight) &&
+    isWithin(x, -innerWidth, 2 * innerWidth) &&
+    isWithin(w, 1, 2 * innerWidth) &&
+    isWithin(y, -innerHeight, 2 * innerHeight) &&
+    isWithin(h, 1, 2 * innerHeight) &&
     runs.length <= limits.runs &&
-    runs.every(({ text, size }) => text.length <= limits.runChars && within(size, ...limits.fontSizes))
+    runs.every(({ text, size }) => text.length <= limits.runChars && isWithin(size, ...limits.fontSizes))
 
   const blocks = []
-  const taken = []
-  const takenLines = []
+  const hiddenNodes = []
+  const hiddenLines = []
   const addBlockOf = (element) => {
     const nothing = { boxes: [], runs: [], nodes: [], lined: [], mixed: false, spaced: false }
-    const { boxes, runs, nodes, lined, mixed, spaced } = collect(element, nothing)
+    const { boxes, runs, nodes, lined, mixed, spaced } = collectRuns(element, nothing)
     if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
     if (!isUpright(element)) return
     // Skip text that continues in another column.
@@ -201,8 +201,8 @@ export function extractText(notes, limits) {
     }
     if (!fits(block) || isCut(block, element) || isCovered(block, element)) return
     blocks.push(block)
-    taken.push(...nodes)
-    takenLines.push(...lined)
+    hiddenNodes.push(...nodes)
+    hiddenLines.push(...lined)
   }
   const walk = (element) => {
     if (blocks.length === limits.blocks || isSkipped(element)) return
@@ -212,8 +212,8 @@ export function extractText(notes, limits) {
   if (document.body) walk(document.body)
 
   // Also hide underlines and strikethroughs, which an element around the text draws.
-  for (const { style } of takenLines) style.setProperty('text-decoration-color', 'transparent', 'important')
-  for (const node of taken) {
+  for (const { style } of hiddenLines) style.setProperty('text-decoration-color', 'transparent', 'important')
+  for (const node of hiddenNodes) {
     const span = document.createElement('span')
     span.style.cssText = HIDDEN
     node.replaceWith(span)

@@ -31,7 +31,8 @@ export function waitUntilSettled(frameEvent, settleMs, restlessMs) {
   return new Promise((resolve) => {
     let timer
     let frame
-    // On a busy PC a frame that the slide has requested may still be due. It runs before ours, and may change the slide.
+    // On a busy PC a frame that the slide has requested may still be due. It runs before ours, and may change the
+    // slide.
     const awaitFrame = () => {
       frame = requestAnimationFrame(resolve)
     }
@@ -75,6 +76,6 @@ export function readNotes(notes, max) {
     .slice(0, max)
 }
 
-export function repaint() {
+export function waitForRepaint() {
   return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 }

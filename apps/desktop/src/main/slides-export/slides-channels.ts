@@ -90,7 +90,7 @@ export function registerSlidesIpc({
     return readDeckPages({ client: engine, sessionKey, deck, names, maxBytes })
   }
 
-  const askPath = async (deck: string, format: SlideFormat): Promise<string | null> => {
+  const chooseFile = async (deck: string, format: SlideFormat): Promise<string | null> => {
     const { downloads } = platform.paths
     const filter = SLIDE_FILES[format]
     const name = `${deck}.${filter.extension}`
@@ -117,7 +117,7 @@ export function registerSlidesIpc({
           throw new Error('bad request')
         refuseWhileBusy()
         const slides = await readSlides(sessionKey, deck, format)
-        const file = await askPath(deck, format)
+        const file = await chooseFile(deck, format)
         if (file === null) return null
         refuseWhileBusy() // check again, since two dialogs can be open at the same time
         exporting = true

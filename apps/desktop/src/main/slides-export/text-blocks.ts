@@ -37,7 +37,7 @@ export interface TextBlock {
 export const xmlSafe = (text: string): string =>
   text.replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
 
-const num = (value: unknown, min: number, max: number): number | null =>
+const numberWithin = (value: unknown, min: number, max: number): number | null =>
   typeof value === 'number' && value >= min && value <= max ? value : null
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
@@ -46,7 +46,7 @@ const cleanRun = (raw: unknown): TextRun[] => {
   const run = fields(raw)
   const br = run.br === true
   const text = xmlSafe(textOf(run.text).slice(0, TEXT_LIMITS.runChars))
-  const size = num(run.size, ...TEXT_LIMITS.fontSizes)
+  const size = numberWithin(run.size, ...TEXT_LIMITS.fontSizes)
   const color = textOf(run.color)
   if ((!text && !br) || size === null || !/^[0-9a-f]{6}$/i.test(color)) return []
   return [
@@ -58,13 +58,13 @@ const cleanRun = (raw: unknown): TextRun[] => {
       underline: run.underline === true,
       strike: run.strike === true,
       color: color.toUpperCase(),
-      alpha: num(run.alpha, 0, 1) ?? 1,
+      alpha: numberWithin(run.alpha, 0, 1) ?? 1,
       font: xmlSafe(
         textOf(run.font)
           .replace(/[^\p{L}\p{N} _-]/gu, '')
           .slice(0, 60),
       ),
-      letter: num(run.letter, -50, 200) ?? 0,
+      letter: numberWithin(run.letter, -50, 200) ?? 0,
       br,
     },
   ]
@@ -74,13 +74,13 @@ const cleanRun = (raw: unknown): TextRun[] => {
 export const cleanBlocks = (raw: unknown, width: number, height: number): TextBlock[] =>
   (Array.isArray(raw) ? raw.slice(0, TEXT_LIMITS.blocks) : []).flatMap((entry) => {
     const block = fields(entry)
-    const [x, y] = [num(block.x, -width, 2 * width), num(block.y, -height, 2 * height)]
-    const [w, h] = [num(block.w, 1, 2 * width), num(block.h, 1, 2 * height)]
+    const [x, y] = [numberWithin(block.x, -width, 2 * width), numberWithin(block.y, -height, 2 * height)]
+    const [w, h] = [numberWithin(block.w, 1, 2 * width), numberWithin(block.h, 1, 2 * height)]
     if (x === null || y === null || w === null || h === null || !Array.isArray(block.runs)) return []
     const runs = block.runs.slice(0, TEXT_LIMITS.runs).flatMap(cleanRun)
     if (!runs.some(({ text }) => text.trim())) return []
     const align = ALIGNS.find((known) => known === block.align) ?? 'left'
-    return [{ x, y, w, h, align, lineHeight: num(block.lineHeight, 1, 2000), runs }]
+    return [{ x, y, w, h, align, lineHeight: numberWithin(block.lineHeight, 1, 2000), runs }]
   })
 
 /** Whether the page has wrapped a line. If not, the text box must not wrap either, whatever its font is. */

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fields, parseJson, text } from '@pelmoria/contract'
 
+/** Stores which version is being installed. If storing fails, the installation goes on. */
 export const installAttempt = (file: string, log: (message: string) => void) => ({
   /** The version that was being installed; undefined if there was none. */
   read(): string | undefined {

@@ -40,12 +40,12 @@ const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: st
     ...options,
   })
   const download = () => updater.emit('update-downloaded', { version: '1.4.0' })
-  const noted = () => existsSync(attemptFile) && JSON.parse(readFileSync(attemptFile, 'utf8')).version
-  const installs = async (after = 0) => {
+  const savedAttempt = () => existsSync(attemptFile) && JSON.parse(readFileSync(attemptFile, 'utf8')).version
+  const countInstalls = async (after = 0) => {
     await vi.advanceTimersByTimeAsync(after)
     return updater.quitAndInstall.mock.calls.length
   }
-  return { running, updater, busy, statuses, logged, restart, download, noted, installs }
+  return { running, updater, busy, statuses, logged, restart, download, savedAttempt, countInstalls }
 }
 
 test('it checks after 30 s and every 4 hours, until it is stopped', async () => {
@@ -60,7 +60,7 @@ test('it checks after 30 s and every 4 hours, until it is stopped', async () => 
 })
 
 test('the status follows the events, and nothing but a download replaces "ready"', async () => {
-  const { running, updater, statuses, download, installs } = start({ workingAlone: () => true })
+  const { running, updater, statuses, download, countInstalls } = start({ workingAlone: () => true })
   updater.checkForUpdates.mockRejectedValue(new Error('thrown'))
   updater.emit('checking-for-update')
   updater.emit('update-available', { version: '1.4.0' })
@@ -86,94 +86,99 @@ test('the status follows the events, and nothing but a download replaces "ready"
     { state: 'error', checkedAt, message: 'thrown' },
     { state: 'ready', next, checkedAt },
   ])
-  expect(await installs()).toBe(0)
+  expect(await countInstalls()).toBe(0)
 })
 
 test('an update waits for the last running turn', async () => {
-  const { busy, download, installs, logged, noted } = start()
+  const { busy, download, countInstalls, logged, savedAttempt } = start()
   for (const sessionKey of ['a', 'b']) busy.handle({ type: 'turn.started', sessionKey })
   download()
   busy.handle({ type: 'turn.ended', sessionKey: 'a', status: 'done' })
-  expect(await installs(HOUR)).toBe(0)
+  expect(await countInstalls(HOUR)).toBe(0)
   busy.handle({ type: 'session.removed', key: 'b' })
-  expect([await installs(), logged.at(-1), noted()]).toEqual([1, 'installing (idle)', '1.4.0'])
+  expect([await countInstalls(), logged.at(-1), savedAttempt()]).toEqual([1, 'installing (idle)', '1.4.0'])
 })
 
 test('a meeting holds an update back until its minutes are made', async () => {
-  const { busy, download, installs } = start()
+  const { busy, download, countInstalls } = start()
   const change = (id: string, status: string) =>
     busy.handle({ type: 'meeting.changed', meeting: { id, status } as MeetingView })
   for (const id of ['a', 'b']) change(id, 'recording')
   download()
   busy.handle({ type: 'meeting.removed', id: 'b' })
   change('a', 'recorded')
-  expect(await installs()).toBe(0)
+  expect(await countInstalls()).toBe(0)
   change('a', 'processing')
-  expect(await installs(HOUR)).toBe(0)
+  expect(await countInstalls(HOUR)).toBe(0)
   change('a', 'done')
-  expect(await installs()).toBe(1)
+  expect(await countInstalls()).toBe(1)
 })
 
 test('work in the background holds an update back for a day from its first download', async () => {
-  const { download, installs, logged } = start({ workingAlone: () => true })
+  const { download, countInstalls, logged } = start({ workingAlone: () => true })
   download()
-  expect(await installs(24 * HOUR - 1)).toBe(0)
+  expect(await countInstalls(24 * HOUR - 1)).toBe(0)
   download()
-  expect(await installs(1)).toBe(1)
+  expect(await countInstalls(1)).toBe(1)
   expect(logged.at(-1)).toContain('interrupting the running turn')
 })
 
 test('an update never interrupts the person, also when it has waited for a day', async () => {
   const inUse = vi.fn(() => true)
-  const { download, installs } = start({ inUse })
+  const { download, countInstalls } = start({ inUse })
   download()
-  expect(await installs(25 * HOUR)).toBe(0)
+  expect(await countInstalls(25 * HOUR)).toBe(0)
   inUse.mockReturnValue(false)
-  expect(await installs(60_000)).toBe(1)
+  expect(await countInstalls(60_000)).toBe(1)
 })
 
 test('the person need not wait; it installs once, also when the engine cannot be stopped', async () => {
-  const { running, download, installs, logged } = start({
+  const { running, download, countInstalls, logged } = start({
     workingAlone: () => true,
     beforeInstall: () => Promise.reject(new Error('stuck')),
   })
   download()
   running.install()
   running.install()
-  expect(await installs()).toBe(1)
+  expect(await countInstalls()).toBe(1)
   expect(logged.slice(1)).toEqual(['installing (asked)', 'stop before install failed: Error: stuck'])
 })
 
 test('the turns that a quit ends do not turn it into a restart', async () => {
-  const { busy, download, installs } = start({ quitting: () => true })
+  const { busy, download, countInstalls } = start({ quitting: () => true })
   busy.handle({ type: 'turn.started', sessionKey: 'a' })
   download()
   busy.handle({ type: 'turn.ended', sessionKey: 'a', status: 'done' })
-  expect(await installs()).toBe(0)
+  expect(await countInstalls()).toBe(0)
 })
 
 test.for(['tells an error', 'throws', 'does nothing'])(
   'the application starts again, and will not try again, when the installer %s',
   async (failure) => {
-    const { updater, download, installs, restart, noted } = start({ quitForUpdate: () => {} })
+    const { updater, download, countInstalls, restart, savedAttempt } = start({ quitForUpdate: () => {} })
     updater.quitAndInstall.mockImplementation(() => {
       if (failure === 'throws') throw new Error('failed')
       if (failure === 'tells an error') updater.emit('error', new Error('failed'))
     })
     download()
-    await installs(failure === 'does nothing' ? 60_000 : 0)
-    expect([restart.mock.calls.length, noted()]).toEqual([1, '1.4.0'])
+    await countInstalls(failure === 'does nothing' ? 60_000 : 0)
+    expect([restart.mock.calls.length, savedAttempt()]).toEqual([1, '1.4.0'])
   },
 )
 
 test('after an install that did not land, updates are off until that version runs', async () => {
-  const { running, updater, statuses, noted } = start({ attempt: '1.4.0' })
+  const { running, updater, statuses, savedAttempt } = start({ attempt: '1.4.0' })
   const off = { version: '1.3.9', state: 'off', why: 'install-failed', next: '1.4.0' }
-  expect([statuses, await running.check(), noted(), vi.getTimerCount()]).toEqual([[off], off, '1.4.0', 0])
+  expect([statuses, await running.check(), savedAttempt(), vi.getTimerCount()]).toEqual([
+    [off],
+    off,
+    '1.4.0',
+    0,
+  ])
   expect(updater).toMatchObject({ autoDownload: false, autoInstallOnAppQuit: false })
 
   for (const version of ['1.4.0', '1.4.1']) {
     const later = start({ attempt: '1.4.0', version })
-    expect([later.running.status().state, later.noted()]).toEqual(['idle', false])
+    expect([later.running.status().state, later.savedAttempt()]).toEqual(['idle', false])
   }
 })

@@ -92,7 +92,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     onStatus(status)
   }
   const isReady = () => status.state === 'ready'
-  const fail = (error: Error) => {
+  const reportError = (error: Error) => {
     if (!isReady())
       setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
   }
@@ -127,7 +127,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   })
   updater.on('error', (error) => {
     log(`error: ${error.message}`)
-    fail(error)
+    reportError(error)
   })
 
   const check = async () => {
@@ -135,7 +135,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
       await updater.checkForUpdates()
     } catch (error) {
       log(`check failed: ${error}`)
-      fail(error as Error)
+      reportError(error as Error)
     }
     return status
   }
@@ -170,12 +170,12 @@ const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
     if (!quitForUpdate) saveAttempt()
 
     const restart = (cause: unknown) => {
-      clearTimeout(patience)
+      clearTimeout(quitTimer)
       log(`install failed, starting again: ${cause}`)
       saveAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
-    const patience = setTimeout(restart, INSTALL_LIMIT_MS, 'the application did not quit').unref()
+    const quitTimer = setTimeout(restart, INSTALL_LIMIT_MS, 'the application did not quit').unref()
     updater.on('error', restart)
     try {
       updater.quitAndInstall(true, true)

@@ -9,7 +9,7 @@ const clipboard = {
   read: async () => held,
   clear: (): Promise<void> => clipboard.write(''),
 }
-const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 
 beforeEach(() => {
   held = 'before'
@@ -20,11 +20,11 @@ afterEach(() => void vi.useRealTimers())
 test('the latest value goes 30 seconds after it was copied', async () => {
   const { copy, recent } = clipboardCopy({ clipboard })
   await copy('first')
-  await pass(5)
+  await advanceSeconds(5)
   await copy('second')
-  await pass(29)
+  await advanceSeconds(29)
   expect([held, recent()]).toEqual(['second', true])
-  await pass(1)
+  await advanceSeconds(1)
   expect([held, recent()]).toEqual(['', false])
 })
 
@@ -48,7 +48,7 @@ test('what the person copied meanwhile stays', async () => {
   const { copy, recent } = clipboardCopy({ clipboard })
   await copy('secret')
   held = 'a shopping list'
-  await pass(30)
+  await advanceSeconds(30)
   expect([held, recent()]).toEqual(['a shopping list', false])
 })
 
@@ -56,7 +56,7 @@ test('a clipboard that cannot be read is cleared', async () => {
   await clipboardCopy({ clipboard: { ...clipboard, read: () => Promise.reject(new Error('denied')) } }).copy(
     'secret',
   )
-  await pass(30)
+  await advanceSeconds(30)
   expect(held).toBe('')
 })
 

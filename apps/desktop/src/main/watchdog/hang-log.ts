@@ -14,4 +14,4 @@ export const appendCapped = (file: string, line: string, max = HANG_LOG_MAX): vo
   }
 }
 
-export const stamped = (message: string): string => `${new Date().toISOString()} ${message}\n`
+export const withTime = (message: string): string => `${new Date().toISOString()} ${message}\n`

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import type { DesktopPlatform } from '../platform'
-import { appendCapped, stamped } from './hang-log'
+import { appendCapped, withTime } from './hang-log'
 import { watchHangs } from './watch-hangs'
 
 /** Logs hangs to logs/hang.log in the data folder until the process ends. */
@@ -19,7 +19,7 @@ export const startHangWatch = (platform: DesktopPlatform, dataDir: string): void
     watchdog: { file },
     log: (message) => {
       console.warn(`[pelmoria] hang: ${message}`)
-      appendCapped(file, stamped(message))
+      appendCapped(file, withTime(message))
     },
   })
   platform.onWillQuit(stop)

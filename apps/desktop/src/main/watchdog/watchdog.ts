@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads'
-import { appendCapped, BACKGROUND, HANG_LOG_MAX, stamped } from './hang-log'
+import { appendCapped, BACKGROUND, HANG_LOG_MAX, withTime } from './hang-log'
 import { BEAT, STATE, STATES, TICK_MS } from './heartbeat'
 
 const SILENCE_MS = 4000
@@ -21,7 +21,7 @@ export const startWatchdog = (
   const workerData: WatchdogData = { beat, file, afterMs, rules: RULES }
   try {
     const worker = new Worker(`(${watch})()`, { eval: true, workerData })
-    worker.on('error', (error) => appendCapped(file, stamped(`watchdog stopped: ${error}`), Infinity))
+    worker.on('error', (error) => appendCapped(file, withTime(`watchdog stopped: ${error}`), Infinity))
     worker.unref()
     return worker
   } catch {
@@ -38,18 +38,18 @@ function watch(): void {
   let reportedMs = 0
 
   setInterval(() => {
-    const behind = Math.round(
+    const blockedMs = Math.round(
       performance.timeOrigin + performance.now() - Number(Atomics.load(beat, rules.BEAT)),
     )
     const state = Atomics.load(beat, rules.STATE)
-    if (behind < afterMs || state === rules.STATES.asleep) {
+    if (blockedMs < afterMs || state === rules.STATES.asleep) {
       reportedMs = 0
       return
     }
-    if (reportedMs !== 0 && behind - reportedMs < rules.REPEAT_MS) return
-    reportedMs = behind
+    if (reportedMs !== 0 && blockedMs - reportedMs < rules.REPEAT_MS) return
+    reportedMs = blockedMs
     const where = state === rules.STATES.background ? rules.BACKGROUND : ''
-    const line = `${new Date().toISOString()} main process not answering for ${behind}ms (still stuck)${where}\n`
+    const line = `${new Date().toISOString()} main process not answering for ${blockedMs}ms (still stuck)${where}\n`
     try {
       if ((fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0) < rules.HANG_LOG_MAX)
         fs.appendFileSync(file, line)

@@ -70,7 +70,7 @@ export class PanelWindows {
     const shown = this.lastShow.then(async () => {
       if (ref.tool === AUDIENCE) await this.moveToProjector(ref)
       if (await this.focus(ref)) return 'focused'
-      await this.create(ref, panelTitle(title))
+      await this.openPanel(ref, panelTitle(title))
       return 'opened'
     })
     this.lastShow = shown.catch(() => {}) // the caller gets the error
@@ -79,7 +79,7 @@ export class PanelWindows {
 
   /** Returns false if the panel is not open. */
   async focus(ref: PanelRef): Promise<boolean> {
-    const panel = this.find(ref)
+    const panel = this.findPanel(ref)
     if (panel) await bringUp(panel.win)
     return panel !== undefined
   }
@@ -95,7 +95,7 @@ export class PanelWindows {
 
   /** Passes a deck to an open slide editor. */
   async pick(ref: PanelRef, deck: unknown): Promise<boolean> {
-    const panel = ref.tool === 'slides-editor' ? this.find(ref) : undefined
+    const panel = ref.tool === 'slides-editor' ? this.findPanel(ref) : undefined
     if (!panel || typeof deck !== 'string' || !DECK_NAME.test(deck)) return false
     panel.pick = deck
     await bringUp(panel.win)
@@ -105,14 +105,14 @@ export class PanelWindows {
 
   /** Returns the deck that was passed to the panel, and clears it. */
   takePick(ref: PanelRef): string | null {
-    const panel = this.find(ref)
+    const panel = this.findPanel(ref)
     const deck = panel?.pick ?? null
     if (panel) panel.pick = undefined
     return deck
   }
 
   async close(ref: PanelRef): Promise<void> {
-    await this.find(ref)?.win.close()
+    await this.findPanel(ref)?.win.close()
   }
 
   /** Closes all panel windows, also one that is still opening, and waits until their positions are saved. */
@@ -123,7 +123,7 @@ export class PanelWindows {
     await this.lastSave
   }
 
-  private async create(ref: PanelRef, title: string): Promise<void> {
+  private async openPanel(ref: PanelRef, title: string): Promise<void> {
     const { platform, leaving } = this.deps
     const win = await platform.openWindow({
       page: 'index.html',
@@ -141,7 +141,7 @@ export class PanelWindows {
     })
     const panel: Panel = { ref, win, title, gone }
     this.open.set(key, panel)
-    const forget = () => {
+    const removePanel = () => {
       if (this.open.get(key) === panel) this.open.delete(key)
       this.notifyChange()
       resolveGone()
@@ -151,18 +151,18 @@ export class PanelWindows {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
       if (ref.tool === AUDIENCE || !leaving.canAsk(win)) return 'close'
       // Destroy the window after `askPage` in any case: a crashed page never closes it.
-      if (!wasAsked) void leaving.askPage(win).then(() => win.destroy().finally(forget))
+      if (!wasAsked) void leaving.askPage(win).then(() => win.destroy().finally(removePanel))
       wasAsked = true
       return 'hide'
     })
-    win.on('closed', forget)
+    win.on('closed', removePanel)
     this.notifyChange()
   }
 
   private async placeOf(tool: PanelTool) {
     const { platform } = this.deps
     const displays = await platform.displays()
-    if (tool !== AUDIENCE) return placeFor(this.readPlaces()[tool], displays, primaryDisplay(displays))
+    if (tool !== AUDIENCE) return placeFor(this.loadSavedPlaces()[tool], displays, primaryDisplay(displays))
     return audiencePlace(displays, (await this.presenterDisplay())?.id)
   }
 
@@ -179,7 +179,7 @@ export class PanelWindows {
    * opened. Moves it to the projector.
    */
   private async moveToProjector(ref: PanelRef): Promise<void> {
-    const win = this.find(ref)?.win
+    const win = this.findPanel(ref)?.win
     const display = win && (await this.displayOf(win))
     if (!display || display.id !== (await this.presenterDisplay())?.id) return
     const { fullscreen, ...place } = audiencePlace(await this.deps.platform.displays(), display.id)
@@ -213,7 +213,7 @@ export class PanelWindows {
     return path.join(this.deps.platform.paths.data, 'panel-bounds.json')
   }
 
-  private readPlaces(): SavedPlaces {
+  private loadSavedPlaces(): SavedPlaces {
     try {
       return readSavedPlaces(JSON.parse(readFileSync(this.boundsFile, 'utf8')))
     } catch {
@@ -227,7 +227,7 @@ export class PanelWindows {
       const { id: displayId } = await this.deps.platform.displayMatching(bounds)
       writePrivateFile(
         this.boundsFile,
-        JSON.stringify({ ...this.readPlaces(), [tool]: { bounds, displayId } }),
+        JSON.stringify({ ...this.loadSavedPlaces(), [tool]: { bounds, displayId } }),
       )
     } catch {
       // The tool keeps its previous position.
@@ -238,7 +238,7 @@ export class PanelWindows {
     return [...this.open.values()].filter(({ win }) => !win.destroyed)
   }
 
-  private find(ref: PanelRef): Panel | undefined {
+  private findPanel(ref: PanelRef): Panel | undefined {
     const panel = this.open.get(keyOf(ref))
     return panel?.win.destroyed ? undefined : panel
   }

@@ -66,7 +66,7 @@ export class PopupWindow {
     })
   }
 
-  /** A page that has not loaded yet asks for the cards itself. */
+  /** Sends the cards to the page. A page that has not loaded yet asks for them itself. */
   send(channel: string, cards: PopupCard[]): void {
     this.opened?.send(channel, cards)
   }

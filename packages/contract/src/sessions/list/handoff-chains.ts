@@ -30,10 +30,10 @@ export const splitHandoffs = <Session extends ListedSession>(
     const endsInCircle = nextOf(head, known) !== undefined
     return head === session || endsInCircle
   }
-  const distance = (session: Session) => chains.get(session)?.length ?? 0
+  const chainLength = (session: Session) => chains.get(session)?.length ?? 0
 
   const earlier = new Map<string, Session[]>()
-  for (const session of sessions.toSorted((a, b) => distance(a) - distance(b))) {
+  for (const session of sessions.toSorted((a, b) => chainLength(a) - chainLength(b))) {
     if (isTop(session)) continue
     const { key } = headOf(session)
     addToGroup(earlier, key, session)

@@ -11,7 +11,7 @@ export const splitThreads = <Session extends ListedSession>(
   const keys = new Set(sessions.map(({ key }) => key))
   const coordinatorOf = ({ key, threadOf }: ListedSession) =>
     threadOf && threadOf.key !== key && keys.has(threadOf.key) ? threadOf.key : null
-  const since = ({ startedAt, updatedAt }: ListedSession) => startedAt ?? updatedAt
+  const startTime = ({ startedAt, updatedAt }: ListedSession) => startedAt ?? updatedAt
 
   const top: Session[] = []
   const threads = new Map<string, Session[]>()
@@ -20,7 +20,7 @@ export const splitThreads = <Session extends ListedSession>(
     if (coordinator === null) top.push(session)
     else addToGroup(threads, coordinator, session)
   }
-  for (const list of threads.values()) list.sort((a, b) => since(a) - since(b))
+  for (const list of threads.values()) list.sort((a, b) => startTime(a) - startTime(b))
   return { top, threads }
 }
 

@@ -31,6 +31,7 @@ export interface DeckPagesOptions {
 export const deckSlides = (frames: readonly DesignFrame[], deck: string): DesignFrame[] =>
   shownSlides(frames, deck).slice(0, MAX_SLIDES)
 
+/** The length of a picture's data URL. Its longest prefix, "data:image/svg+xml;base64,", has 26 characters. */
 const urlLength = (bytes: number) => 26 + 4 * Math.ceil(bytes / 3)
 
 /** The length of a slide's HTML once its tokens are replaced by pictures. */
@@ -74,7 +75,7 @@ export const readDeckPages = async ({
     }
   }
 
-  const readAll = async (pictures: DeckPicture[]) => {
+  const readPictures = async (pictures: DeckPicture[]) => {
     const left = pictures.filter((picture) => !urls.has(versionOf(picture)))
     const reader = async () => {
       try {
@@ -106,13 +107,13 @@ export const readDeckPages = async ({
       const estimate = [...lengths.values()].reduce((sum, length) => sum + length, 0)
       if (estimate > maxBytes) throw new Error(COPY.tooBig(maxBytes, estimate))
 
-      await readAll(pictures.filter(({ token }) => frames.some(({ html }) => html.includes(token))))
+      await readPictures(pictures.filter(({ token }) => frames.some(({ html }) => html.includes(token))))
       stopIfCancelled()
       for (const frame of frames) {
         pages.set(frame.name, {
           ...frame,
           deck,
-          // Inserted on access, so that a picture on every slide is in memory only once.
+          // The pictures are inserted on access, so that one that is on every slide is in memory only once.
           get html() {
             return fillPictures(frame.html, pictures, (picture) => urls.get(versionOf(picture)))
           },

@@ -9,7 +9,7 @@ import { inside, type Place, type Report } from './report'
 const TEXT_MAX = 500
 const COLOR = /^#([0-9a-f]{6}|[0-9a-f]{8})$/i
 
-/** A valid clip, with its times rounded to frames. */
+/** A valid clip, with its start and end in frames. */
 export interface PlacedClip {
   id: string
   place: Place
@@ -24,7 +24,7 @@ export interface PlacedClip {
   sourceFrames?: number | null
 }
 
-/** The valid clip, or where an invalid one would have ended. */
+/** The valid clip, or the frame at which an invalid one would end. Null when that is unknown. */
 export type ClipOutcome = { placed: PlacedClip } | { faultyEnd: number } | null
 
 export const checkClip = (report: Report, place: Place, raw: unknown, track: TrackKind): ClipOutcome => {
@@ -33,10 +33,10 @@ export const checkClip = (report: Report, place: Place, raw: unknown, track: Tra
     return null
   }
   const before = report.errors.length
-  report.keys(place, raw, KEYS[track])
+  report.checkKeys(place, raw, KEYS[track])
   report.newerKeys(place, raw, V2_KEYS[track])
-  report.id(place, raw.id)
-  report.field(place, raw, 'at', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkId(place, raw.id)
+  report.checkField(place, raw, 'at', 0, TIMELINE_MAX_SECONDS, true)
   const isText = track === 'text'
   const seconds = isText ? checkText(report, place, raw) : checkMedia(report, place, raw, track)
   const length = report.fps && seconds !== undefined ? framesIn(raw, isText, report.fps) : undefined
@@ -62,6 +62,7 @@ const framesIn = (clip: Fields, isText: boolean, fps: number): number =>
     ? frameOf(Number(clip.duration), fps)
     : frameOf(Number(clip.out), fps) - frameOf(Number(clip.in), fps)
 
+/** Validates the fields of a text clip; returns its length in seconds. */
 const checkText = (report: Report, place: Place, clip: Fields): number | undefined => {
   const { text } = clip
   const where = inside(place, 'text')
@@ -69,11 +70,11 @@ const checkText = (report: Report, place: Place, clip: Fields): number | undefin
   else if ([...text].length > TEXT_MAX) report.error(where, `text는 ${TEXT_MAX}자까지예요`)
   else if (/\p{Cc}/u.test(text.replaceAll('\n', '')))
     report.error(where, 'text에 줄바꿈(\\n) 말고 제어 문자가 있어요')
-  report.field(place, clip, 'duration', 0, TIMELINE_MAX_SECONDS, true)
-  report.field(place, clip, 'x', -1, 2)
-  report.field(place, clip, 'y', -1, 2)
-  report.field(place, clip, 'size', 0.005, 1)
-  report.field(place, clip, 'max_width', 0.05, 4)
+  report.checkField(place, clip, 'duration', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkField(place, clip, 'x', -1, 2)
+  report.checkField(place, clip, 'y', -1, 2)
+  report.checkField(place, clip, 'size', 0.005, 1)
+  report.checkField(place, clip, 'max_width', 0.05, 4)
   const checkIfSet = (key: string, holds: (value: unknown) => boolean, message: string): void => {
     if (clip[key] !== undefined && !holds(clip[key])) report.error(inside(place, key), message)
   }
@@ -93,23 +94,24 @@ const checkText = (report: Report, place: Place, clip: Fields): number | undefin
   return finite(clip.duration)
 }
 
+/** Validates the fields of a video or audio clip; returns its length in seconds. */
 const checkMedia = (
   report: Report,
   place: Place,
   clip: Fields,
   track: 'video' | 'audio',
 ): number | undefined => {
-  report.field(place, clip, 'in', 0, TIMELINE_MAX_SECONDS, true)
-  report.field(place, clip, 'out', 0, TIMELINE_MAX_SECONDS, true)
-  report.field(place, clip, 'volume', 0, 4)
+  report.checkField(place, clip, 'in', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkField(place, clip, 'out', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkField(place, clip, 'volume', 0, 4)
   if (track === 'video') {
-    report.field(place, clip, 'x', -1, 2)
-    report.field(place, clip, 'y', -1, 2)
-    report.field(place, clip, 'scale', 0.01, 4)
-    report.field(place, clip, 'opacity', 0, 1)
+    report.checkField(place, clip, 'x', -1, 2)
+    report.checkField(place, clip, 'y', -1, 2)
+    report.checkField(place, clip, 'scale', 0.01, 4)
+    report.checkField(place, clip, 'opacity', 0, 1)
   } else {
-    report.field(place, clip, 'fadeIn', 0, TIMELINE_MAX_SECONDS)
-    report.field(place, clip, 'fadeOut', 0, TIMELINE_MAX_SECONDS)
+    report.checkField(place, clip, 'fadeIn', 0, TIMELINE_MAX_SECONDS)
+    report.checkField(place, clip, 'fadeOut', 0, TIMELINE_MAX_SECONDS)
   }
   const known = typeof clip.media === 'string' && Object.hasOwn(report.media, clip.media)
   if (!known) report.error(inside(place, 'media'), `media "${clip.media}"가 media 목록에 없어요`)

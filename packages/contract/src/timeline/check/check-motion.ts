@@ -25,7 +25,7 @@ export const checkTransition = (
     return null
   }
   const before = report.errors.length
-  report.keys(where, transition, KEYS.transition)
+  report.checkKeys(where, transition, KEYS.transition)
   const kinds = TRANSITIONS[track][side]
   const kind = String(transition.kind)
   if (!kinds.includes(kind))
@@ -61,11 +61,12 @@ export const checkKeys = (
       report.error(at, '키는 { t, x?, y?, scale?, opacity? } 객체여야 해요')
       return
     }
-    report.keys(at, key, KEYS.key)
-    report.field(at, key, 't', 0, TIMELINE_MAX_SECONDS, true)
+    report.checkKeys(at, key, KEYS.key)
+    report.checkField(at, key, 't', 0, TIMELINE_MAX_SECONDS, true)
     const props = KEY_PROPS.filter((prop) => key[prop] !== undefined)
     if (props.length === 0) report.error(at, '키에 x, y, scale, opacity 중 하나는 있어야 해요')
-    for (const prop of props) report.field(at, key, prop, ...KEY_RANGE[track][prop])
+    for (const prop of props) report.checkField(at, key, prop, ...KEY_RANGE[track][prop])
+    // In the order of the document, which the errors below follow.
     for (const prop of Object.keys(key)) if ((props as string[]).includes(prop)) animated.add(prop)
     const t = finite(key.t)
     if (t === undefined || !report.fps) return

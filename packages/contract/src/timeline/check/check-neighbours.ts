@@ -3,7 +3,7 @@ import { frameOf } from '../frames'
 import type { PlacedClip } from './check-clip'
 import { inside, type Place, type Report } from './report'
 
-const dissolveInto = (clip: PlacedClip | undefined): number =>
+const dissolveFrames = (clip: PlacedClip | undefined): number =>
   clip?.into?.kind === 'dissolve' ? clip.into.frames : 0
 
 /** Checks for overlapping clips, and that dissolves and fades fit around a cut. `clips` are sorted by start. */
@@ -23,7 +23,7 @@ export const checkNeighbours = (
   })
   clips.forEach((clip, i) => {
     const previous = clips[i - 1]
-    if (dissolveInto(clip) === 0) return
+    if (dissolveFrames(clip) === 0) return
     if (previous?.end === clip.start) checkDissolve(report, previous, clip)
     else if (!faultyEnds.has(clip.start))
       report.error(inside(clip.place, 'transitionIn'), '디졸브할 앞 클립이 바로 붙어 있지 않아요')
@@ -34,7 +34,7 @@ export const checkNeighbours = (
     const next = clips[i + 1]
     const framesAtStart =
       clip.into?.kind === 'dissolve' ? Math.ceil(clip.into.frames / 2) : (clip.into?.frames ?? 0)
-    const nextDissolve = next?.start === clip.end ? dissolveInto(next) : 0
+    const nextDissolve = next?.start === clip.end ? dissolveFrames(next) : 0
     const framesAtEnd = nextDissolve > 0 ? Math.floor(nextDissolve / 2) : (clip.out?.frames ?? 0)
     const length = clip.end - clip.start
     if (framesAtStart + framesAtEnd > length)
@@ -47,8 +47,8 @@ export const checkNeighbours = (
 
 /** Half of a dissolve lies before the cut, half after it. So both clips need source frames beyond the cut. */
 const checkDissolve = (report: Report, a: PlacedClip, b: PlacedClip): void => {
-  const before = Math.floor(dissolveInto(b) / 2)
-  const after = dissolveInto(b) - before
+  const before = Math.floor(dissolveFrames(b) / 2)
+  const after = dissolveFrames(b) - before
   const where = inside(b.place, 'transitionIn')
   const fps = report.fps ?? 0
   const spare = frameOf(Number(b.clip.in), fps)

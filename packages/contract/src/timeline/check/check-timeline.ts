@@ -65,7 +65,7 @@ export const checkTimeline = (
 }
 
 const checkHead = (report: Report, raw: Fields): void => {
-  report.keys(TOP, raw, KEYS.timeline)
+  report.checkKeys(TOP, raw, KEYS.timeline)
   if (!TIMELINE_VERSIONS.some((version) => version === raw.version))
     report.error(inside(TOP, 'version'), `version은 ${TIMELINE_VERSIONS.join('이나 ')}여야 해요`)
   report.newerKeys(TOP, raw, V2_KEYS.timeline)
@@ -84,7 +84,7 @@ const checkHead = (report: Report, raw: Fields): void => {
     report.error(where, 'export는 { quality } 객체여야 해요')
     return
   }
-  report.keys(where, raw.export, KEYS.export)
+  report.checkKeys(where, raw.export, KEYS.export)
   const { quality } = raw.export
   if (quality !== undefined && !TIMELINE_QUALITIES.some((known) => known === quality))
     report.error(inside(where, 'quality'), `quality는 ${TIMELINE_QUALITIES.join(', ')} 중 하나여야 해요`)
@@ -145,9 +145,9 @@ const checkTrack = (report: Report, where: string, track: unknown): TimelineSpan
   }
   const { id, clips } = track
   const place: Place = { where, ...(typeof id === 'string' && id !== '' && { track: id }) }
-  report.keys(place, track, KEYS.track)
+  report.checkKeys(place, track, KEYS.track)
   report.newerKeys(place, track, V2_KEYS.track)
-  report.id(place, id)
+  report.checkId(place, id)
   if (!TRACK_KINDS.includes(track.kind)) {
     report.error(inside(place, 'kind'), 'kind는 video, audio, text 중 하나여야 해요')
     return []
@@ -194,8 +194,8 @@ const checkMarkers = (report: Report, markers: unknown): void => {
       report.error(place, '표시는 { at, note } 객체여야 해요')
       return
     }
-    report.keys(place, marker, KEYS.marker)
-    report.field(place, marker, 'at', 0, TIMELINE_MAX_SECONDS, true)
+    report.checkKeys(place, marker, KEYS.marker)
+    report.checkField(place, marker, 'at', 0, TIMELINE_MAX_SECONDS, true)
     const { note } = marker
     if (note !== undefined && (typeof note !== 'string' || note.length > NOTE_MAX))
       report.error(inside(place, 'note'), `note는 ${NOTE_MAX}자까지의 글이어야 해요`)

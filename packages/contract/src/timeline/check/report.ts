@@ -34,7 +34,7 @@ export class Report {
     this.warnings.push({ ...place, message })
   }
 
-  keys(place: Place, record: Fields, allowed: readonly string[]): void {
+  checkKeys(place: Place, record: Fields, allowed: readonly string[]): void {
     for (const key of Object.keys(record))
       if (!allowed.includes(key))
         this.error(place, `모르는 키 "${key}"예요 · 쓸 수 있는 키: ${allowed.join(', ')}`)
@@ -48,7 +48,7 @@ export class Report {
         this.error(inside(place, key), `"${key}"는 version 2 타임라인에서만 써요 · version을 2로 바꿔 주세요`)
   }
 
-  field(place: Place, record: Fields, key: string, min: number, max: number, required = false): void {
+  checkField(place: Place, record: Fields, key: string, min: number, max: number, required = false): void {
     const value = record[key]
     if (value === undefined) {
       if (required) this.error(inside(place, key), `${key}가 없어요`)
@@ -58,7 +58,7 @@ export class Report {
   }
 
   /** Tracks and clips must not share an id. */
-  id(place: Place, id: unknown): void {
+  checkId(place: Place, id: unknown): void {
     const where = inside(place, 'id')
     if (typeof id !== 'string' || !TIMELINE_ID.test(id)) {
       this.error(where, 'id는 영문·숫자·_·- 40자까지예요')

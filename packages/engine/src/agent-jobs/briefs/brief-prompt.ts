@@ -28,7 +28,7 @@ const STATE_WORDS = { completed: 'done', in_progress: 'doing', pending: 'todo' }
 export const briefPrompt = ({ project, title, messages, todos }: BriefInput): string => {
   const list = todos.length > 0
   return `\
-A person works with an AI in the conversation "${name(title)}" of the project "${name(project)}". They are leaving it \
+A person works with an AI in the conversation "${cleanName(title)}" of the project "${cleanName(project)}". They are leaving it \
 for now. Write them a note for when they come back: where it got to, and what comes next. Answer with exactly one JSON \
 object and nothing else.
 
@@ -51,7 +51,7 @@ ${messages.map(messageElement).join('\n')}
 
 const withoutBlockTags = (text: string): string => withoutTags(text, 'conversation', 'todos', 'message')
 
-const name = (text: string): string => withoutBlockTags(cut(oneLine(text).trim(), NAME_MAX))
+const cleanName = (text: string): string => withoutBlockTags(cut(oneLine(text).trim(), NAME_MAX))
 
 const messageElement = ({ role, text }: BriefMessage): string =>
   role === 'user'

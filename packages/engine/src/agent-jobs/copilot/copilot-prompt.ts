@@ -33,7 +33,10 @@ export const buildCopilotPrompt = ({ title, lines, minutes, earlier, question }:
   return [
     COPILOT_REMINDER,
     `Meeting: ${escapeBrackets(title)}`,
-    transcript(minutes === undefined ? withTimes(lines) : escapeBrackets(minutes), minutes !== undefined),
+    transcriptBlock(
+      minutes === undefined ? withTimes(lines) : escapeBrackets(minutes),
+      minutes !== undefined,
+    ),
     ...(answers ? [`<earlier-answers>\n${answers}\n</earlier-answers>`] : []),
     `The owner's question:\n${question}`,
   ].join('\n\n')
@@ -43,12 +46,14 @@ export const buildCopilotPrompt = ({ title, lines, minutes, earlier, question }:
 const escapeBrackets = (text: string): string => text.replaceAll('<', '‹').replaceAll('>', '›')
 
 const withTimes = (lines: CopilotQuestion['lines']): string =>
-  lines.map(({ start, text }) => `[${time(start)}] ${escapeBrackets(text)}`).join('\n')
+  lines.map(({ start, text }) => `[${formatTime(start)}] ${escapeBrackets(text)}`).join('\n')
 
-const transcript = (whole: string, over: boolean): string => {
+const transcriptBlock = (whole: string, isMeetingOver: boolean): string => {
   const isCut = whole.length > COPILOT_TRANSCRIPT_CHARS
   const said = isCut ? whole.slice(-COPILOT_TRANSCRIPT_CHARS).replace(/^.*\n/, '') : whole
-  const notes = [over && MINUTES_NOTE, isCut && 'only the most recent part'].filter(Boolean).join('; ')
+  const notes = [isMeetingOver && MINUTES_NOTE, isCut && 'only the most recent part']
+    .filter(Boolean)
+    .join('; ')
   return [
     notes ? `<meeting-transcript note="${notes}">` : '<meeting-transcript>',
     said || '(nothing transcribed yet)',
@@ -57,7 +62,7 @@ const transcript = (whole: string, over: boolean): string => {
 }
 
 /** "12:34", and from an hour on "1:02:03". */
-const time = (start: number): string => {
+const formatTime = (start: number): string => {
   const seconds = Math.max(0, Math.floor(start))
   const parts = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'))
   return [...(seconds >= 3600 ? [Math.floor(seconds / 3600)] : []), ...parts].join(':')

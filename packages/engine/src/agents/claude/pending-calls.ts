@@ -30,7 +30,7 @@ class PendingCalls {
   }
 
   /** Removes and returns the calls that these tool results answer. */
-  answered(blocks: Fields[]): Answered[] {
+  takeAnswered(blocks: Fields[]): Answered[] {
     return blocks.flatMap((block) => {
       const id = text(block.tool_use_id)
       const call = id && block.type === 'tool_result' ? this.calls.get(id) : undefined
@@ -71,14 +71,14 @@ export class CallResults {
   /** Returns the events of the tool results in a user message. */
   events(message: Fields): AgentEvent[] {
     const blocks = contentBlocks(message)
-    const todos = todoEvents(this.todos.answered(blocks), message.tool_use_result)
-    const mcp = message.parent_tool_use_id ? [] : this.mcp.answered(blocks)
+    const todos = todoEvents(this.todos.takeAnswered(blocks), message.tool_use_result)
+    const mcp = message.parent_tool_use_id ? [] : this.mcp.takeAnswered(blocks)
     const ended = blocks.filter(({ tool_use_id }) => this.running.delete(String(tool_use_id)))
     return [
       ...(ended.length > 0 && this.running.size === 0 ? [{ kind: 'tools-done' } as const] : []),
       ...todos,
       ...mcpEvents(mcp, message.tool_use_result),
-      ...writeEvents(this.writes.answered(blocks), message.tool_use_result),
+      ...writeEvents(this.writes.takeAnswered(blocks), message.tool_use_result),
     ]
   }
 }

@@ -79,7 +79,7 @@ const startLongCommand = async (name: string) => {
  * A command ends some moments after the program has reported the end of the turn, but long before it would end by
  * itself.
  */
-const hasEnded = (trace: string) =>
+const waitForEnd = (trace: string) =>
   vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), patient)
 
 describe.concurrent('the real agent program', () => {
@@ -199,14 +199,14 @@ describe.concurrent('the real agent program', () => {
   ])('leaves no command running after %s', async ([name, stop]) => {
     const { child, trace } = await startLongCommand(name)
     await stop(child)
-    await hasEnded(trace)
+    await waitForEnd(trace)
   })
 
   testWith('/proc')('ends the command of a program that was killed', async () => {
     const { child, cwd, trace } = await startLongCommand('killed')
     process.kill(Number(await readFile(join(cwd, 'program'), 'utf8')), 'SIGKILL')
     expect(await child.exited).toEqual({ code: null })
-    await hasEnded(trace)
+    await waitForEnd(trace)
   })
 
   test('resumes a conversation after the end of its child, also when its folder has moved', async () => {

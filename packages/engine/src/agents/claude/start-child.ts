@@ -41,13 +41,14 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const sent = new Set<string | undefined>()
   const enterPlanMode = async () => (await conversation).setPermissionMode('plan')
   /** The agent's text since its latest tool call; the call that presents a plan does not reset it. */
-  let words = ''
+  let latestText = ''
   const normalizer = createNormalizer()
   const normalize = (message: unknown) => {
     const read = normalizer(message)
     for (const event of read) {
-      if (event.kind === 'assistant-text') words = event.text
-      else if (event.kind === 'result' || (event.kind === 'activity' && event.tool?.name !== PLAN)) words = ''
+      if (event.kind === 'assistant-text') latestText = event.text
+      else if (event.kind === 'result' || (event.kind === 'activity' && event.tool?.name !== PLAN))
+        latestText = ''
     }
     return read
   }
@@ -58,7 +59,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const canUseTool: AgentChildOptions['canUseTool'] = async (tool, input, ...call) => {
     if (tool !== PLAN || fields(input).plan) return options.canUseTool(tool, input, ...call)
     await laterTask() // The text was sent before this call, but `readMessages` may not have read it yet.
-    return options.canUseTool(tool, { ...fields(input), plan: words }, ...call)
+    return options.canUseTool(tool, { ...fields(input), plan: latestText }, ...call)
   }
   /** The folder in which the agent works. It may be in another git worktree, even right after a restart. */
   let folder = options.cwd

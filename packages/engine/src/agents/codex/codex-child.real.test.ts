@@ -15,7 +15,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { textsAndTools, turn, until } from '../../../testing/agent-turn'
 import { codexProgram } from '../../../testing/codex-program'
-import { livingPrograms } from '../../../testing/living-programs'
+import { countLivingPrograms } from '../../../testing/living-programs'
 import { stillGrows } from '../../../testing/still-grows'
 import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
@@ -35,7 +35,7 @@ const longCommand = (trace: string, yield_time_ms?: number) => ({
 })
 /** The command runs until the test creates this file. */
 const END = 'end'
-const server = (yield_time_ms: number) => ({
+const serveUntilEnd = (yield_time_ms: number) => ({
   tool: 'exec_command',
   input: { cmd: `until [ -e ${END} ]; do sleep 0.1; done`, yield_time_ms },
 })
@@ -60,8 +60,8 @@ beforeAll(async () => {
       },
       'Written.',
     ],
-    'serve it': [server(250), 'It runs.'],
-    'stay on': [server(30_000), 'It ran.'],
+    'serve it': [serveUntilEnd(250), 'It runs.'],
+    'stay on': [serveUntilEnd(30_000), 'It ran.'],
     'leave a helper': [...subagent('stay on'), 'It helps.'],
     'leave a server': [...subagent('help along'), longCommand('server', 250), 'It runs.'],
     'work alone': [longCommand('own'), 'Never said.'],
@@ -359,7 +359,7 @@ describe.concurrent('the real Codex program', () => {
 
 testWith('/proc')('nothing is left of 30 starts and stops', async () => {
   const { child } = await start('again')
-  expect(await livingPrograms(root)).toBeGreaterThan(0)
+  expect(await countLivingPrograms(root)).toBeGreaterThan(0)
   await Promise.all([
     child.close(),
     ...Array.from({ length: 29 }, async (_, i) => {
@@ -370,5 +370,5 @@ testWith('/proc')('nothing is left of 30 starts and stops', async () => {
     }),
   ])
   await Promise.all(children.map((child) => child.close()))
-  await vi.waitFor(async () => expect(await livingPrograms(root)).toBe(0), patient)
+  await vi.waitFor(async () => expect(await countLivingPrograms(root)).toBe(0), patient)
 })

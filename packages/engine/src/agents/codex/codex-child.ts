@@ -55,11 +55,11 @@ const SETTINGS = [
   'features.shell_snapshot=false',
   // Otherwise the agent's commands would inherit the token, and any of them could print it.
   `shell_environment_policy.set.${MCP_TOKEN_ENV}=""`,
-  // In an open terminal the agent could type any command without asking the person.
+  // With a terminal that stays open, the agent could type any command into it without asking the person.
   'features.unified_exec_tty=false',
-  // For a goal Codex starts turns by itself, without the conversation knowing.
+  // With goals, Codex would start turns by itself that the conversation does not know of.
   'features.goals=false',
-  // The names alone do not show the agent when to use our skills.
+  // Without their descriptions the agent would not know when to use our skills.
   'features.omit_skill_descriptions=false',
   // Otherwise, after 30 seconds of a tool call, Codex asks the model every few seconds whether to keep waiting. A call
   // may wait much longer for the person's consent.
@@ -84,7 +84,7 @@ class CodexChild implements AgentHandle {
   private readonly opened: Promise<void>
   private thread: (OpenThread & { events: CodexEvents }) | undefined
   /** Why no further turn can run; undefined while Codex works. */
-  private lost: StartFailure | undefined
+  private failure: StartFailure | undefined
 
   private readonly turns: Turns<CodexTurn>
   /** Ids of the running turns by thread. Each sub-agent has a thread of its own. */
@@ -123,7 +123,7 @@ class CodexChild implements AgentHandle {
         this.events.push({ kind: 'init', providerSessionId: id })
       },
       (error) => {
-        this.lost = startFailure(error, this.codex)
+        this.failure = startFailure(error, this.codex)
         this.end()
       },
     )
@@ -149,8 +149,9 @@ class CodexChild implements AgentHandle {
 
   async interrupt(): Promise<void> {
     if (this.turn?.id) return this.stopTurn()
-    if (this.lost || this.turns.unanswered === 0) return
+    if (this.failure || this.turns.unanswered === 0) return
     this.opening.abort()
+    // `begin` stops the turn as soon as Codex has accepted it. If that takes too long, end Codex.
     this.deadline ??= setTimeout(() => {
       this.fail(CODEX_COPY.stopped, CODEX_COPY.stopped)
     }, STOP_GRACE_MS)
@@ -168,8 +169,9 @@ class CodexChild implements AgentHandle {
   }
 
   private async begin(turn: CodexTurn): Promise<void> {
-    if (this.lost) return turn.end(this.lost)
+    if (this.failure) return turn.end(this.failure)
     const { messageId, input } = turn
+    // Codex received this message before the engine was restarted.
     if (this.thread?.read.delete(messageId)) {
       this.events.push({ kind: 'read-before', id: messageId })
       return turn.end(null)
@@ -186,6 +188,7 @@ class CodexChild implements AgentHandle {
       else turn.end({ text: (error as Error).message, idle: true })
       return
     }
+    // The deadline runs already if the person stopped the turn before Codex had accepted it.
     if (!this.deadline) return
     this.clearDeadline()
     await this.stopTurn()
@@ -238,7 +241,7 @@ class CodexChild implements AgentHandle {
     }
     for (const event of this.thread?.events.onNotification(method, params) ?? []) {
       if (event.kind === 'result') this.onResult(event, fields(fields(turn).error))
-      else this.push(event)
+      else this.showEvent(event)
     }
   }
 
@@ -261,6 +264,7 @@ class CodexChild implements AgentHandle {
     this.replaceLeftRunning(id, [])
   }
 
+  /** Replaces an ended command or sub-agent in the list with what it has left running. */
   private replaceLeftRunning(ended: string, left: string[]): void {
     this.reportLeftRunning(this.leftRunning.flatMap((id) => (id === ended ? left : [id])))
   }
@@ -285,7 +289,7 @@ class CodexChild implements AgentHandle {
     return (text(threadId) ?? this.thread?.id) === this.thread?.id
   }
 
-  private push(event: AgentEvent): void {
+  private showEvent(event: AgentEvent): void {
     this.events.push(shownAs(event, this.options.gateway?.servers ?? []))
   }
 
@@ -349,7 +353,7 @@ class CodexChild implements AgentHandle {
         return DECLINED[method] ?? {}
       case 'ask': {
         const isCommand = this.commands.delete(String(itemId)) // a command counts as running only once it is allowed
-        const allowed = !this.lost && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
+        const allowed = !this.failure && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
         if (allowed && isCommand) this.commands.add(String(itemId), threadId)
         if (allowed && changesFiles && itemId) this.changes.markAllowed(itemId)
         return decisionAnswer(method, allowed)
@@ -377,7 +381,7 @@ class CodexChild implements AgentHandle {
 
   /** Ends Codex. Later messages are answered with this text. */
   private end(text = PROGRAM_ENDED): void {
-    this.lost ??= { text }
+    this.failure ??= { text }
     this.clearDeadline()
     this.changes.stop()
     this.cards.closeAll()

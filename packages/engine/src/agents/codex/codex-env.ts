@@ -8,7 +8,8 @@ export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<s
     process.platform,
     process.env,
     extra,
-    // Tells the team network's tool server, which the person's own settings may start, that we deliver its messages.
+    // The person's own settings may start the team network's tool server too. This tells it that the application
+    // delivers its messages.
     { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
     launch.env ?? {},
   )

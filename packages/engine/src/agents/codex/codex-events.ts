@@ -36,7 +36,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
     return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
   }
 
-  /** Only a completed change has changed files. */
+  /** Reports the changed files. A declined or failed change has changed none. */
   const changeCompleted = (item: Fields): AgentEvent[] => {
     changes.delete(String(item.id))
     if (item.status !== 'completed') return []
@@ -86,7 +86,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
 
   return {
     fileChangePaths: (itemId) => changes.get(itemId),
-    question: () => (messages.some(asks) ? earlyText(messages) : ''),
+    question: () => (messages.some(isQuestion) ? earlyText(messages) : ''),
 
     onNotification(method, params) {
       const { threadId: from, item: itemField, turn, tokenUsage } = fields(params)
@@ -139,7 +139,7 @@ const earlyText = (messages: Fields[]): string =>
  */
 const ASKS = /\?|(?:로그인|입력|선택|허용|승인|눌러|골라)[을를]? ?(?:해 ?)?주세요/
 
-const asks = ({ delivery, questions, text: told }: Fields): boolean =>
+const isQuestion = ({ delivery, questions, text: told }: Fields): boolean =>
   delivery === 'async' && (records(questions).length > 0 || ASKS.test(String(told)))
 
 /** The turn's final message. Not every model marks it as final. */
@@ -149,7 +149,7 @@ const answerOf = (messages: Fields[]): string => {
   return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
 }
 
-/** Codex displays generated pictures itself and leaves them out of its answer, so they are added. */
+/** Codex's own interface shows generated pictures beside the answer. Ours shows only the text, so add them to it. */
 const withPictures = (answer: string, pictures: readonly string[]): string => {
   if (/!\[[^\]]*\]\(/.test(answer)) return answer
   const shown = pictures.map(

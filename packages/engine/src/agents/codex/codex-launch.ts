@@ -64,15 +64,16 @@ export const skipCodex = (command: string): void => {
 
 /** How to start this PC's Codex program. */
 export const codexLaunch = (): LaunchOutcome => {
-  const runs = (path: string) => isFile(path) && !broken.has(path)
+  const isUsable = (path: string) => isFile(path) && !broken.has(path)
   const launch = resolveCodexWhy({
     platform: process.platform,
     arch: process.arch,
     exists: isFile,
     nodePath: () => process.execPath,
-    findOnPath: (name) => findInPath(name, process.env, process.platform, runs),
+    findOnPath: (name) => findInPath(name, process.env, process.platform, isUsable),
     toolCommand(name) {
       const command = toolCommand(name)
+      // `toolCommand` returns the plain file name if it finds no program.
       return command === programFile(name, process.platform) || broken.has(command) ? null : command
     },
   })

@@ -10,9 +10,11 @@ const CONNECTION = [
   'responseTooManyFailedAttempts',
 ]
 
-const connectionOf = (info: unknown): string | undefined => CONNECTION.find((name) => name in fields(info))
+const connectionErrorIn = (info: unknown): string | undefined =>
+  CONNECTION.find((name) => name in fields(info))
 
-const statusOf = (info: unknown): unknown => fields(fields(info)[connectionOf(info) ?? '']).httpStatusCode
+const statusOf = (info: unknown): unknown =>
+  fields(fields(info)[connectionErrorIn(info) ?? '']).httpStatusCode
 
 /** Whether the service rejects the login. A running Codex keeps its login even after the person has signed in again. */
 export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
@@ -28,7 +30,7 @@ const refusal = (message: string): string | undefined => {
   return text(fields(error).message) ?? text(detail) ?? withStatus
 }
 
-/** Whether the service refuses the message itself, while the ones before it were accepted. */
+/** Whether the service refuses the latest message itself, and not, for example, the country or the model. */
 export const isRefused = (info: unknown, message: unknown): boolean => {
   if (info === 'badRequest') return true
   const why = refusal(text(message) ?? '')
@@ -49,6 +51,7 @@ export const failureText = (info: unknown, message: string): string => {
     if (NO_MODEL.test(why)) return CODEX_COPY.noModel
     return AGAINST_RULES.test(why) ? CODEX_COPY.declined : CODEX_COPY.refused(why)
   }
-  if (!connectionOf(info)) return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
+  if (!connectionErrorIn(info))
+    return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
   return typeof statusOf(info) === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
 }

@@ -10,10 +10,10 @@ export interface FileEntry {
 }
 
 /** Codex sends the whole text of a file that it adds or deletes, and a unified diff of any other. */
-const textsOf = (kind: string, told: unknown): Fields | undefined => {
-  if (typeof told !== 'string') return undefined
-  if (kind === 'add') return { content: told }
-  return kind === 'delete' ? { old_string: told, new_string: '' } : { diff: told }
+const textsOf = (kind: string, textOrDiff: unknown): Fields | undefined => {
+  if (typeof textOrDiff !== 'string') return undefined
+  if (kind === 'add') return { content: textOrDiff }
+  return kind === 'delete' ? { old_string: textOrDiff, new_string: '' } : { diff: textOrDiff }
 }
 
 /** The file of one change, and its new path if the change moves it. */
@@ -36,7 +36,7 @@ export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: 
   }
 }
 
-/** The files that the request itself lists. */
+/** The files that an approval request lists itself. */
 export const requestFiles = (fileChanges: unknown): FileEntry[] =>
   Object.entries(fields(fileChanges)).flatMap(([path, change]) => changedFiles(path, change))
 

@@ -32,7 +32,7 @@ interface ThreadStart {
 
 export interface OpenThread {
   id: string
-  /** Ids of our messages in the latest turns, so Codex has received them. */
+  /** Ids of our messages in the latest turns. Codex has received them, so they are not sent again. */
   read: Set<unknown>
 }
 
@@ -118,10 +118,10 @@ export const startFailure = (error: unknown, { startFailure: code }: RpcProgram)
   if (error instanceof RpcError && error.code === -32600 && /no rollout found/i.test(error.message)) {
     return { text: '', transcriptGone: true }
   }
-  return { text: CODEX_COPY.startFailed(reason(error, code)) }
+  return { text: CODEX_COPY.startFailed(failureReason(error, code)) }
 }
 
-const reason = (error: unknown, code: string | null): string => {
+const failureReason = (error: unknown, code: string | null): string => {
   if (code) return CODEX_COPY.notStarted(code)
   if (error instanceof TimedOut) return CODEX_COPY.noAnswer
   if (error instanceof ProgramGone) return CODEX_COPY.ended

@@ -58,7 +58,7 @@ test.each<[string, Answers, Partial<CodexProbeDeps>, string, string | null, stri
   expect(await probe(answers, deps)).toEqual({ id: 'codex', state, version, note })
 })
 
-/** A program that has no app server and exits. */
+/** A program that has no app server. It can only print its version. */
 const printing = (version: string) => {
   const script = `process.argv.includes('--version') ? console.log('codex-cli ${version}') : process.exit(2)`
   return {

@@ -61,6 +61,7 @@ const probe = async (
   try {
     const initialized = ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null })
     const { userAgent } = fields(
+      // A program without an app server exits. The version that it prints shows whether it is too old.
       await initialized.catch(async (failure) => {
         const signal = AbortSignal.any([stopped, AbortSignal.timeout(stepMs)])
         const version = await versionOfEnded(failure, launch, { env, signal, cwd: tmpdir() })
@@ -69,22 +70,22 @@ const probe = async (
       }),
     )
     codex.notify('initialized')
-    const found = (state: ProviderReadiness, note: string | null): ProviderState => ({
+    const providerState = (state: ProviderReadiness, note: string | null): ProviderState => ({
       id: 'codex',
       state,
       version: codexVersion(userAgent),
       note,
     })
     const old = versionGate(userAgent)
-    if (old) return found(old.state, old.note)
+    if (old) return providerState(old.state, old.note)
     const signedIn = await isSignedIn(ask)
-    if (signedIn === false) return found('login', PROVIDER_COPY.needLogin('Codex'))
+    if (signedIn === false) return providerState('login', PROVIDER_COPY.needLogin('Codex'))
     const outdated = (): GateRefusal => ({ state: 'old', note: CODEX_GATE_COPY.restart })
     const refusal =
       (await bounded(daemon(env), { signal: stopped }).catch(outdated)) ?? (await sandboxGate(ask, platform))
-    if (refusal) return found(refusal.state, refusal.note)
-    if (signedIn === undefined) return found('unknown', null)
-    return found('ready', platform === 'win32' ? null : CODEX_COPY.reads)
+    if (refusal) return providerState(refusal.state, refusal.note)
+    if (signedIn === undefined) return providerState('unknown', null)
+    return providerState('ready', platform === 'win32' ? null : CODEX_COPY.reads)
   } finally {
     codex.end()
     await codex.closed // until then Codex may still write into its folder

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { checkoutOf, foldersUp } from '../../core'
 
-/** Codex itself reads no more characters of a project's instructions. */
+/** Codex reads only this many characters of a project's instructions. */
 const MAX_INSTRUCTIONS = 32 * 1024
 
 const filesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
@@ -13,7 +13,7 @@ const isApproved = ({ default_tools_approval_mode, tools }: Fields): boolean =>
   [default_tools_approval_mode, ...Object.values(fields(tools)).map((tool) => fields(tool).approval_mode)] //
     .includes('approve')
 
-/** The settings of those project folders whose settings Codex applies. */
+/** The settings from the project's ".codex" folders, without those that Codex ignores. */
 const projectLayers = (layers: unknown): Fields[] =>
   records(layers).filter(({ name, disabledReason }) => fields(name).dotCodexFolder && !disabledReason)
 
@@ -49,11 +49,11 @@ export const serversWithoutApprovals = (layers: unknown): Fields =>
 /** The project's instructions for agents. Codex reads them itself, except in an untrusted folder. */
 export const projectInstructions = async (folder: string): Promise<string> => {
   const places = foldersUp(folder)
-  const words: string[] = []
+  const instructions: string[] = []
   for (const place of places.slice(0, places.indexOf(checkoutOf(folder) ?? folder) + 1).reverse()) {
     const files = await filesIn(place)
     const file = ['AGENTS.override.md', 'AGENTS.md'].find((name) => files.includes(name))
-    if (file) words.push(await readFile(join(place, file), 'utf8').catch(() => ''))
+    if (file) instructions.push(await readFile(join(place, file), 'utf8').catch(() => ''))
   }
-  return words.join('\n\n').slice(0, MAX_INSTRUCTIONS)
+  return instructions.join('\n\n').slice(0, MAX_INSTRUCTIONS)
 }

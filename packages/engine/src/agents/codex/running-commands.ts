@@ -33,34 +33,38 @@ export class RunningCommands {
   /** Waits until Codex lists all running commands of the thread. */
   async waitUntilListed(threadId: unknown): Promise<void> {
     await poll(async () => {
-      const listed = (await this.list(threadId)).map(({ itemId }) => itemId)
+      const listed = (await this.listTerminals(threadId)).map(({ itemId }) => itemId)
       return this.ids((thread) => thread === threadId).every((id) => listed.includes(id))
     })
   }
 
   /** Ends the running commands of the thread, except the items in `spared`. */
   async end(threadId: unknown, spared: string[]): Promise<void> {
-    if (spared.length === 0) return void (await this.ask('clean', threadId))
+    if (spared.length === 0) return void (await this.requestTerminals('clean', threadId))
     const endOthers = async () => {
-      for (const { itemId, processId } of await this.list(threadId))
-        if (!spared.includes(String(itemId))) await this.ask('terminate', threadId, { processId })
+      for (const { itemId, processId } of await this.listTerminals(threadId))
+        if (!spared.includes(String(itemId)))
+          await this.requestTerminals('terminate', threadId, { processId })
     }
-    await endOthers().catch(() => this.ask('clean', threadId)) // An older program can only end all of them.
+    // An older program can only end all of them, without exceptions.
+    await endOthers().catch(() => this.requestTerminals('clean', threadId))
   }
 
   async endAll(): Promise<void> {
     if (this.threads.size === 0) return
     await poll(async () => {
-      await Promise.all([...new Set(this.threads.values())].map((threadId) => this.ask('clean', threadId)))
+      await Promise.all(
+        [...new Set(this.threads.values())].map((threadId) => this.requestTerminals('clean', threadId)),
+      )
       return this.threads.size === 0
     })
   }
 
-  private async list(threadId: unknown): Promise<Record<string, unknown>[]> {
-    return records(fields(await this.ask('list', threadId)).data)
+  private async listTerminals(threadId: unknown): Promise<Record<string, unknown>[]> {
+    return records(fields(await this.requestTerminals('list', threadId)).data)
   }
 
-  private ask(method: string, threadId: unknown, params = {}): Promise<unknown> {
+  private requestTerminals(method: string, threadId: unknown, params = {}): Promise<unknown> {
     return this.codex.request(`thread/backgroundTerminals/${method}`, { threadId, ...params })
   }
 }

@@ -10,7 +10,7 @@ const GEMINI_SYSTEM_DIRS = [
 ]
 const GEMINI_SYSTEM_VARS = ['GEMINI_CLI_SYSTEM_SETTINGS_PATH', 'GEMINI_CLI_SYSTEM_DEFAULTS_PATH']
 
-/** The folders in which the two agents keep their configuration. */
+/** Where the two agents keep their configuration on this PC. */
 export interface ConfigOwners {
   codexHome: string
   geminiHome: string
@@ -19,19 +19,19 @@ export interface ConfigOwners {
 }
 
 /** The agents to which a configuration file belongs; both may use the same file. */
-export const kinds = (
+export const agentsOfFile = (
   file: string,
   { codexHome, geminiHome, env = process.env, platform = process.platform }: ConfigOwners,
 ): { codexHome: boolean; codex: boolean; gemini: boolean } => {
-  const plain = (path: string) => {
+  const normalized = (path: string) => {
     const slashed = path.replaceAll('\\', '/').replace(/\/+$/, '')
     return platform === 'win32' ? slashed.toLowerCase() : slashed
   }
-  const path = plain(file)
+  const path = normalized(file)
   const parts = path.split('/')
   const name = parts.at(-1) ?? ''
   const isUnder = (folder: string) => {
-    const parent = plain(folder)
+    const parent = normalized(folder)
     return parent !== '' && (path === parent || path.startsWith(`${parent}/`))
   }
   const inCodexHome = isUnder(codexHome)
@@ -42,16 +42,18 @@ export const kinds = (
       parts.includes('.gemini') ||
       name === 'gemini-extension.json' ||
       [geminiHome, ...GEMINI_SYSTEM_DIRS].some(isUnder) ||
-      GEMINI_SYSTEM_VARS.map((one) => variable(env, one, platform)).some((set) => set && plain(set) === path),
+      GEMINI_SYSTEM_VARS.map((one) => variable(env, one, platform)).some(
+        (set) => set && normalized(set) === path,
+      ),
   }
 }
 
 export const geminiOnlyFile = (file: string, owners: ConfigOwners): boolean => {
-  const { gemini, codexHome } = kinds(file, owners)
+  const { gemini, codexHome } = agentsOfFile(file, owners)
   return gemini && !codexHome
 }
 
 export const codexOnlyFile = (file: string, owners: ConfigOwners): boolean => {
-  const { codex, gemini } = kinds(file, owners)
+  const { codex, gemini } = agentsOfFile(file, owners)
   return codex && !gemini
 }

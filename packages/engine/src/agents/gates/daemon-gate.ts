@@ -34,8 +34,8 @@ export interface DaemonGateOptions {
 }
 
 /**
- * Refuses an agent whose own settings connect it to the team network without the application. Returns null if it may
- * run, or if the daemon is not installed and there is no link. Never rejects.
+ * Refuses an agent whose own settings connect it to the team network without the application. Returns null if the agent
+ * may run, also where no daemon is installed. Never rejects.
  */
 export const daemonGate = async (
   newLink: (() => DaemonLink | null) | undefined,

@@ -60,7 +60,7 @@ beforeAll(async () => {
       'None.',
     ],
     'study the code': [
-      // If the program asked for this file, it would wait forever.
+      // A sub-agent's request for approval reaches nobody, so the policy must refuse this file without asking.
       { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
       {
         tool: 'complete_task',
@@ -129,7 +129,7 @@ describe.concurrent('the real gemini program', () => {
         return decisions.shift() ?? { behavior: 'allow' }
       },
     })
-    const inWork = (name: string) => readFile(join(root, 'work', name), 'utf8')
+    const readWorkFile = (name: string) => readFile(join(root, 'work', name), 'utf8')
 
     const { events, ...first } = await turn(child, 'remember 7')
     expect(events.map(({ kind }) => kind)).toEqual([
@@ -143,11 +143,11 @@ describe.concurrent('the real gemini program', () => {
     expect(first.result).toMatchObject({ ok: true, text: 'I will.', answers: [first.id] })
 
     await turn(child, 'touch it')
-    await expect(inWork('made.txt')).rejects.toThrow('ENOENT')
+    await expect(readWorkFile('made.txt')).rejects.toThrow('ENOENT')
     await turn(child, 'touch it')
-    expect(await inWork('made.txt')).toBe('')
+    expect(await readWorkFile('made.txt')).toBe('')
     const written = await turn(child, 'write it')
-    expect(await inWork('note.txt')).toBe('from the agent')
+    expect(await readWorkFile('note.txt')).toBe('from the agent')
     const path = join(root, 'work', 'note.txt')
     expect(asked).toEqual([
       ['Bash', { command: 'touch made.txt' }],
@@ -156,7 +156,7 @@ describe.concurrent('the real gemini program', () => {
     ])
     expect(written.events).toContainEqual({ kind: 'file-touched', path })
     await turn(child, 'fetch it')
-    expect(await inWork('said.txt')).toContain('protocol error') // git has run `echo` as its ssh program
+    expect(await readWorkFile('said.txt')).toContain('protocol error') // git has run `echo` as its ssh program
     asked.pop()
 
     const looked = await turn(child, 'look around')

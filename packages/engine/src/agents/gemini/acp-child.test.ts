@@ -84,7 +84,7 @@ const open = (
 }
 
 /** Runs pending promises, then advances the clock by `ms`. */
-const pass = async (ms = 0) => {
+const advance = async (ms = 0) => {
   for (let i = 0; i < 20; i++) await settled()
   await vi.advanceTimersByTimeAsync(ms)
   for (let i = 0; i < 20; i++) await settled()
@@ -109,7 +109,7 @@ test('the program gets the conversation’s tool servers and no others, and the 
     },
   )
   const id = child.send('hello', [{ mediaType: 'image/png', data: 'AA' }])
-  await pass()
+  await advance()
   expect(program.args.join(' ')).toBe(
     'first --acp --approval-mode default --allowed-mcp-server-names pelmoria-ui-a1 --allowed-mcp-server-names google-a1',
   )
@@ -136,7 +136,7 @@ test('an agent that lives past midnight is told the new date once', async () => 
   vi.setSystemTime(new Date(2026, 11, 31, 23, 50))
   for (const wait of [15 * 60_000, 0, 0]) {
     child.send('hello')
-    await pass(wait)
+    await advance(wait)
   }
   const hello = { text: 'hello' }
   const note = { text: expect.stringContaining('today is now Fri Jan 01 2027') }
@@ -150,7 +150,7 @@ test('an agent that lives past midnight is told the new date once', async () => 
 test('without tool servers the program may start none, and pictures go along', async () => {
   const { child, program } = open()
   child.send('', [{ mediaType: 'image/png', data: 'AA' }])
-  await pass()
+  await advance()
   expect(program.args.slice(-2)).toEqual(['--allowed-mcp-server-names', 'pelmoria-no-mcp-server'])
   expect(program.received('session/prompt')).toMatchObject([
     { prompt: [{ type: 'image', mimeType: 'image/png', data: 'AA' }] },
@@ -210,7 +210,7 @@ test.each<
 ])('a program that %s ends with the reason, for every message', async (_, answers, reason, more = {}) => {
   const { child, results, over } = open(answers, more.options, more.deps)
   const ids = [child.send('one'), child.send('two')]
-  await pass(more.after)
+  await advance(more.after)
   expect(results().map(({ answers }) => answers[0])).toEqual(ids)
   for (const result of results()) {
     expect(result).toMatchObject({ ok: false, ...(reason === '' && { transcriptGone: true }) })
@@ -239,7 +239,7 @@ test('settings that let the program act unasked, or sign in otherwise, keep it f
     writeFileSync(file, JSON.stringify(settings))
     const { child, results, program } = open({}, {}, { keyFromVault: true })
     child.send('one')
-    await pass()
+    await advance()
     expect(program.received('session/new')).toEqual([])
     return results()[0]?.text
   }
@@ -256,7 +256,7 @@ test('a program that ends over settings that it cannot read tells which file it 
   const { child, program, results } = open({ initialize: hang })
   child.send('one')
   program.exit(52)
-  await pass()
+  await advance()
   expect(results()[0]?.text).toContain(`설정 파일을 읽지 못해서 시작하지 않았어요 — ${file}`)
 })
 
@@ -265,7 +265,11 @@ const OPTIONS = [
   { optionId: 'no', kind: 'reject_once' },
 ]
 const TOUCH = { toolCallId: 't1', kind: 'execute', title: 'touch x' }
-const question = (toolCall: object = TOUCH, options = OPTIONS) => ({ sessionId: 's1', toolCall, options })
+const permissionRequest = (toolCall: object = TOUCH, options = OPTIONS) => ({
+  sessionId: 's1',
+  toolCall,
+  options,
+})
 const selected = (optionId: string) => ({ result: { outcome: { outcome: 'selected', optionId } } })
 const CANCELLED = { result: { outcome: { outcome: 'cancelled' } } }
 
@@ -285,19 +289,22 @@ test('a question is answered as the person decides, and only while a turn runs',
       },
     },
   )
-  await pass()
-  const early = program.ask('session/request_permission', question())
-  await pass()
+  await advance()
+  const early = program.ask('session/request_permission', permissionRequest())
+  await advance()
   expect(program.answerTo(early)).toMatchObject(CANCELLED)
 
   child.send('go')
-  await pass()
+  await advance()
   const answers: unknown[] = []
-  const ask = async (decision: Parameters<typeof decide>[0], ...params: Parameters<typeof question>) => {
-    const id = program.ask('session/request_permission', question(...params))
-    await pass()
+  const ask = async (
+    decision: Parameters<typeof decide>[0],
+    ...params: Parameters<typeof permissionRequest>
+  ) => {
+    const id = program.ask('session/request_permission', permissionRequest(...params))
+    await advance()
     decide(decision)
-    await pass()
+    await advance()
     answers.push(program.answerTo(id))
   }
   await ask({ behavior: 'allow' })
@@ -309,14 +316,14 @@ test('a question is answered as the person decides, and only while a turn runs',
   expect(asked[0]).toEqual(['Bash', { command: 'touch x' }, { alwaysAsk: true }])
   expect(notes()).toEqual(['고친 입력으로는 Gemini의 요청을 허용할 수 없어서 거절했어요'])
 
-  const open1 = program.ask('session/request_permission', question())
+  const open1 = program.ask('session/request_permission', permissionRequest())
   const other = program.ask('fs/read_text_file', {})
-  await pass()
+  await advance()
   expect(program.answerTo(other)).toMatchObject({
     error: { code: -32601, message: 'pelmoria does not handle fs/read_text_file' },
   })
   await child.interrupt()
-  await pass()
+  await advance()
   expect(signal?.aborted).toBe(true)
   expect(program.answerTo(open1)).toMatchObject(CANCELLED)
   expect(program.received('session/cancel')).toEqual([{ sessionId: 's1' }])
@@ -352,10 +359,10 @@ test.each<[string, lives: boolean, () => object, Partial<AcpChildOptions>?]>([
 ])('%s without a question: the conversation lives on: %s', async (_, lives, update, options) => {
   const { child, program, report, results, over } = open({ 'session/prompt': hang }, options)
   child.send('go')
-  await pass()
+  await advance()
   report({ ...update(), status: 'pending' })
   report(update())
-  await pass()
+  await advance()
   expect(over()).toBe(!lives)
   expect(program.received('session/cancel')).toHaveLength(lives ? 0 : 1)
   if (!lives) expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('묻지 않고') }])
@@ -364,19 +371,19 @@ test.each<[string, lives: boolean, () => object, Partial<AcpChildOptions>?]>([
 test('what was asked may run', async () => {
   const { child, program, report, over } = open({ 'session/prompt': hang })
   child.send('go')
-  await pass()
-  program.ask('session/request_permission', question({ ...command('touch x'), status: 'pending' }))
+  await advance()
+  program.ask('session/request_permission', permissionRequest({ ...command('touch x'), status: 'pending' }))
   report(command('touch x'))
-  await pass()
+  await advance()
   expect(over()).toBe(false)
 })
 
 test('a stop before the start is done ends the start', async () => {
   const { child, results, over } = open({ initialize: hang })
   child.send('go')
-  await pass()
+  await advance()
   await child.interrupt()
-  await pass()
+  await advance()
   expect(results()).toMatchObject([
     { ok: false, text: 'Gemini를 여는 중에 멈췄어요 — 다시 보내면 이어서 해요' },
   ])
@@ -387,20 +394,20 @@ test('a turn that does not stop in three seconds is ended with the program, and 
   const { child, program, kinds, results, over } = open({ 'session/prompt': hang })
   await child.interrupt() // no turn is running
   child.send('one')
-  await pass()
+  await advance()
   await child.interrupt()
-  await pass(2900)
+  await advance(2900)
   const { id } = program.heard.find(({ method }) => method === 'session/prompt') ?? {}
   program.say({ id, result: { stopReason: 'cancelled' } })
-  await pass(3000)
+  await advance(3000)
   expect(results()).toMatchObject([{ ok: false, text: '' }])
   expect(kinds().at(-1)).toBe('idle')
   expect(over()).toBe(false)
 
   child.send('two')
-  await pass()
+  await advance()
   await child.interrupt()
-  await pass(3000)
+  await advance(3000)
   expect(results()[1]).toMatchObject({
     text: 'Gemini가 응답하지 않아 멈춤으로 끝냈어요 — 다시 보내면 이어서 해요',
   })
@@ -412,7 +419,7 @@ test('a program that wants a login with Google first does not leave the person w
   const { child, program, results, over } = open({ initialize: hang })
   child.send('one')
   program.say(['Please visit the following URL to authorize the application:'])
-  await pass()
+  await advance()
   expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('로그인되어 있지 않아요') }])
   expect(over()).toBe(true)
 })
@@ -423,7 +430,7 @@ test.each([
 ])('a key that is missing or not accepted ends the program, which would keep it', async (code, why, told) => {
   const { child, results, over } = open({ 'session/prompt': fail(code, why) })
   child.send('one')
-  await pass()
+  await advance()
   expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining(told) }])
   expect(over()).toBe(true)
 })
@@ -432,10 +439,10 @@ test('who still waits when the program dies learns it before the events end', as
   const { child, program, results, over } = open({ 'session/prompt': hang })
   child.send('one') // the conversation itself reports that this message was cut off
   const id = child.send('two')
-  await pass()
+  await advance()
   program.exit(3)
   expect(await child.exited).toEqual({ code: 3 })
-  await pass()
+  await advance()
   const text = 'Gemini를 시작하지 못했어요 — Gemini 프로세스가 끝났어요'
   expect(results()).toMatchObject([{ ok: false, text, answers: [id] }])
   expect(over()).toBe(true)
@@ -446,21 +453,21 @@ test('a turn runs on the chosen model, or tells why it does not', async () => {
     {},
     { model: 'gemini-pro', modelOffered: async (model) => model !== 'gemini-gone' },
   )
-  const changes = async (model?: string | null) => {
+  const modelRequests = async (model?: string | null) => {
     program.heard.length = 0
     if (model !== undefined) child.setModel?.(model)
     child.send('go')
-    await pass()
+    await advance()
     expect(program.received('session/prompt')).toHaveLength(1)
     return program.received('session/set_model').map((params) => params?.modelId)
   }
-  expect(await changes()).toEqual(['gemini-pro'])
-  expect(await changes('gemini-pro')).toEqual([])
-  expect(await changes(null)).toEqual(['auto'])
-  expect(await changes('gemini-gone')).toEqual([])
+  expect(await modelRequests()).toEqual(['gemini-pro'])
+  expect(await modelRequests('gemini-pro')).toEqual([])
+  expect(await modelRequests(null)).toEqual(['auto'])
+  expect(await modelRequests('gemini-gone')).toEqual([])
   program.answers['session/set_model'] = fail(-1, 'no')
-  expect(await changes('gemini-flash')).toEqual(['gemini-flash'])
-  expect(await changes()).toEqual([])
+  expect(await modelRequests('gemini-flash')).toEqual(['gemini-flash'])
+  expect(await modelRequests()).toEqual([])
   expect(notes()).toEqual([
     '이 계정의 Gemini에는 gemini-gone 모델이 없어서 기본 모델로 보냈어요',
     'Gemini 모델을 gemini-flash(으)로 바꾸지 못해 지금 모델로 보냈어요',
@@ -472,14 +479,14 @@ test('a session is reopened at once by a program that can do so', async () => {
   await open({}, {}, { fresh }).child.close()
   const { child, program } = open({}, { resume: 's1' }, { fresh })
   child.send('go on')
-  await pass()
+  await advance()
   expect(program.received('session/prompt')).toHaveLength(1)
 })
 
 test('an old program reopens no session in the minute in which it began, and its history is not told twice', async () => {
   const fresh = new FreshSessions()
   const first = open({}, {}, { fresh })
-  await pass()
+  await advance()
   await first.child.close()
 
   const agentInfo = { name: 'gemini-cli', version: '0.61.0' }
@@ -489,20 +496,20 @@ test('an old program reopens no session in the minute in which it began, and its
     { fresh },
   )
   child.send('go on')
-  await pass(30_000)
+  await advance(30_000)
   expect(notes()).toEqual(['Gemini가 대화를 다시 여는 중…'])
   expect(program.received('session/load')).toEqual([])
-  await pass(11_000)
+  await advance(11_000)
   expect(program.received('session/load')).toEqual([{ sessionId: 's1', cwd, mcpServers: [] }])
   for (let i = 0; i < 5; i++) {
     report({ sessionUpdate: 'agent_message_chunk', content: { type: 'text', text: 'old' } })
-    await pass(200)
+    await advance(200)
   }
   expect(program.received('session/prompt')).toEqual([])
-  await pass(300)
+  await advance(300)
   expect(program.received('session/prompt')).toHaveLength(1)
   report(written('a')) // a late part of the history
-  await pass()
+  await advance()
   expect(kinds()).toEqual(['activity', 'init', 'running'])
   expect(over()).toBe(false)
 })
@@ -521,7 +528,7 @@ test('a stored session can be reopened by signing in with the key', async () => 
     { env: { GEMINI_CLI_HOME: home, GEMINI_API_KEY: 'k' } },
   )
   child.send('go on')
-  await pass(300)
+  await advance(300)
   expect(results()).toMatchObject([{ ok: true }])
 })
 
@@ -545,7 +552,7 @@ test('agy works only in turns that ask nothing, on its own sessions and models',
   const options = { resume: 'agy:s1', model: 'm2', unaskedTurn: () => unasked }
   const { child, program, events, results, report, notes, over } = open(answers, options, AGY)
   child.send('one')
-  await pass(300)
+  await advance(300)
   expect(program.args).toEqual(['acp', '--process-per-session'])
   expect(program.received('session/load')).toMatchObject([{ sessionId: 's1' }])
   expect(events[0]).toEqual({ kind: 'init', providerSessionId: 'agy:s1' })
@@ -553,17 +560,17 @@ test('agy works only in turns that ask nothing, on its own sessions and models',
 
   unasked = true
   child.send('two')
-  await pass()
+  await advance()
   expect(program.received('session/set_config_option')).toEqual([
     { sessionId: 's1', configId: 'model', value: 'm2' },
   ])
   expect(results()[1]).toMatchObject({ ok: true })
 
   report({ ...ran('x', { kind: 'search' }), status: 'completed' })
-  await pass()
+  await advance()
   expect(over()).toBe(false)
   report(ran('y', { kind: 'read' }))
-  await pass()
+  await advance()
   expect(notes()).toEqual([expect.stringContaining('보낸 일이 없는데')])
   expect(over()).toBe(true)
 })
@@ -578,7 +585,7 @@ test('agy ends when a change of its model brings it out of the mode that asks', 
     AGY,
   )
   child.send('go')
-  await pass()
+  await advance()
   expect(results()).toMatchObject([{ ok: false, text: expect.stringContaining('승인을 묻지 않는 모드') }])
   expect(over()).toBe(true)
 })

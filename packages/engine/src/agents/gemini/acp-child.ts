@@ -84,7 +84,7 @@ class AcpChild implements AgentHandle {
   private readonly opened: Promise<void>
   private session: AcpSession | undefined
   /** Why no further turn can run; undefined while the agent works. */
-  private lost: StartFailure | undefined
+  private failure: StartFailure | undefined
 
   private readonly turns: Turns<AcpTurn>
   /** Ends the agent if a turn does not stop in time. */
@@ -148,12 +148,12 @@ class AcpChild implements AgentHandle {
   }
 
   async interrupt(): Promise<void> {
-    if (this.lost || this.turns.unanswered === 0) return
+    if (this.failure || this.turns.unanswered === 0) return
     this.deadline ??= this.deps.clock.setTimeout(() => {
       this.fail(ACP_COPY.stopped, { text: ACP_COPY.stopped })
     }, STOP_GRACE_MS)
     if (!this.session) this.opening.abort()
-    if (!this.turn?.prompting) return // the agent has not received the message, and will not
+    if (!this.turn?.isSent) return // the agent has not received the message, and will not
     this.cards.closeAll()
     this.agent.notify('session/cancel', { sessionId: this.session?.id })
   }
@@ -197,28 +197,29 @@ class AcpChild implements AgentHandle {
   }
 
   private async runTurn(turn: AcpTurn): Promise<void> {
-    const { session, lost } = this
-    if (lost || !session) return turn.end(lost ?? PROGRAM_ENDED)
+    const { session, failure } = this
+    if (failure || !session) return turn.end(failure ?? PROGRAM_ENDED)
+    // The person has stopped the agent in the meantime.
     if (this.deadline) return turn.end(STOPPED)
     if (this.deps.launch.kind === 'agy' && !this.options.unaskedTurn()) {
       return turn.end({ text: ACP_COPY.agyGated, idle: true })
     }
     try {
       const note = await this.models.apply()
-      if (this.lost) return turn.end({ text: '' })
+      if (this.failure) return turn.end({ text: '' })
       if (this.deadline) return turn.end(STOPPED)
       if (note) this.showNote(note)
     } catch (error) {
       return this.fail((error as Error).message)
     }
     if (turn.images.length > 0 && !session.takesImages) this.showNote(ACP_COPY.noImage)
-    turn.prompting = true
+    turn.isSent = true
     this.events.push({ kind: 'running' })
     const attached = this.deps.launch.kind === 'gemini' ? this.deps.attachedIn?.(turn.text) : []
     const prompt = turn.prompt(session.takesImages, attached, turn.isCommand ? '' : this.notesForAgent())
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
-      (answer) => this.finish(turn, answer),
-      (error) => (error instanceof ProgramGone ? turn.end(null) : this.finish(turn, { error })),
+      (answer) => this.finishTurn(turn, answer),
+      (error) => (error instanceof ProgramGone ? turn.end(null) : this.finishTurn(turn, { error })),
     )
   }
 
@@ -234,7 +235,7 @@ class AcpChild implements AgentHandle {
     return new Date(this.deps.clock.now()).toDateString()
   }
 
-  private finish(turn: AcpTurn, answer: unknown): void {
+  private finishTurn(turn: AcpTurn, answer: unknown): void {
     if (this.turn !== turn) return
     for (const event of this.reports.endTurn(answer, turn.isPlain)) {
       if (event.kind !== 'result') this.events.push(event)
@@ -253,8 +254,8 @@ class AcpChild implements AgentHandle {
     this.lastReportAt = this.deps.clock.now()
     const { sessionId, update } = fields(params)
     const { session, turn, watch } = this
-    if (this.lost || !session || sessionId !== session.id) return
-    if (!turn?.prompting) {
+    if (this.failure || !session || sessionId !== session.id) return
+    if (!turn?.isSent) {
       if (!watch.actsOutsideTurn(fields(update))) return
       this.showNote(ACP_COPY.outOfTurn)
       this.end()
@@ -280,7 +281,7 @@ class AcpChild implements AgentHandle {
     const { sessionId, toolCall } = fields(params)
     this.watch.markAsked(fields(toolCall).toolCallId)
     const { turn } = this
-    const isTurnActive = () => turn?.prompting && this.turn === turn && !this.lost && !this.deadline
+    const isTurnActive = () => turn?.isSent && this.turn === turn && !this.failure && !this.deadline
     if (!isTurnActive() || sessionId !== this.session?.id) return CANCELLED
 
     const plan = acpPermission(params, this.gatewayNames, this.watch.folder)
@@ -313,7 +314,7 @@ class AcpChild implements AgentHandle {
 
   /** Ends the agent. Later messages are answered with `later`. */
   private end(later = PROGRAM_ENDED): void {
-    this.lost ??= later
+    this.failure ??= later
     this.clearDeadline()
     this.cards.closeAll()
     this.agent.end()

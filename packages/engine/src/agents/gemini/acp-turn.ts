@@ -4,7 +4,7 @@ import { Turn } from '../turns'
 
 export class AcpTurn extends Turn {
   /** Whether the message was sent to the agent. */
-  prompting = false
+  isSent = false
 
   /** Paths of the files that the person has attached to the message. */
   private attached: readonly string[] = []

@@ -83,6 +83,6 @@ export const policyArgs = (file: string, env: Environment, folder: string): stri
     return settings === 'unreadable' ? [] : texts(settings?.policyPaths)
   })
   const places = [...(named.length > 0 ? named : [join(geminiFolder(env), 'policies')]), file]
-  // The program would split a path at a comma.
+  // The program would split a path at a comma. Then it gets none of these options and follows its own settings.
   return places.some((place) => place.includes(',')) ? [] : places.map((place) => `--policy=${place}`)
 }

@@ -18,7 +18,7 @@ export const changedText = (call: Fields): Fields => {
   while (head < shared && before[head] === after[head]) head++
   let tail = 0
   while (head + tail < shared && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  const changed = (lines: string[]) =>
+  const changedPart = (lines: string[]) =>
     lines.slice(Math.max(head - CONTEXT_LINES, 0), lines.length - tail + CONTEXT_LINES).join('\n')
-  return { old_string: changed(before), new_string: changed(after) }
+  return { old_string: changedPart(before), new_string: changedPart(after) }
 }

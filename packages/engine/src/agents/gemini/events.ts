@@ -27,7 +27,7 @@ export const acpEvents = () => {
   /** The agent's summary in the latest step. Some turns end with it and without any other text. */
   let summary = ''
   /** The reported tool calls of the turn, each with the files that it is to change. */
-  const shown = new Map<string, string[]>()
+  const reportedCalls = new Map<string, string[]>()
   let retryShown = false
   /** Whether the program has reported the size of its context. */
   let measured = false
@@ -53,15 +53,15 @@ export const acpEvents = () => {
 
   const onToolCall = (id: string, call: Fields): AgentEvent[] => {
     const events: AgentEvent[] = []
-    if (!shown.has(id) && call.status !== 'failed') {
-      shown.set(id, PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : [])
+    if (!reportedCalls.has(id) && call.status !== 'failed') {
+      reportedCalls.set(id, PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : [])
       events.push(...flush(), ...activity(call))
       summary = ''
     }
     if (call.status === 'completed' && id.startsWith('update_topic__'))
       summary = TOPIC_SUMMARY.exec(firstContentText(call))?.[1] ?? ''
     // A refused or failed call has changed no file.
-    const changed = call.status === 'completed' ? (shown.get(id) ?? []) : []
+    const changed = call.status === 'completed' ? (reportedCalls.get(id) ?? []) : []
     return [...events, ...changed.map((path) => ({ kind: 'file-touched', path }) as const)]
   }
 
@@ -106,7 +106,7 @@ export const acpEvents = () => {
       lastText = ''
       summary = ''
       retryShown = false
-      shown.clear()
+      reportedCalls.clear()
       // If a plain message is refused again, the cause is in the session itself, for example a damaged file that the
       // agent has read. So the session is abandoned.
       const isSpoilt = contentRefused && isPlain && isContentRefused(error)

@@ -20,15 +20,16 @@ const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMED
 export const isRefused = (error: unknown): boolean =>
   REFUSED.includes(fields(error).code) && !isAccountFailure(failureText(error))
 
-const isAccountFailure = (said: string): boolean => said === ACP_COPY.noCountry || isKeyFailure(said)
+const isAccountFailure = (translated: string): boolean =>
+  translated === ACP_COPY.noCountry || isKeyFailure(translated)
 
 /** Whether the service refuses a file, a picture or the length, and not, for example, the country or the account. */
 export const isContentRefused = (error: unknown): boolean =>
   [ACP_COPY.unreadable, ACP_COPY.tooLong].includes(failureText(error))
 
 /** Whether the key with which the program was started is missing or invalid. */
-export const isKeyFailure = (said: string): boolean =>
-  said === ACP_COPY.badKey || said === PROVIDER_COPY.geminiLogin
+export const isKeyFailure = (translated: string): boolean =>
+  translated === ACP_COPY.badKey || translated === PROVIDER_COPY.geminiLogin
 
 /** Translates common failures for the person; the program passes on the service's English text. */
 export const failureText = (error: unknown): string => {

@@ -44,7 +44,7 @@ export const geminiTrusts = (env: Environment, folder: string, platform = proces
   return closest !== undefined && closest[1] !== 'DO_NOT_TRUST'
 }
 
-/** File systems on Windows and macOS usually ignore letter case. */
+/** The resolved path, in lower case on Windows and macOS, whose file systems usually ignore letter case. */
 const comparable = (path: string, platform: NodeJS.Platform): string => {
   const { resolve } = pathRules(platform)
   const whole = resolve(realPath(path))

@@ -13,7 +13,7 @@ export class FreshSessions {
     this.minutes.set(id, minuteOf(now))
   }
 
-  /** How many milliseconds to wait before the session can be resumed. */
+  /** How long to wait before the session can be resumed, with a second to spare. */
   waitMs(id: string, now: number): number {
     return this.minutes.get(id) === minuteOf(now) ? MINUTE_MS - (now % MINUTE_MS) + 1000 : 0
   }

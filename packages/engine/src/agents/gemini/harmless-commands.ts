@@ -75,7 +75,7 @@ const isHarmlessInPowerShell = (line: string): boolean => {
   })
 }
 
-/** Whether the program runs this command without asking in its default mode. */
+/** Whether this is one of the harmless commands that the program runs without asking. */
 export const isKnownHarmless = (command: string, platform = process.platform): boolean => {
   if (platform === 'win32') return isHarmlessInPowerShell(command)
   const [program = '', ...args] = plainWords(command) ?? []

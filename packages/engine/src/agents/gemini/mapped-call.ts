@@ -37,7 +37,7 @@ const searchCall = (call: Fields): ToolCall => {
   }
 }
 
-/** Tools of the program that other agents have too. Their English titles would tell the person little. */
+/** Tools that other agents have too. The cards know them by these names; the program's own titles are English. */
 const SHARED_TOOLS: Record<string, string> = {
   enter_plan_mode: 'EnterPlanMode',
   exit_plan_mode: 'ExitPlanMode',

@@ -100,10 +100,10 @@ const sessionParams = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: ac
 
 const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boolean): Promise<Fields> => {
   const { kind, env, cwd, clock, fresh, showNote } = start
-  const rest = resumesSafely ? 0 : fresh.waitMs(sessionId, clock.now())
-  if (rest > 0) {
+  const waitMs = resumesSafely ? 0 : fresh.waitMs(sessionId, clock.now())
+  if (waitMs > 0) {
     showNote(ACP_COPY.reopening)
-    await pause(start, rest)
+    await pause(start, waitMs)
   }
   const load = () => request(start, 'session/load', { sessionId, ...sessionParams(start) })
   const opened = await load().catch(async (error: unknown) => {

@@ -20,8 +20,8 @@ export const acpPermission = (
   const { toolCall, options } = fields(request)
   const call = fields(toolCall)
   // Only options for this one call: the others would let later calls run without asking.
-  const option = (kind: string) => text(records(options).find((one) => one.kind === kind)?.optionId)
-  const allowId = option('allow_once')
+  const optionIdOf = (kind: string) => text(records(options).find((one) => one.kind === kind)?.optionId)
+  const allowId = optionIdOf('allow_once')
   const server = mcpOf(call)?.server
   if (allowId && server && gatewayNames.includes(server)) return { kind: 'allow-gateway', allowId }
   const mapped = acpCall(call, folder)
@@ -31,7 +31,7 @@ export const acpPermission = (
     ...(mapped.tool === 'Edit' && { input: { ...mapped.input, ...changedText(call) } }),
     ...(mapped.tool === 'ExitPlanMode' && { input: { plan: planOf(call) } }),
     ...(allowId ? { allowId } : { alwaysAsk: true }),
-    rejectId: option('reject_once'),
+    rejectId: optionIdOf('reject_once'),
   }
 }
 

@@ -68,6 +68,7 @@ export const policyAllowsUnasked = (toml: string): boolean => {
     const [, key, value = ''] = /^("?[\w.-]+"?)\s*=\s*(.*)$/s.exec(statement) ?? []
     if (!key) return true
     if (rule) applyStatement(rule, key.replaceAll('"', ''), tomlStrings(value))
+    // Such a value may be an inline table with a rule.
     else if (/allow|decision|\\/i.test(value)) return true
   }
   return rules.some((one) => !asksOrDenies(one) && !isHarmless(one))

@@ -13,15 +13,18 @@ interface AuthType {
 
 const KEY_TYPE = 'gemini-api-key'
 
-const selected = (settings: Fields): string | undefined =>
+const selectedType = (settings: Fields): string | undefined =>
   text(fields(fields(settings.security).auth).selectedType)
 
-/** Whether no settings file chooses a sign-in method. An unreadable file might choose one. */
+/**
+ * Whether nothing chooses a sign-in method: no settings file, and no gateway address in the environment. An unreadable
+ * file might choose one.
+ */
 const noAuthTypeSelected = (env: Environment, folder: string, platform = process.platform): boolean =>
   !variable(env, 'GOOGLE_GEMINI_BASE_URL') &&
   Object.values(geminiSettingsPaths(env, folder, platform))
     .map(readSettings)
-    .every((settings) => settings !== 'unreadable' && !selected(settings ?? {}))
+    .every((settings) => settings !== 'unreadable' && !selectedType(settings ?? {}))
 
 /** The sign-in method that applies. `folderSettings` is the folder's own settings file, if the program uses it. */
 const selectedAuthType = (
@@ -32,7 +35,7 @@ const selectedAuthType = (
   const { system, user, systemDefaults } = geminiSettingsPaths(env, '', platform)
   for (const file of [system, folderSettings, user, systemDefaults]) {
     const settings = file && readSettings(file)
-    const type = settings && settings !== 'unreadable' && selected(settings)
+    const type = settings && settings !== 'unreadable' && selectedType(settings)
     if (type) return { type, file }
   }
   return null
@@ -48,7 +51,7 @@ export const otherAuthType = (
   return found?.type === KEY_TYPE ? null : found
 }
 
-/** Whether we may tell the program to sign in with the key. It then stores that choice in its settings. */
+/** Whether we may tell the program to sign in with the key. It stores that choice, so there must be no other yet. */
 export const mayAuthenticateWithKey = (
   env: Environment,
   folder: string,

@@ -16,7 +16,7 @@ export const startFailure = (error: unknown, start: SessionStart): StartFailure 
   // If the program cannot read its settings, it ends before we could check them, so check them now.
   const refusal =
     error instanceof ProgramGone && start.kind === 'gemini' ? geminiAutoAllow(start.env, start.cwd) : null
-  return { text: refusal ?? ACP_COPY.startFailed(reason(error, start)) }
+  return { text: refusal ?? ACP_COPY.startFailed(failureReason(error, start)) }
 }
 
 // Up to 0.61 the second message appears when the folder has no stored session at all.
@@ -25,11 +25,11 @@ const UNKNOWN_SESSION = /invalid session identifier|no previous sessions found f
 const isGone = (error: unknown, { kind, resume }: SessionStart): boolean => {
   if (error instanceof SessionGone) return true
   if (!resume || !(error instanceof RpcError)) return false
-  if (kind === 'agy' && error.code === -32002) return true
+  if (kind === 'agy' && error.code === -32002) return true // its code for an unknown session
   return error.code === INTERNAL_ERROR && UNKNOWN_SESSION.test(String(fields(error.data).details))
 }
 
-const reason = (error: unknown, start: SessionStart): string => {
+const failureReason = (error: unknown, start: SessionStart): string => {
   const { startFailure: code } = start.agent
   if (code) return ACP_COPY.notRun(code)
   if (error instanceof TimedOut) return ACP_COPY.noAnswer

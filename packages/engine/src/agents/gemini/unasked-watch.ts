@@ -76,7 +76,7 @@ export class UnaskedWatch {
     if (this.kind !== 'agy' || (call.kind !== 'edit' && call.kind !== 'read')) return false
     const tool = call.kind === 'edit' ? 'Edit' : 'Read'
     const mayUse = (path: string) => options.runsUnasked(tool, { file_path: resolve(folder, path) })
-    return allFiles(call, mayUse)
+    return everyFile(call, mayUse)
   }
 
   private isHarmless(call: Fields): boolean {
@@ -90,16 +90,16 @@ export class UnaskedWatch {
   /** Whether the call only writes a plan of the session. The program keeps plans in "tmp/PROJECT/SESSION/plans". */
   private isPlan(call: Fields, sessionId: string): boolean {
     const projects = realPath(join(geminiFolder(this.env), 'tmp'))
-    return allFiles(call, (path) => {
-      const way = relative(projects, resolve(this.folder, path)).split(sep)
-      const [project = '', session, plans, file = ''] = way
-      if (way.length !== 4 || project === '' || project === '..') return false
+    return everyFile(call, (path) => {
+      const segments = relative(projects, resolve(this.folder, path)).split(sep)
+      const [project = '', session, plans, file = ''] = segments
+      if (segments.length !== 4 || project === '' || project === '..') return false
       return session === sessionId && plans === 'plans' && /^[^.].*\.md$/i.test(file)
     })
   }
 }
 
-const allFiles = (call: Fields, test: (path: string) => boolean): boolean => {
+const everyFile = (call: Fields, test: (path: string) => boolean): boolean => {
   const { paths, partial } = pathsOf(call)
   return paths.length > 0 && !partial && paths.every(test)
 }

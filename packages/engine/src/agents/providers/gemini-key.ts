@@ -98,6 +98,7 @@ export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): '
   }
 }
 
+/** Returns an error text, or null on success. */
 const storeKey = (vault: KeyVault, key: string): string | null => {
   if (!geminiKeyOk(key)) return PROVIDER_COPY.geminiBadKey
   const item = vault.list().secrets.find(({ name }) => name === ITEM)

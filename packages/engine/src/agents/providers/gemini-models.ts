@@ -17,8 +17,8 @@ export const newerApiModels = (offered: Models, answer: unknown): Models => {
   const newest = Math.max(0, ...offered.map(({ id }) => Number(/^gemini-(\d+)/.exec(id)?.[1] ?? 0)))
   return records(fields(answer).models).flatMap((model) => {
     const [, id, major] = MAIN_MODEL.exec(text(model.name) ?? '') ?? []
-    const answers = texts(model.supportedGenerationMethods).includes('generateContent')
-    if (!id || Number(major) <= newest || !answers || model.thinking !== true) return []
+    const generatesText = texts(model.supportedGenerationMethods).includes('generateContent')
+    if (!id || Number(major) <= newest || !generatesText || model.thinking !== true) return []
     return [{ id, name: text(model.displayName) ?? id }]
   })
 }

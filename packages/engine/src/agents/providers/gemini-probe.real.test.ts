@@ -10,7 +10,7 @@ test('the real program tells its version, its models and whether it is signed in
   const home = tempFolder()
   const model = await startModelServer({})
   onTestFinished(() => model.close())
-  const look = (signIn: Record<string, string>) =>
+  const probe = (signIn: Record<string, string>) =>
     geminiProbe({
       launch: () => ({
         command: process.execPath,
@@ -25,16 +25,16 @@ test('the real program tells its version, its models and whether it is signed in
       answerMs: 60_000,
     })(new AbortController().signal)
 
-  expect(await look({})).toMatchObject({
+  expect(await probe({})).toMatchObject({
     state: 'ready',
     version: expect.stringMatching(/^\d+\.\d+\.\d+/),
     models: expect.arrayContaining([{ id: 'gemini-2.5-pro', name: expect.any(String) }]),
   })
   const signedOut = { state: 'login', note: expect.stringContaining('Gemini에 로그인되어 있지 않아요') }
   const noKey = { GEMINI_API_KEY: '', GOOGLE_GEMINI_BASE_URL: '' }
-  expect(await look(noKey)).toMatchObject(signedOut)
+  expect(await probe(noKey)).toMatchObject(signedOut)
   // Settings that remain after an unfinished Google login.
   const settings = path.join(home, 'google.json')
   writeFileSync(settings, JSON.stringify({ security: { auth: { selectedType: 'oauth-personal' } } }))
-  expect(await look({ ...noKey, GEMINI_CLI_SYSTEM_SETTINGS_PATH: settings })).toMatchObject(signedOut)
+  expect(await probe({ ...noKey, GEMINI_CLI_SYSTEM_SETTINGS_PATH: settings })).toMatchObject(signedOut)
 })

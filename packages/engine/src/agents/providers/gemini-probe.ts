@@ -40,24 +40,27 @@ export const geminiProbe = (deps: GeminiProbeDeps) => {
     const asked = folderFree.then(() => askGemini(launch, env, deps, stopped))
     folderFree = asked.catch(() => {})
     const { version, refusal, signedIn, models } = await asked
-    const found = (verdict: Pick<ProviderState, 'state' | 'note'>): ProviderState => ({
+    const providerState = (verdict: Pick<ProviderState, 'state' | 'note'>): ProviderState => ({
       ...about,
       runtime: kind,
       version,
       ...(models.length > 0 && { models }),
       ...verdict,
     })
-    if (refusal) return found(refusal)
+    if (refusal) return providerState(refusal)
     if (signedIn === false) {
-      return found({ state: 'login', note: kind === 'agy' ? PROVIDER_COPY.agyLogin : howToSignIn(key, env) })
+      return providerState({
+        state: 'login',
+        note: kind === 'agy' ? PROVIDER_COPY.agyLogin : howToSignIn(key, env),
+      })
     }
     const outdated = (): GateRefusal => ({ state: 'old', note: GEMINI_GATE_COPY.restart })
     const gate =
       (await bounded(deps.daemon(env), { signal: stopped }).catch(outdated)) ??
       (kind === 'gemini' ? autoAllowRefusal(env, deps.dir) : null)
-    if (gate) return found(gate)
-    if (signedIn === undefined) return found({ state: 'unknown', note: null })
-    return found({ state: 'ready', note: readyNote(kind, env) })
+    if (gate) return providerState(gate)
+    if (signedIn === undefined) return providerState({ state: 'unknown', note: null })
+    return providerState({ state: 'ready', note: readyNote(kind, env) })
   }
 }
 

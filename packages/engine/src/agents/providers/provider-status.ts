@@ -36,6 +36,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     new Promise<ProviderState>((resolve) => {
       const unknown = () => resolve({ id, state: 'unknown', version: null, note: null })
       const timer = clock.setTimeout(unknown, PROBE_TIMEOUT_MS)
+      // An async function, so that an error that `probe` throws at once also counts as a failed check.
       const start = async () => probe(id, ending.signal)
       const probing = start()
         .then(resolve, unknown)

@@ -54,7 +54,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     throw new RpcError(METHOD_NOT_FOUND, `Method not found: ${method}`)
   }
 
-  const write = (message: object): boolean => {
+  const writeMessage = (message: object): boolean => {
     if (!open || !stdin.writable) return false
     stdin.write(`${JSON.stringify(message, withoutLoneSurrogates)}\n`)
     return true
@@ -62,11 +62,11 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
 
   const answerRequest = async (method: string, { id, params }: Fields) => {
     try {
-      write({ id, result: (await handleRequest(method, params, id)) ?? null })
+      writeMessage({ id, result: (await handleRequest(method, params, id)) ?? null })
     } catch (error) {
       const { code, message, data } =
         error instanceof RpcError ? error : new RpcError(INTERNAL_ERROR, 'Internal error')
-      write({ id, error: { code, message, data } })
+      writeMessage({ id, error: { code, message, data } })
     }
   }
 
@@ -116,10 +116,10 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
       new Promise((resolve, reject) => {
         if (!open) return reject(new ProgramGone('child exited'))
         const id = ++lastId
-        if (!write({ id, method, params })) return reject(new ProgramGone('child stdin is closed'))
+        if (!writeMessage({ id, method, params })) return reject(new ProgramGone('child stdin is closed'))
         pending.set(id, { resolve, reject })
       }),
-    notify: (method, params) => write({ method, params }),
+    notify: (method, params) => writeMessage({ method, params }),
     onNotification(handler) {
       handleNotification = handler
     },

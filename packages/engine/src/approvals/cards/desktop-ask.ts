@@ -43,18 +43,18 @@ const details = (command: string, args: unknown): string[] => {
 
   const values: [label: string, value: string | undefined][] = [
     [DESKTOP.text, clipped(text(input.text))],
-    [DESKTOP.value, onlyFor('set_value select', clipped(anything(input.value)))],
+    [DESKTOP.value, onlyFor('set_value select', clipped(textOrJson(input.value)))],
     [DESKTOP.keys, text(input.combo)],
     [DESKTOP.position, text(input.xy)],
     [DESKTOP.position, text(input.from_xy)],
     [DESKTOP.position, text(input.to_xy)],
     [DESKTOP.position, input.x === undefined ? undefined : onlyFor('mouse_wheel', `${input.x},${input.y}`)],
     [DESKTOP.windowTitle, onlyFor('focus_window', clipped(text(input.title), 80))],
-    [DESKTOP.wholeDisplay, onlyFor('screenshot', anything(input.screen))],
-    [DESKTOP.args, onlyFor('launch', clipped(list(input.args)))],
-    [DESKTOP.env, onlyFor('launch', clipped(list(input.env)))],
+    [DESKTOP.wholeDisplay, onlyFor('screenshot', textOrJson(input.screen))],
+    [DESKTOP.args, onlyFor('launch', clipped(joinedList(input.args)))],
+    [DESKTOP.env, onlyFor('launch', clipped(joinedList(input.env)))],
     [DESKTOP.folder, onlyFor('launch', text(input.cwd))],
-    [DESKTOP.debugPort, onlyFor('launch', anything(input.cdp))],
+    [DESKTOP.debugPort, onlyFor('launch', textOrJson(input.cdp))],
     [DESKTOP.file, onlyFor('clipboard_set', text(input.file_url))],
     [DESKTOP.image, onlyFor('clipboard_set', text(input.image))],
     [DESKTOP.saveTo, text(input.output_path)],
@@ -65,6 +65,7 @@ const details = (command: string, args: unknown): string[] => {
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
-const anything = (value: unknown) => text(value) ?? JSON.stringify(value)
-const list = (value: unknown) => (Array.isArray(value) && value.length > 0 ? value.join(' ') : undefined)
+const textOrJson = (value: unknown) => text(value) ?? JSON.stringify(value)
+const joinedList = (value: unknown) =>
+  Array.isArray(value) && value.length > 0 ? value.join(' ') : undefined
 const clipped = (value: string | undefined, length = 400) => value && clip(value, length)

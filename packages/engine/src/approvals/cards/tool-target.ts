@@ -4,7 +4,7 @@ import { firstLine, textField } from '../check/tool-input'
 const TARGET_FIELDS =
   'query q search subject title name to recipient url path file_path prompt text message id'.split(' ')
 
-/** What the call acts on: the first of these input fields that is filled in. */
+/** What the call acts on: the first field of `TARGET_FIELDS` that is filled in. */
 export const toolTarget = (input: unknown): string | null => {
   const value = TARGET_FIELDS.map((field) => textField(input, field).trim()).find((text) => text !== '')
   if (value === undefined) return null

@@ -10,7 +10,7 @@ const leaf = (path: string) => plainFileName(path.split(/[\\/]/).at(-1) ?? '')
 
 const edited: Line = (input) => {
   const path = writtenPath(input)
-  // GPT has no tool for deleting files. It uses the one that edits them.
+  // Codex has no tool of its own for deleting a file, so a deletion appears as an edit.
   const what = fields(input).deleted === true ? '파일 지우기' : '파일 고치기'
   return path ? `${what} · ${leaf(path)}` : null
 }

@@ -38,6 +38,6 @@ export interface CheckedConversation {
    */
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void
-  /** Called when the conversation's view has changed. */
+  /** To be called after a change that the conversation's view shows. */
   refreshView(): void
 }

@@ -1,7 +1,7 @@
 import type { ApprovalMode, ConversationKind } from '@pelmoria/contract'
 import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
-import { harnessTool, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
+import { agentProgramVerdict, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
 import { sendsNothing } from './exposed-work'
 import { readsSecret, writesControlFile } from './guarded-files'
@@ -24,7 +24,10 @@ export interface ClassifyContext extends CardSources {
   /** Remembered command rules. */
   rules: readonly string[]
   mode: ApprovalMode
-  /** "network": the work came from another agent of the team. "exposed" is explained at `TurnOrigin`. */
+  /**
+   * "network": the work came from another agent of the team. "exposed": nobody watches the agent, and it has read text
+   * written by others.
+   */
   origin?: 'network' | 'exposed' | 'owner'
   /** The price of an image run. A run without a price needs consent. */
   estimate?: ImageEstimate | null
@@ -65,9 +68,10 @@ const decideOwn = (
   return UNASKED_IN[unasked].includes(mode) ? AUTO : ASK
 }
 
+/** Decides about the tools of the agent programs and of servers that the person has added. */
 const decide = (tool: string, input: unknown, context: ClassifyContext): ProgramVerdict => {
   const { cwd, kind, mode, secrets } = context
-  const auto = (allowed: boolean) => (allowed ? AUTO : ASK)
+  const autoIf = (allowed: boolean) => (allowed ? AUTO : ASK)
   const inRoom = kind === 'room'
 
   if (context.origin === 'network') {
@@ -75,27 +79,27 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
     if (!inRoom) return AUTO
   }
   if (context.origin === 'exposed') {
-    const runsInAsk = () =>
+    const runsInAskMode = () =>
       decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'
-    if (!sendsNothing(tool, input, runsInAsk)) return ASK
+    if (!sendsNothing(tool, input, runsInAskMode)) return ASK
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 
   if (writesControlFile(tool, input, context)) return ASK
   if (READ_TOOLS.includes(tool)) {
-    return auto(!inRoom || (tool === 'Read' && secrets.paths.inside(cwd, textField(input, 'file_path'))))
+    return autoIf(!inRoom || (tool === 'Read' && secrets.paths.inside(cwd, textField(input, 'file_path'))))
   }
   if (WRITE_TOOLS.includes(tool)) {
     const path = writtenPath(input)
     const isOwn = secrets.paths.inside(cwd, path) && !secrets.isSensitive(cwd, path)
-    return auto(inRoom ? isOwn && !context.checkout : isOwn || secrets.isAgentNote(cwd, path))
+    return autoIf(inRoom ? isOwn && !context.checkout : isOwn || secrets.isAgentNote(cwd, path))
   }
   if (inRoom) return ASK
   if (tool === 'Bash') {
     const command = textField(input, 'command')
-    return harnessTool(simpleWords(command) ?? []) ?? auto(bashIsAuto(command, context.rules))
+    return agentProgramVerdict(simpleWords(command) ?? []) ?? autoIf(bashIsAuto(command, context.rules))
   }
-  return auto(
+  return autoIf(
     WEB_TOOLS.includes(tool) ||
       TODO_TOOLS.includes(tool) ||
       (tool === 'Skill' && textField(input, 'skill').startsWith(OWN_SKILLS)),

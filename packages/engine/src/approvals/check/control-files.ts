@@ -51,8 +51,8 @@ export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string)
   const hasControlName = (file: string): boolean => {
     // The project itself may lie in such a folder, so only the part below its root counts.
     const root = roots.find((root) => paths.contains(root, file))
-    const way = root ? plainPath(file.slice(root.length)) : plainPath(file).replace(OWN_NOTES, '')
-    const names = way.replace(WORKING_TREE, '').split('/')
+    const relevantPart = root ? plainPath(file.slice(root.length)) : plainPath(file).replace(OWN_NOTES, '')
+    const names = relevantPart.replace(WORKING_TREE, '').split('/')
     return names.some((name) => FOLDERS.includes(name)) || FILES.includes(names.at(-1) ?? '')
   }
 

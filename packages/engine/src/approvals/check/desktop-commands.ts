@@ -50,7 +50,7 @@ export const keyCombo = (combo: string) => {
   return { key, modifiers, has: (...names: string[]) => names.some((name) => modifiers.includes(name)) }
 }
 
-/** Keys that confirm, delete, or close an application. */
+/** Whether the keys confirm or delete something, or close an application. */
 export const dangerousKeys = (combo: string): boolean => {
   const { key, has } = keyCombo(combo)
   return (

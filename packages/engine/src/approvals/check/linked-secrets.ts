@@ -22,7 +22,7 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
     roots.push(folder)
     pending.push(folder)
   }
-  const list = async (folder: string): Promise<boolean> => {
+  const hasSecretLink = async (folder: string): Promise<boolean> => {
     // Skip a folder that cannot be listed: the agent cannot list it either.
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = `${folder}/${entry.name}`
@@ -39,7 +39,7 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
 
   for (const path of paths) addRoot(secrets.paths.real(path))
   for (let listed = 0; pending.length > 0; listed += AT_ONCE) {
-    const found = await Promise.all(pending.splice(-AT_ONCE).map(list))
+    const found = await Promise.all(pending.splice(-AT_ONCE).map(hasSecretLink))
     if (found.includes(true) || listed > MOST_FOLDERS) return true
   }
   return false

@@ -62,7 +62,7 @@ const textAfter = (input: unknown, before: string): string => {
   const { content, new_source, diff, edits } = fields(input)
   if (typeof content === 'string') return content
   if (typeof new_source === 'string') return new_source
-  if (typeof diff === 'string') return diff.replace(/^[^+\n].*$|^\+/gm, '')
+  if (typeof diff === 'string') return diff.replace(/^[^+\n].*$|^\+/gm, '') // the added lines
   return (Array.isArray(edits) ? records(edits) : [fields(input)]).reduce((text, edit) => {
     const [old, now] = [textField(edit, 'old_string'), textField(edit, 'new_string')]
     const parts = old === '' ? [] : text.split(old)
@@ -79,7 +79,7 @@ export const writesKeyMention = (
   isKey: (file: string) => boolean,
 ): boolean => {
   const file = paths.resolve(cwd, writtenPath(input))
-  const isNote = (sizeOf(file) ?? Number.POSITIVE_INFINITY) <= LONGEST_NOTE
-  const before = (isNote && orNull(() => readFileSync(file, 'utf8'))) || ''
+  const isSmallFile = (sizeOf(file) ?? Number.POSITIVE_INFINITY) <= LONGEST_NOTE
+  const before = (isSmallFile && orNull(() => readFileSync(file, 'utf8'))) || ''
   return mentionsKey(textAfter(input, before), [file], paths, isKey, before)
 }

@@ -33,10 +33,10 @@ export class PcPaths {
     const pending: string[] = []
     const missing: string[] = []
     let folder = ''
-    const enqueue = (way: string) => {
-      const { root } = rules.parse(way)
+    const enqueue = (unresolved: string) => {
+      const { root } = rules.parse(unresolved)
       if (root) folder = root
-      const names = way.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
+      const names = unresolved.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
       for (const name of names.reverse()) if (name !== '' && name !== '.') pending.push(name)
     }
     enqueue(rules.isAbsolute(path) ? path : rules.resolve(path))

@@ -368,11 +368,11 @@ describe('whatever the mode', () => {
     const [value, key] = [path.join(dataDir, 'key'), randomBytes(300_000)]
     writeFileSync(value, key)
     store.put({ ...tokenInput('large', {}), fields: [{ name: 'KEY', type: 'file', value }] })
-    const look = () => check.askTool('Glob', { pattern: '*' })
-    expect(look()).toBe(true)
+    const askGlob = () => check.askTool('Glob', { pattern: '*' })
+    expect(askGlob()).toBe(true)
     const { answer } = await ask('Bash', { command: `echo ${key.toString('hex', 0, 24)}` })
     expect(await answer).toEqual(refused(/\(large\.KEY\)$/))
-    expect(look()).toBe(false)
+    expect(askGlob()).toBe(false)
   })
 
   test.each([

@@ -25,7 +25,7 @@ const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
 /** Cards that other services wait for. They stay open after the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
-/** Cards of tools that start like this stay open too: proposals of checks, and paid runs started by the person. */
+/** Prefixes of tools whose cards stay open too: proposals of checks, and paid runs started by the person. */
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
 /** Whether somebody still waits for the answer after the conversation's agents have stopped. */
@@ -61,7 +61,7 @@ export class PermissionCheck extends ToolGates {
   private readonly approvedKinds = new Set<string>()
   /** Whether the terminal holds typed text without a final Enter. */
   private terminalUnfinished = false
-  /** Calls under decision that would leave such text in the terminal. */
+  /** Calls that are being decided and would leave typed text without an Enter in the terminal. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
   /** The tool call behind each open card whose answer an agent awaits. Null if the card is not for a tool call. */
@@ -154,6 +154,10 @@ export class PermissionCheck extends ToolGates {
     if (closed.length > 0) conversation.refreshView()
   }
 
+  /**
+   * Decides about a call, and remembers what it leaves in the terminal and whether the agent reads text written by
+   * others.
+   */
   private async decide(call: ToolCall): Promise<ToolDecision> {
     const { tool, input, agentId } = call
     if (tool === TERMINAL_TYPE && !endsLine(input)) this.startingLines.add(call)
@@ -165,6 +169,7 @@ export class PermissionCheck extends ToolGates {
     return decision
   }
 
+  /** Applies the rules one after the other. Asks the person if none of them decides. */
   private async judge(call: ToolCall): Promise<ToolDecision> {
     // Read before the first await: the turn may end and another one begin in the meantime.
     const { turn } = this.conversation
@@ -243,8 +248,8 @@ export class PermissionCheck extends ToolGates {
 
     const continuesLine = this.terminalUnfinished || this.startingLines.size > 0
     const command = typedText(input)
-    const known = (await deps.terminalFolders?.(conversation.key)) ?? []
-    const folders = this.terminalFolders.track(command, known, conversation.cwd, deps.secrets)
+    const reportedFolders = (await deps.terminalFolders?.(conversation.key)) ?? []
+    const folders = this.terminalFolders.track(command, reportedFolders, conversation.cwd, deps.secrets)
     if (!trusted || continuesLine || !folders || !isWholeLine(input, deps.secrets.paths.platform))
       return false
     for (const cwd of folders) {
@@ -284,6 +289,7 @@ export class PermissionCheck extends ToolGates {
     // allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
+    // An exposed agent was unattended before, so judge the call as if it had read nothing.
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
@@ -297,6 +303,7 @@ export class PermissionCheck extends ToolGates {
     // The person may have copied a secret since the card was shown.
     const stillApplies = async () =>
       (target || !copiedNote(approval.input)) && (!question.stillApplies || (await question.stillApplies()))
+    // The page, the program or the clipboard has changed since the question, so ask again.
     if (decision.behavior === 'allow' && !(await stillApplies())) {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
       return again.behavior === 'allow' ? { ...decision, ...again } : again
@@ -366,6 +373,7 @@ export class PermissionCheck extends ToolGates {
   ): Answer | null {
     const { conversation, deps } = this
     const { approvals } = deps
+    // Set if this turn was started to run a call that the person has allowed late.
     const id = lateCallOf(turn?.tag) ?? ''
     const lateCall = approvals.late.get(id)
     const allowed = lateCall?.cwd === cwd && lateCall.target === target ? approvals.get(id) : null

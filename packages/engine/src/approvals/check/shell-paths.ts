@@ -176,10 +176,11 @@ export class ShellPaths {
       return true
     }
 
+    // Printing only a little of every file is not meant for a key, so such a pattern needs no consent.
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
     // Paths of processes count as existing: the agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
-    // The unknown rest of such a path may be "environ".
+    // A path in "/proc" whose rest is unknown may lead to "environ".
     const ofProcess = reads && path.unknown && text.startsWith('/proc/')
     return files.some(
       (file) => exists(file) && reaches(file, { reads: reads && !anyName, descends: descends || ofProcess }),
@@ -208,7 +209,7 @@ export class ShellPaths {
     const files = /^(?:\/|[a-z]:[/\\])/i.test(path)
       ? [path]
       : folders.flatMap((folder) => (isPlaced ? `${folder}/${path}` : this.fromFolder(folder, path)))
-    this.pathsLeft -= files.length * (1 + path.split('/').length / 10)
+    this.pathsLeft -= files.length * (1 + path.split('/').length / 10) // long paths take longer to check
     if (this.pathsLeft < 0) return []
     if (!pattern) return files
     return files

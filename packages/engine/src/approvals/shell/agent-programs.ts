@@ -35,7 +35,7 @@ export const simpleWords = (line: string): string[] | null => {
 }
 
 /** Decides about a command that runs Codex or the Gemini API. Null leaves the decision to the other shell rules. */
-export const harnessTool = (words: readonly string[]): ProgramVerdict | null => {
+export const agentProgramVerdict = (words: readonly string[]): ProgramVerdict | null => {
   const [program, second = '', ...args] = words
   if (program === 'gemini-api') {
     // Words after "--" are not options.

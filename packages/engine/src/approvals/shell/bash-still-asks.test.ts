@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { harnessTool, simpleWords } from './agent-programs'
+import { agentProgramVerdict, simpleWords } from './agent-programs'
 import { bashStillAsks } from './bash-still-asks'
 
 test.each([
@@ -133,5 +133,5 @@ test.each([
   ['codex login', null],
   ['ls', null],
 ] as const)('%s of an agent program: %o', (command, verdict) => {
-  expect(harnessTool(simpleWords(command) ?? [])).toEqual(verdict)
+  expect(agentProgramVerdict(simpleWords(command) ?? [])).toEqual(verdict)
 })

@@ -28,8 +28,8 @@ const COUNT = /^-\d+$/
 const NAME = /^\w[\w./@-]*$/
 
 /** Some subcommands pass their arguments on without the "--", so a word after it could become an option. */
-const noOptionBehind = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
-const readsOnly = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionBehind)
+const noOptionAfterDashes = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
+const readsOnly = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionAfterDashes)
 
 const history = (operand: RegExp): Test =>
   harmless({ options: LOG_OPTIONS, also: COUNT }, operandsAre(operand))
@@ -99,7 +99,7 @@ const SUBCOMMANDS = new Map<string, Test>([
   ],
   ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
   // The first word decides. After another one, git may read a flag such as "-l" as a value to store.
-  ['tag', anyOf(noArguments, firstIs('-l --list', harmless(LISTING, noOptionBehind)))],
+  ['tag', anyOf(noArguments, firstIs('-l --list', harmless(LISTING, noOptionAfterDashes)))],
   ['config', firstIs('--get --get-all --list -l', lists)],
 ])
 

@@ -65,7 +65,7 @@ export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[
 }
 
 /** The values of a range such as {a..e}. A range of numbers becomes a file pattern, since it may be long. */
-const range = (inner: GuessedWord): GuessedWord[] => {
+const expandRange = (inner: GuessedWord): GuessedWord[] => {
   const { text } = inner
   if (/^-?\d+\.\.-?\d+(?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: '*', pattern: true }]
   if (!/^[!-~]\.\.[!-~](?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: `{${text}}` }]
@@ -119,7 +119,7 @@ class Expansion {
   }
 
   private assignByCommand([program, ...args]: GuessedWord[], input: GuessedWord[]): void {
-    const add = (name: string, values: GuessedWord[]) => {
+    const addValues = (name: string, values: GuessedWord[]) => {
       const earlier = this.assigned.get(name) ?? []
       this.budget -= earlier.length + values.length
       if (this.complete) this.assigned.set(name, [...values, ...earlier])
@@ -127,12 +127,13 @@ class Expansion {
     const [first, second, ...items] = args
     if (program?.text === 'for' && first && second?.text === 'in') this.assigned.set(first.text, items)
     if (program?.text === 'set' && first?.text === '--') {
-      for (const [index, value] of args.slice(1).entries()) add(String(index + 1), [value])
+      for (const [index, value] of args.slice(1).entries()) addValues(String(index + 1), [value])
     }
     // `read` splits its input between the names. Here each name may hold all of it, or something unknown.
-    if (program?.text === 'read') for (const { text } of args) add(text, [...input, UNKNOWN])
+    if (program?.text === 'read') for (const { text } of args) addValues(text, [...input, UNKNOWN])
   }
 
+  /** Stores the values of an assignment. Returns only "name=", since a value matters where the variable is used. */
   private assign(word: Word): GuessedWord[] {
     const [start = '', name = '', appends] = ASSIGNMENT.exec(word.text) ?? []
     const earlier = this.assigned.get(name) ?? []
@@ -146,6 +147,7 @@ class Expansion {
     return [literal(start)]
   }
 
+  /** All words that the program may receive for this one. */
   private expand({ text, parts, exact }: Word): GuessedWord[] {
     if (exact) return [literal(text)]
     // Only the caller, which follows "cd", knows the current folder.
@@ -171,7 +173,7 @@ class Expansion {
         current = [EMPTY]
       } else if (list) {
         open.pop()
-        const items = list.items.length > 0 ? list.items.concat(current) : current.flatMap(range)
+        const items = list.items.length > 0 ? list.items.concat(current) : current.flatMap(expandRange)
         current = this.join(list.before, items)
       } else current = this.join(current, this.valuesOf(part))
     }

@@ -70,7 +70,7 @@ const pathsIn = (use: Use, args: readonly GuessedWord[]): PathUse[] => {
 }
 
 /** The paths that are only a part of a word. */
-const embedded = (args: readonly GuessedWord[]): PathUse[] =>
+const embeddedPaths = (args: readonly GuessedWord[]): PathUse[] =>
   pathsIn(
     {},
     args.filter(({ text }) => !/^[~/][^\s'"`,;:()<>|&=@]*$/.test(text)),
@@ -220,13 +220,16 @@ const PATH_USES = new Map<string, Uses>([
   ['diff', allPaths({ reads: true, descends: true })],
   ...forNames('grep egrep fgrep', grep),
   ['rg', rg],
-  ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embedded(args)]],
+  ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embeddedPaths(args)]],
   ['jq', jq],
   ['du', du],
   ...forNames('bat ruff select-string sls findstr', allPaths({ reads: true, skims: true, ifExists: true })),
   [
     'awk',
-    (args) => [...withUse({ reads: true, skims: true, ifExists: true }, candidates(args)), ...embedded(args)],
+    (args) => [
+      ...withUse({ reads: true, skims: true, ifExists: true }, candidates(args)),
+      ...embeddedPaths(args),
+    ],
   ],
   ...forNames('ag ack ugrep', allPaths({ ...SEARCHES, ifExists: true })),
   ['git', git],
@@ -253,7 +256,7 @@ const PATH_USES = new Map<string, Uses>([
 ])
 
 /** Any word of an unknown program may be a path or a script. */
-const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embedded(args)]
+const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embeddedPaths(args)]
 
 /** Whether the arguments may be a script, because the program is unknown. */
 export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))

@@ -3,7 +3,7 @@ import { anyOf, firstIs, forNames, harmless, optionReader, type Syntax, type Tes
 
 // A project's tests, builds and linters need no consent, except with options that rewrite its files or write elsewhere.
 
-/** Several of these programs read more options from a file given as "@file". */
+/** Like `harmless`, but refuses "@file" too: several of these programs read further options from such a file. */
 const check = (syntax: Syntax, refused = /^[-@]/): Test => {
   const test = harmless(
     syntax,

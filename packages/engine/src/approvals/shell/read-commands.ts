@@ -155,28 +155,29 @@ class LineReader {
 
   private readWord(closer: string): Word {
     const parts: Part[] = []
-    const add = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
+    const addPart = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
     let listEnd = -1
     let hasBrace = false
     while (this.step()) {
-      if (add('text', this.consume(PLAIN) ?? '')) continue
+      if (addPart('text', this.consume(PLAIN) ?? '')) continue
       const char = this.text.charAt(this.at)
+      // An array, as in a=(b c).
       if (char === '(' && parts.length === 1 && parts[0]?.text.endsWith('=')) {
         this.exact = false
-        add('text', (this.consume(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
+        addPart('text', (this.consume(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
       } else if (this.consume(/[<>]\(/y)) parts.push(this.readSubstitution(')'))
       else if (char === closer || /[ \t\n;&|()<>]/.test(char)) break
       else if (char === '$' || char === '`') parts.push(this.readExpansion(false))
       else if (char === '"') this.readDoubleQuotes(parts)
-      else if (char === "'") add('text', this.readSingleQuotes())
-      else if (char === '\\') add('text', this.readEscape())
+      else if (char === "'") addPart('text', this.readSingleQuotes())
+      else if (char === '\\') addPart('text', this.readEscape())
       else {
         const list = char === '{' ? this.peek(SIMPLE_LIST) : undefined
         if (list && /,|\.\./.test(list)) listEnd = this.at + list.length
         if (/[{}\s]/.test(char) && this.at >= listEnd) this.exact = false
         hasBrace ||= char === '{'
         const isBrace = hasBrace && /[{,}]/.test(char)
-        add(isBrace ? 'brace' : /[*?[]/.test(char) ? 'wildcard' : 'text', char)
+        addPart(isBrace ? 'brace' : /[*?[]/.test(char) ? 'wildcard' : 'text', char)
         this.at++
       }
     }

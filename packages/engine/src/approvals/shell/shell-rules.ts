@@ -65,8 +65,8 @@ const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
 const commandsOf = (line: string): Command[] | null => {
   const commands = exactCommands(line)
   const [shell, flag, script, ...more] = commands?.length === 1 ? (commands[0]?.words ?? []) : []
-  const isHandedOn = script?.exact && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
-  const own = isHandedOn && SHELL.test(shell?.text ?? '') ? exactCommands(script.text) : commands
+  const passesScript = script?.exact && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
+  const own = passesScript && SHELL.test(shell?.text ?? '') ? exactCommands(script.text) : commands
   return own?.map((command) => ({ ...command, words: withoutTimer(command.words) })) ?? null
 }
 

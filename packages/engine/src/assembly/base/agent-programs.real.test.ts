@@ -148,7 +148,7 @@ test.each(PROGRAMS)(
       'remember 7': [['I ', 'will.']],
       'which number': ['7'],
     })
-    const heard = () =>
+    const lastRequest = () =>
       JSON.stringify([...model.requests, ...model.codexRequests, ...model.geminiRequests].at(-1))
 
     await send('remember 7')
@@ -158,17 +158,17 @@ test.each(PROGRAMS)(
     await send('which number')
     expect(await answer()).toEqual(['assistant: 7'])
     expect(starts()).toBe(2)
-    expect(heard()).toContain('remember 7')
+    expect(lastRequest()).toContain('remember 7')
 
     await restart()
     const data = Buffer.from('blue bird').toString('base64')
     const files = [{ name: '새 (1).txt', mediaType: 'text/plain', data }]
     await send('which number is it', { images: [PIXEL], files })
     expect(await answer()).toEqual(['assistant: 7'])
-    expect(heard()).toMatch(/remember 7.*which number is it/)
-    expect(heard()).toContain(PIXEL.data)
+    expect(lastRequest()).toMatch(/remember 7.*which number is it/)
+    expect(lastRequest()).toContain(PIXEL.data)
     // Gemini may not open the attached file itself, so its request contains the text.
-    if (provider === 'gemini') expect(heard()).toContain('blue bird')
+    if (provider === 'gemini') expect(lastRequest()).toContain('blue bird')
 
     await restart()
     rmSync(path.join(root, records), { recursive: true })
@@ -177,6 +177,6 @@ test.each(PROGRAMS)(
       'system: 이 대화의 AI 기록이 지워져 있어요 · 마지막 질문과 답으로 새로 시작했어요',
       'assistant: 7',
     ])
-    expect(heard()).not.toContain('remember 7')
+    expect(lastRequest()).not.toContain('remember 7')
   },
 )

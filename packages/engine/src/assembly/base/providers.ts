@@ -62,7 +62,7 @@ export const createProviders = (
     envKey: geminiKeyFromEnv,
     async changed() {
       vault.valuesChanged()
-      await status.all(true).catch(() => {}) // the next caller of `all` asks again
+      await status.all(true).catch(() => {}) // if this fails, the next caller of `all` checks again
     },
   }
   return {

@@ -16,7 +16,7 @@ export interface Stores {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
-  /** Filled by `runAreas`. */
+  /** Empty at first. `runAreas` adds what each area declares about its tools. */
   ownTools: OwnTools
   folderTrust: FolderTrust
   accounts: AccountStore

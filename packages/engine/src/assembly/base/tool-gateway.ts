@@ -35,6 +35,7 @@ export class ToolGateway {
   readonly appToolsNow = (provider: ProviderId, cwd: string): boolean =>
     this.running !== undefined && (provider !== 'gemini' || geminiTrusts(process.env, cwd))
 
+  /** The next agent gets a new token. */
   readonly childEnded = (key: string): void => this.running?.rotate(key)
 
   async stop(): Promise<void> {

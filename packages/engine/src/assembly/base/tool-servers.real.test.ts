@@ -8,7 +8,7 @@ import { openEngine } from '../../../testing/open-engine'
 import { realPrograms } from '../../../testing/real-programs'
 
 // Codex and Gemini see our servers under names that change with each agent.
-const newest = (model: ModelServer, name: RegExp) =>
+const nameInLastRequest = (model: ModelServer, name: RegExp) =>
   name.exec(JSON.stringify([...model.codexRequests, ...model.geminiRequests].at(-1)))?.[0] ?? ''
 
 const PLUGIN = fileURLToPath(new URL('../../../../../plugins/pelmoria', import.meta.url))
@@ -21,10 +21,10 @@ test.each<[ProviderId, (model: ModelServer) => Piece[]]>([
     'codex',
     (model) => [
       { tool: 'tool_search', input: { query: 'interactive card' } },
-      { tool: `${newest(model, /mcp__pelmoria_ui_\w{6}/)}.show_ui`, input: card },
+      { tool: `${nameInLastRequest(model, /mcp__pelmoria_ui_\w{6}/)}.show_ui`, input: card },
     ],
   ],
-  ['gemini', (model) => [{ tool: newest(model, /mcp_pelmoria-ui-\w{6}_show_ui/), input: card }]],
+  ['gemini', (model) => [{ tool: nameInLastRequest(model, /mcp_pelmoria-ui-\w{6}_show_ui/), input: card }]],
 ])(
   'an agent on the real %s program shows a card in its conversation, and knows what the plug-in teaches',
   async (provider, calls) => {

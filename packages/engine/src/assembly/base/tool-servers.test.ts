@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
-import { undeclared } from '../../../testing/own-tools'
+import { undeclaredTools } from '../../../testing/own-tools'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
 import { connectTo } from '../../../testing/tool-client'
@@ -98,7 +98,7 @@ test('every server has declared its tools, and its instructions are short enough
   const faults = Object.entries(servers).map(async ([server, make]) => {
     const agent = await connectTo(await (make as () => Promise<ToolServer>)())
     const isLong = (agent.getInstructions()?.length ?? 0) > 4096
-    return [...(await undeclared(server, agent)), ...(isLong ? [server] : [])]
+    return [...(await undeclaredTools(server, agent)), ...(isLong ? [server] : [])]
   })
   expect((await Promise.all(faults)).flat()).toEqual([])
   expect(Object.keys(servers)).toContain('pelmoria-image')

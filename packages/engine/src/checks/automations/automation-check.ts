@@ -8,10 +8,7 @@ import type { KnownEvents } from './automation-store'
 export const afterText = (event: string, events: KnownEvents): string =>
   DECLARED_COPY.after(events.get(event) ?? event)
 
-/**
- * Sends the automation's message to the assistant. The run ends then; the answer appears in the assistant's
- * conversation.
- */
+/** A check whose run only sends the automation's message. The assistant answers it in its own conversation. */
 export const automationCheck = (
   automation: Automation,
   sender: AutomationSender,
@@ -31,7 +28,7 @@ export const automationCheck = (
   }
 }
 
-/** A run asks the assistant to run the project's step again. */
+/** A check that asks the assistant to run the project's step again. */
 export const stepCheck = (
   step: ProjectJobs['steps'][number],
   sender: AutomationSender,

@@ -17,7 +17,7 @@ interface Operations {
   refusal(): string | null
 }
 
-const entry = ({ id, title, schedule, scheduleText: when, enabled, automation }: CheckRow) => {
+const listEntry = ({ id, title, schedule, scheduleText: when, enabled, automation }: CheckRow) => {
   if (!automation) return []
   const { after, declared, prompt } = automation
   const head = { id, title, ...(after ? { after } : { schedule }), when }
@@ -26,7 +26,7 @@ const entry = ({ id, title, schedule, scheduleText: when, enabled, automation }:
   return { ...head, declared: true, project, rerun, about, last }
 }
 
-const answer = async (work: () => string) => {
+const toolResultOf = async (work: () => string) => {
   try {
     return toolText(work())
   } catch (error) {
@@ -35,20 +35,20 @@ const answer = async (work: () => string) => {
 }
 
 const automationsToolHandlers = ({ list, save, remove, refusal }: Operations) => {
-  const change = (work: () => string) => {
+  const changeIfAllowed = (work: () => string) => {
     const refused = refusal()
-    return refused ? Promise.resolve(toolText(refused, true)) : answer(work)
+    return refused ? Promise.resolve(toolText(refused, true)) : toolResultOf(work)
   }
   return {
     list: () =>
-      answer(() => {
+      toolResultOf(() => {
         const view = list()
-        const automations = view.checks.flatMap<object>(entry)
+        const automations = view.checks.flatMap<object>(listEntry)
         const events = view.events.map(({ id, title, project }) => ({ id, title, project }))
         return automations.length + events.length > 0 ? JSON.stringify({ automations, events }) : COPY.none
       }),
     save: (input: AutomationFields) =>
-      change(() => {
+      changeIfAllowed(() => {
         const id = input.id?.trim() || undefined
         const earlierIds = new Set(list().checks.map((row) => row.id))
         const isSaved = (row: CheckRow) => (id ? row.id === id : !earlierIds.has(row.id))
@@ -59,7 +59,7 @@ const automationsToolHandlers = ({ list, save, remove, refusal }: Operations) =>
         return COPY.saved(saved.title, saved.scheduleText, saved.id, !!saved.automation?.after)
       }),
     remove: (input: { id: string }) =>
-      change(() => {
+      changeIfAllowed(() => {
         const id = input.id.trim()
         remove(id)
         return COPY.removed(id)

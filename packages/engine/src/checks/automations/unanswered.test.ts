@@ -52,13 +52,13 @@ const cleaner = () => {
   return { answers, heard, newAgent: (options: AgentChildOptions) => new Worker(work, options) }
 }
 
-const daily = (app: App, title: string, hour: number) =>
+const saveDailyAutomation = (app: App, title: string, hour: number) =>
   app.call('automations.save', { title, schedule: `0 ${hour} * * *`, prompt: title })
 
 const cardsOf = async ({ call }: App) => (await call('nudge.list', {})).groups.flatMap(({ items }) => items)
 
 /** Advances the clock in steps, so that the agents can work in between. */
-const until = async ({ clock }: App, time: number) => {
+const advanceTo = async ({ clock }: App, time: number) => {
   while (clock.now() < time) await clock.advance(Math.min(HOUR / 2, time - clock.now()))
 }
 
@@ -72,10 +72,10 @@ test('for fourteen days nobody answers a consent: reminders come each day, and a
     ['약', 9],
     ['저녁 약', 21],
   ] as const)
-    await daily(app, title, hour)
-  await until(app, june(7, 22))
+    await saveDailyAutomation(app, title, hour)
+  await advanceTo(app, june(7, 22))
   app = await app.restart(june(8, 8))
-  await until(app, june(14, 22))
+  await advanceTo(app, june(14, 22))
   expect(['청소', '약', '저녁 약'].map((title) => count(heard, title))).toEqual([14, 14, 14])
   const [card, ...others] = await cardsOf(app)
   expect([card?.approval, others]).toMatchObject([{ tool: 'Bash', late: true }, []])
@@ -85,7 +85,7 @@ test('for fourteen days nobody answers a consent: reminders come each day, and a
   await app.call('approval.decide', { id: card?.approval.id ?? '', decision: 'approve' })
   await app.clock.advance(0)
   expect([heard.at(-1), answers.at(-1)]).toEqual(['✅ 허용한 일', { behavior: 'allow' }])
-  await until(app, june(15, 10))
+  await advanceTo(app, june(15, 10))
   expect([answers.at(-1)?.behavior, (await cardsOf(app)).length]).toEqual(['deny', 1])
 })
 
@@ -100,8 +100,8 @@ test.each([
     let app = await checksEngine(june(1, 8), [], {
       newAgent: (options) => (ends ? new ScriptedAgent() : newAgent(options)),
     })
-    for (const title of ['청소', '약']) await daily(app, title, 9)
-    await until(app, june(1, 10))
+    for (const title of ['청소', '약']) await saveDailyAutomation(app, title, 9)
+    await advanceTo(app, june(1, 10))
     ends = true
     app = await app.restart(june(1, 11))
     const [card] = await cardsOf(app)
@@ -124,8 +124,8 @@ test('an agent that hangs in an automation is stopped for the next one, and the 
   }
   const newAgent = (options: AgentChildOptions) => new Worker(work, options)
   const app = await checksEngine(june(1, 8), [], { newAgent })
-  for (const title of ['청소', '약']) await daily(app, title, 9)
-  await until(app, june(3, 10))
+  for (const title of ['청소', '약']) await saveDailyAutomation(app, title, 9)
+  await advanceTo(app, june(3, 10))
   expect(count(heard, '약')).toBe(3)
   expect((await app.said()).filter((text) => text.startsWith('AI가 30분 넘게'))).toHaveLength(3)
 })
@@ -150,9 +150,9 @@ test('two open consents do not keep the managers of the other projects from work
     mkdirSync(dir)
     await app.call('project.add', { dir })
   }
-  await until(app, june(1, 8, 29))
+  await advanceTo(app, june(1, 8, 29))
   expect(wakes).toEqual(['asks 1', 'asks 2'])
-  await until(app, june(4, 7))
+  await advanceTo(app, june(4, 7))
   expect(['asks 1', 'asks 2', 'works 1', 'works 2'].map((name) => count(wakes, name))).toEqual([
     12, 12, 12, 12,
   ])
@@ -170,8 +170,8 @@ test('a mail that the agent has read since then binds it in the turn of a late y
   const newAgent = (options: AgentChildOptions) => new Worker(work, options)
   const app = await checksEngine(june(1, 8), [], { newAgent })
   await app.call('approval.setMode', { mode: 'all' })
-  for (const title of ['청소', '약']) await daily(app, title, 9)
-  await until(app, june(1, 10))
+  for (const title of ['청소', '약']) await saveDailyAutomation(app, title, 9)
+  await advanceTo(app, june(1, 10))
   const [card] = await cardsOf(app)
   await app.call('approval.decide', { id: card?.approval.id ?? '', decision: 'approve' })
   await app.clock.advance(0)

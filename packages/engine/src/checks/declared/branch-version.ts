@@ -10,6 +10,7 @@ export const branchVersion = (folder: string): string | null => {
   const checkout = checkoutOf(realpathSync(folder))
   if (checkout === undefined) return null
   const { shared: repository } = gitFolders(checkout)
+  // git's newer format for storing references.
   const tables = fileVersion(path.join(repository, 'reftable', 'tables.list'))
   if (tables) return tables
   const head = readIfPresent(path.join(repository, 'refs/remotes/origin/HEAD'))?.toString()

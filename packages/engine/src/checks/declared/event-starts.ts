@@ -48,10 +48,10 @@ export class EventStarts {
     if (changed.length === 0) return
     // Store this before starting anything. Otherwise a failed write would start the same automations at every poll.
     this.settings.set(SEEN_KEY, JSON.stringify({ ...seen, ...Object.fromEntries(changed) }))
-    for (const [event] of changed) if (isKnown(event)) this.fire(event)
+    for (const [event] of changed) if (isKnown(event)) this.startFollowers(event)
   }
 
-  private fire(event: string): void {
+  private startFollowers(event: string): void {
     const waits = (id: string) => this.waiting.some((pair) => pair.id === id && pair.event === event)
     const ids = this.runner.fire(event).filter((id) => !waits(id))
     this.setWaiting([...this.waiting, ...ids.map((id) => ({ id, event }))])

@@ -79,7 +79,7 @@ const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null =
 const short = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
 
 /** The valid entries of a list. If several have the same id, the first. */
-const entries = <Entry extends { id: string }>(
+const uniqueEntries = <Entry extends { id: string }>(
   list: unknown,
   read: (entry: Fields) => Entry | null,
 ): Entry[] => {
@@ -98,10 +98,10 @@ export const parseDeclared = (json: string, source: DeclaredSource): Declared =>
     const text = line(title, 60)
     return isId(id) && text ? { id, title: text, project: project.name, dir: project.dir, log } : null
   }
-  const events = entries(file.events, readEvent)
+  const events = uniqueEntries(file.events, readEvent)
   const isEvent = (value: unknown): value is string => events.some(({ id }) => id === value)
 
-  const steps = entries(file.automations, (entry): DeclaredStep | null => {
+  const steps = uniqueEntries(file.automations, (entry): DeclaredStep | null => {
     const { after, event } = entry
     const named = readEvent(entry)
     const about = line(entry.about, 400)

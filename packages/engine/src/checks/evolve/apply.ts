@@ -7,7 +7,7 @@ import { AGENTS_IMPORT, CLAUDE_MD, isCode } from './file-classes'
 import type { Proposal } from './proposals'
 import { type Refusal, type ResolvedChange, resolve } from './resolve'
 
-const write = (dir: string, { input: { file }, current, after }: ResolvedChange): void => {
+const writeChange = (dir: string, { input: { file }, current, after }: ResolvedChange): void => {
   writeIn(dir, file, after)
   if (current === null && isCode(file) && after.startsWith('#!')) chmodSync(path.join(dir, file), 0o755)
   if (createsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
@@ -19,7 +19,7 @@ export const apply = (dir: string, input: unknown): { ok: true; file: string } |
   const file = typeof decided.file === 'string' ? decided.file : ''
   const resolved = resolve(dir, { ...decided, file }, { mustBeUnchanged: true, code: true })
   if (!resolved.ok) return resolved
-  write(dir, resolved)
+  writeChange(dir, resolved)
   return { ok: true, file }
 }
 
@@ -32,6 +32,6 @@ export const applyNow = (
   const resolved = resolve(dir, input, { mustBeUnchanged: true, code: false })
   if (!resolved.ok) return resolved
   const note = appliedNote(dir, project, { ...resolved, draft })
-  write(dir, resolved)
+  writeChange(dir, resolved)
   return { ok: true, file: input.file, note }
 }

@@ -1,4 +1,4 @@
-/** For larger texts no diff is computed. This limits the product of both line counts. */
+/** A diff is computed only if the product of both line counts is not larger than this. */
 const MAX_CELLS = 4_000_000
 
 /** All lines with "+", "-" or a space in front, by the longest common subsequence. Deletions come first. */

@@ -33,7 +33,7 @@ export type Refusal = { ok: false; why: string }
 
 const refuse = (why: string): Refusal => ({ ok: false, why })
 
-const withLineEnd = (text: string, end: string) => text.replace(/\r?\n/g, end)
+const withLineEnds = (text: string, end: string) => text.replace(/\r?\n/g, end)
 
 /** The text after an edit; null if `find` does not occur exactly once. An empty `find` appends. */
 export const edited = (current: string | null, find: string, replace: string): string | null => {
@@ -42,14 +42,14 @@ export const edited = (current: string | null, find: string, replace: string): s
   if (find === '')
     return replace.trim() === ''
       ? null
-      : withFinalLineEnd(current ?? '') + withFinalLineEnd(withLineEnd(replace, end))
+      : withFinalLineEnd(current ?? '') + withFinalLineEnd(withLineEnds(replace, end))
   if (current === null) return null
   const replaceOnce = (old: string, fresh: string) => {
     const at = current.indexOf(old)
     if (at < 0 || at !== current.lastIndexOf(old)) return null
     return current.slice(0, at) + fresh + current.slice(at + old.length)
   }
-  return replaceOnce(withLineEnd(find, end), withLineEnd(replace, end)) ?? replaceOnce(find, replace)
+  return replaceOnce(withLineEnds(find, end), withLineEnds(replace, end)) ?? replaceOnce(find, replace)
 }
 
 /** Returns null only if the file is missing. A file that is not readable as text must not be overwritten. */
@@ -101,6 +101,6 @@ export const resolve = (
   const base = current === null ? null : sha256(current)
   if (mustBeUnchanged && base !== (typeof givenBase === 'string' ? givenBase : null))
     return refuse(COPY.changed)
-  const after = current?.includes('\r\n') ? withLineEnd(content, '\r\n') : content
+  const after = current?.includes('\r\n') ? withLineEnds(content, '\r\n') : content
   return validated({ kind: 'write', file, base, content, lessons }, after)
 }

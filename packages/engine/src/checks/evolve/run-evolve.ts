@@ -28,7 +28,7 @@ const applyProposal = async (
 ): Promise<void> => {
   const { input } = proposal
   const today = localDate(context.now)
-  const finish = (write: () => ReturnType<typeof apply> & { note?: string }) => {
+  const writeAndReport = (write: () => ReturnType<typeof apply> & { note?: string }) => {
     const result = orRefusal(write)
     if (result.ok) {
       // Post this first, so that the person learns of the change even if updating the lessons fails.
@@ -39,13 +39,13 @@ const applyProposal = async (
       context.post(COPY.failed(name, result.why))
     }
   }
-  if (!ask) return finish(() => applyNow(dir, name, proposal))
+  if (!ask) return writeAndReport(() => applyNow(dir, name, proposal))
 
   const keys = input.lessons.map((lesson) => keyOf(dir, lesson))
   for (const key of keys) onCard.add(key)
   try {
     const answer = await context.propose({ summary: cardSummary(dir, name, proposal), input })
-    if (answer.approved) finish(() => apply(dir, answer.input))
+    if (answer.approved) writeAndReport(() => apply(dir, answer.input))
     else if (answer.declined) closeLessons(dir, input.lessons, LESSON_STATUS.declined(today))
   } finally {
     for (const key of keys) onCard.delete(key)
@@ -68,6 +68,7 @@ const evolveProject = async (
 ): Promise<void> => {
   const { name, dir } = project
   const lessons = (await pendingLessons(dir)).filter((lesson) => !onCard.has(keyOf(dir, lesson.name)))
+  // The AI is asked only once about the same lessons.
   if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) return
   const answer = await context.ask(prompt(dir, lessons), { cwd: dir })
   saveSignature(dir, signature(lessons))

@@ -29,7 +29,7 @@ const clearCache = async (dir: string): Promise<void> => {
   await deleteFolder(trash)
 }
 
-const skip = () => {}
+const ignoreError = () => {}
 
 /**
  * Clears the idle caches of a work tree and the remains of interrupted clears. Checks each one right before. Returns
@@ -40,10 +40,11 @@ export const clearCaches = async (root: string, main: string): Promise<number> =
   let cleared = 0
   for (const folder of ignored.filter((entry) => CACHE.test(entry)).map((entry) => entry.slice(0, -1))) {
     if (!(await isIdleCache(root, folder, main))) continue
-    await clearCache(path.join(root, folder)).then(() => cleared++, skip)
+    await clearCache(path.join(root, folder)).then(() => cleared++, ignoreError)
   }
   for (const folder of new Set([...untracked, ...ignored].flatMap((entry) => TRASH.exec(entry) ?? []))) {
-    if (await canDeleteFolder(root, folder, main)) await deleteFolder(path.join(root, folder)).catch(skip)
+    if (await canDeleteFolder(root, folder, main))
+      await deleteFolder(path.join(root, folder)).catch(ignoreError)
   }
   return cleared
 }

@@ -23,15 +23,15 @@ const parseWorktrees = (output: string): Worktree[] =>
     .filter((entry) => entry.startsWith('worktree '))
     .map((entry, index) => {
       const lines = entry.split('\n')
-      const value = (key: string) =>
+      const fieldNamed = (key: string) =>
         lines.find((line) => line === key || line.startsWith(`${key} `))?.slice(key.length + 1) ?? null
       return {
-        path: value('worktree') ?? '',
-        head: value('HEAD'),
-        branch: value('branch'),
+        path: fieldNamed('worktree') ?? '',
+        head: fieldNamed('HEAD'),
+        branch: fieldNamed('branch'),
         main: index === 0,
-        locked: value('locked') !== null,
-        prunable: value('prunable') !== null,
+        locked: fieldNamed('locked') !== null,
+        prunable: fieldNamed('prunable') !== null,
       }
     })
 

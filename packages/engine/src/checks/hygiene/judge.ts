@@ -35,7 +35,8 @@ type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepR
 
 export const keepBecause = (why: KeepReason) => ({ ok: false, why }) as const
 
-const rebuildable = (entry: string) => entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
+const isRebuildable = (entry: string) =>
+  entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
 
 /**
  * In the output of `ls-files -s -v -z`: a file marked skip-worktree or assume-unchanged. git status does not show its
@@ -100,7 +101,7 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   if (why) return keepBecause(why)
   const ignored = (await ignoredStatus(root))?.ignored
   if (!ignored) return keepBecause('unknown')
-  if (!ignored.every(rebuildable)) return keepBecause('ignored')
+  if (!ignored.every(isRebuildable)) return keepBecause('ignored')
   const unpushed = await hasUnsavedCommits(root, main)
   if (unpushed !== false) return keepBecause(unpushed ? 'unpushed' : 'unknown')
   const nested = await containsRepository(root, main)

@@ -14,7 +14,7 @@ const REPORT_MIN_BYTES = 1024 ** 3
 const LOW_SHARE = 0.1
 
 /** The space of the folder's volume in bytes; null if it cannot be read. */
-const space = async (dir: string) => {
+const diskSpace = async (dir: string) => {
   try {
     const { bavail, blocks, bsize } = await statfs(dir)
     return { free: bavail * bsize, total: blocks * bsize, dev: (await stat(dir)).dev }
@@ -81,7 +81,7 @@ const askToRemove = async (context: CheckContext, onCard: Set<string>, card: Rem
   )
 }
 
-const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof space>>): void => {
+const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof diskSpace>>): void => {
   if (!disk || disk.total === 0 || disk.free / disk.total >= LOW_SHARE) return
   const key = `low:${disk.dev}:${new Date(context.now).toISOString().slice(0, 10)}`
   if (context.remembered(key)) return
@@ -93,7 +93,7 @@ const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof s
 export const runHygiene = async (
   context: CheckContext,
   onCard: Set<string>,
-  spaceOf = space,
+  spaceOf = diskSpace,
 ): Promise<void> => {
   const handled = new Set<string>()
   const devices = new Map<number, string>()

@@ -72,7 +72,7 @@ export class CheckRunner {
 
   view(): Omit<ChecksView, 'events'> {
     const checks = [...this.checks.values()].filter((check) => this.available(check))
-    return { checks: checks.map((check) => this.row(check)), briefingAt: this.store.briefingAt }
+    return { checks: checks.map((check) => this.rowOf(check)), briefingAt: this.store.briefingAt }
   }
 
   toggle(id: string, on: boolean): void {
@@ -80,7 +80,7 @@ export class CheckRunner {
     this.store.setEnabled(id, on, this.deps.clock.now())
     this.deps.log('check.toggle', null, { id, enabled: on })
     this.schedule(check)
-    this.changed()
+    this.emitChanged()
   }
 
   /** Adds or replaces a check. Runs that it missed before are not made up. */
@@ -90,14 +90,14 @@ export class CheckRunner {
     if (!canStart) throw new Error(CHECK_COPY.badSchedule)
     this.checks.set(check.id, check)
     this.schedule(check)
-    this.changed()
+    this.emitChanged()
   }
 
   remove(id: string): void {
     this.existing(id)
     this.timers.cancel(id)
     this.checks.delete(id)
-    this.changed()
+    this.emitChanged()
   }
 
   /** Starts the checks that follow the event. Returns the ids of those that must be retried. */
@@ -117,7 +117,7 @@ export class CheckRunner {
 
   setBriefingAt(hhmm: string): void {
     this.briefing.setTime(hhmm)
-    this.changed()
+    this.emitChanged()
   }
 
   /** Throws for an unknown id. The promise resolves when the run has ended, and never rejects. */
@@ -130,9 +130,9 @@ export class CheckRunner {
       return Promise.resolve()
     }
     if (this.running.has(id) || check.busy?.()) {
-      this.store.skipped(id, trigger, clock.now())
+      this.store.recordSkipped(id, trigger, clock.now())
       log('check.skipped', null, { id, trigger })
-      this.changed()
+      this.emitChanged()
       return Promise.resolve()
     }
     return this.execute(check, trigger)
@@ -154,7 +154,7 @@ export class CheckRunner {
       .catch((error) => console.error(`[pelmoria] could not record the check "${check.id}"`, error))
       .finally(() => {
         this.running.delete(check.id)
-        if (!this.stopped) this.changed()
+        if (!this.stopped) this.emitChanged()
       })
     this.running.set(check.id, run)
     return run
@@ -194,7 +194,7 @@ export class CheckRunner {
     return check
   }
 
-  private row(check: CheckDefinition): CheckRow {
+  private rowOf(check: CheckDefinition): CheckRow {
     const { id, title, schedule, scheduleText, briefing, automation } = check
     const cron = this.cronOf(check)
     return {
@@ -211,7 +211,7 @@ export class CheckRunner {
     }
   }
 
-  private changed(): void {
+  private emitChanged(): void {
     this.deps.emit({ type: 'checks.changed' })
   }
 }

@@ -60,7 +60,7 @@ export class CheckStore {
     return id
   }
 
-  skipped(checkId: string, trigger: CheckTrigger, now: number): void {
+  recordSkipped(checkId: string, trigger: CheckTrigger, now: number): void {
     this.statements.insert.run(randomUUID(), checkId, 'skipped', trigger, now, now)
   }
 
@@ -94,7 +94,7 @@ export class CheckStore {
     return this.statements.held.all().map(({ held, ...run }) => ({ ...run, cards: texts(parseJson(held)) }))
   }
 
-  delivered(runIds: readonly string[], now: number): void {
+  markDelivered(runIds: readonly string[], now: number): void {
     for (const id of runIds) this.statements.deliver.run(now, id)
   }
 

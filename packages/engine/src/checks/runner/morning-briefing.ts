@@ -5,7 +5,7 @@ import { type CheckStore, DEFAULT_BRIEFING_AT } from './check-store'
 import type { RunnerDeps } from './runner-deps'
 import { CATCH_UP_MS, type SlotTimers } from './slot-timers'
 
-/** Used instead of a check's id. */
+/** The key of the briefing's timer. Events have it in place of a check's id. */
 const BRIEFING = '__briefing'
 const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/
 
@@ -51,7 +51,7 @@ export class MorningBriefing {
       )
       .join('\n\n')
     const message = zun.post('assistant', text, { kind: 'briefing' })
-    store.delivered(
+    store.markDelivered(
       runs.map(({ runId }) => runId),
       clock.now(),
     )

@@ -130,7 +130,8 @@ export class PmSeats {
   }
 
   /**
-   * Only the conversation is forgotten. The manager stays switched on, and its next wake finds or creates another one.
+   * Forgets only which conversation the manager was. The manager stays switched on, and its next wake finds or creates
+   * another conversation.
    */
   sessionRemoving(key: string): void {
     this.removingKeys.add(key)

@@ -18,7 +18,7 @@ const ADDRESS = /^[^<>"()@\s]+@[^<>"()@\s]+(?=(?:\s*\([^()]*\))*$)/
  * Splits an entry that was pasted from a column or sheet, where only blanks separate the people. Each ends with an
  * address. A bare address right before one in angle brackets is part of that person's name.
  */
-const separate = (entry: string): string[] => {
+const splitPastedEntry = (entry: string): string[] => {
   const words = entry.match(WORD) ?? []
   const people: string[] = []
   let begin = 0
@@ -33,7 +33,7 @@ const separate = (entry: string): string[] => {
 
 /** The people of a list, each with name, address and comments. */
 export const entriesOf = (list: string): string[] =>
-  (list.match(ENTRY) ?? []).flatMap((entry) => separate(entry.trim())).filter(Boolean)
+  (list.match(ENTRY) ?? []).flatMap((entry) => splitPastedEntry(entry.trim())).filter(Boolean)
 
 /** Quoted names and comments. They are removed first, since they may contain someone else's address. */
 const QUOTED = /(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)/g

@@ -9,32 +9,36 @@ const part = (mimeType: string, text: string, filename = '') => ({
   body: { data: Buffer.from(text).toString('base64url') },
 })
 
-const holding = (mimeType: string, ...parts: object[]) => ({ mimeType, filename: '', parts })
+const withParts = (mimeType: string, ...parts: object[]) => ({ mimeType, filename: '', parts })
 const [plain, html] = [part('text/plain', '글'), part('text/html', '<p>웹</p>')]
 
 test.each([
-  ['the plain text', holding('multipart/alternative', html, plain), '글'],
-  ['the HTML beside a blank plain part', holding('multipart/mixed', part('text/plain', ' \r\n'), html), '웹'],
-  ['never a file', holding('multipart/mixed', part('text/plain', '파일', 'a.txt')), ''],
+  ['the plain text', withParts('multipart/alternative', html, plain), '글'],
+  [
+    'the HTML beside a blank plain part',
+    withParts('multipart/mixed', part('text/plain', ' \r\n'), html),
+    '웹',
+  ],
+  ['never a file', withParts('multipart/mixed', part('text/plain', '파일', 'a.txt')), ''],
   [
     'what stands before and after a picture',
-    holding('multipart/mixed', plain, part('image/jpeg', '', 'a.jpg'), part('text/plain', '끝')),
+    withParts('multipart/mixed', plain, part('image/jpeg', '', 'a.jpg'), part('text/plain', '끝')),
     '글\n끝',
   ],
   [
     'more than the line that a list adds',
-    holding('multipart/mixed', html, part('text/plain', '--')),
+    withParts('multipart/mixed', html, part('text/plain', '--')),
     '웹\n--',
   ],
-  ['one of two forms without a mark', holding('multipart/mixed', plain, html), '글'],
+  ['one of two forms without a mark', withParts('multipart/mixed', plain, html), '글'],
   [
     'not that of an attached mail',
-    holding('multipart/mixed', html, { ...holding('message/rfc822', plain), filename: 'a.eml' }),
+    withParts('multipart/mixed', html, { ...withParts('message/rfc822', plain), filename: 'a.eml' }),
     '웹',
   ],
   [
     'that of a mail passed on without a word',
-    holding('multipart/mixed', holding('message/rfc822', plain)),
+    withParts('multipart/mixed', withParts('message/rfc822', plain)),
     '글',
   ],
 ])('the body is %s', async (_, mail, text) => expect((await bodyOf(mail)).text).toBe(text))

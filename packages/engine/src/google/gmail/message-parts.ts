@@ -24,7 +24,7 @@ const textOf = async ({ mimeType, filename, body, parts = [] }: GmailPart): Prom
   const isPlain = (at: number) => parts[at]?.mimeType === 'text/plain' && /\S/.test(texts[at] ?? '')
   if (mimeType === 'multipart/alternative')
     return texts.find((_, at) => isPlain(at)) ?? texts.find((text) => /\S/.test(text)) ?? ''
-  // Some scripts send plain text and HTML of one text without marking them as alternatives.
+  // Some scripts send the same text as plain text and as HTML, without marking them as alternatives.
   const repeatsPlainText = (at: number) => parts[at]?.mimeType === 'text/html' && isPlain(at - 1)
   return texts.filter((text, at) => /\S/.test(text) && !repeatsPlainText(at)).join('\n')
 }

@@ -44,10 +44,10 @@ const LINE_LENGTH = 76
 
 const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ').trim()
 
-const isPlain = (text: string): boolean => /^[ -~]*$/.test(text)
+const isPrintableAscii = (text: string): boolean => /^[ -~]*$/.test(text)
 
 const encodeWord = (text: string): string =>
-  isPlain(text) ? text : `=?UTF-8?B?${Buffer.from(text).toString('base64')}?=`
+  isPrintableAscii(text) ? text : `=?UTF-8?B?${Buffer.from(text).toString('base64')}?=`
 
 const msgIds = (text: string): string[] => text.match(/<[^\s<>]+>/g) ?? []
 
@@ -56,6 +56,7 @@ const fileName = (name: string): string => {
   return [...safe.trim()].slice(0, 200).join('') || 'file'
 }
 
+/** Encodes a file name for the parameter `filename*`, as RFC 5987 defines it. */
 const ext5987 = (name: string): string => {
   const encoded = [...Buffer.from(name)].map((byte) => {
     const letter = String.fromCharCode(byte)
@@ -89,7 +90,7 @@ const encodeEntry = (entry: string): string => {
   if (bracket < 0) return entry.includes('@') ? encodeComments(entry) : encodeWord(entry)
   const name = entry.slice(0, bracket)
   const address = encodeComments(entry.slice(bracket))
-  if (!isPlain(name)) return `${encodeWord(unquote(name.trim()))} ${address}`
+  if (!isPrintableAscii(name)) return `${encodeWord(unquote(name.trim()))} ${address}`
   // A name may contain these characters only in quotes.
   return /[[\]:@]/.test(name) && !/["()\\]/.test(name) ? `"${name.trim()}" ${address}` : name + address
 }

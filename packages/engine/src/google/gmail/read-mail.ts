@@ -74,7 +74,7 @@ export const draftsWithText = async (
   return found
 }
 
-const filesOf = async (api: GoogleApiHandle, messageId: string) =>
+const filePartsOf = async (api: GoogleApiHandle, messageId: string) =>
   namedParts((await getMessage(api, messageId, 'full')).payload)
 
 const fetchFile = async (api: GoogleApiHandle, messageId: string, part: GmailPart): Promise<MailFile> => {
@@ -84,7 +84,7 @@ const fetchFile = async (api: GoogleApiHandle, messageId: string, part: GmailPar
 
 export const messageFiles = async (api: GoogleApiHandle, messageId: string): Promise<MailFile[]> => {
   const files: MailFile[] = []
-  for (const part of await filesOf(api, messageId)) files.push(await fetchFile(api, messageId, part))
+  for (const part of await filePartsOf(api, messageId)) files.push(await fetchFile(api, messageId, part))
   return files
 }
 
@@ -93,7 +93,7 @@ export const messageFile = async (
   messageId: string,
   partId: string,
 ): Promise<MailFile | null> => {
-  const part = (await filesOf(api, messageId)).find((one) => one.partId === partId)
+  const part = (await filePartsOf(api, messageId)).find((one) => one.partId === partId)
   if (!part) return null
   checkSizes([filePartOf(part).size])
   return fetchFile(api, messageId, part)
@@ -115,7 +115,7 @@ export const readAttachments = async (
   name?: string,
 ): Promise<AttachmentResult[]> => {
   const wanted = name?.normalize('NFC')
-  const parts = await filesOf(api, messageId)
+  const parts = await filePartsOf(api, messageId)
   const names = parts.map((part) => filePartOf(part).name)
   if (parts.length === 0) throw new GoogleApiError(READ_ATTACH_COPY.none)
   if (wanted && !names.includes(wanted)) throw new GoogleApiError(READ_ATTACH_COPY.noName(wanted, names))

@@ -23,7 +23,7 @@ test('pages of several accounts are merged, and one that fails leaves the others
   expect((await list({ accountId: work, max: 3.5 })).items).toEqual(['회사 4'])
   expect(google.traffic.received('/messages').at(-1)?.query.get('maxResults')).toBe('30')
 
-  // Gmail replaces a draft's message with every write.
+  // A listed draft message may be gone, since Gmail replaces it with every write. It is left out then.
   google.failNext('GET', `/messages/${google.mailbox().search('')[0]?.id}`, 404)
   expect(await list({})).toMatchObject({ items: ['회사 4', '개인 3'], failed: [] })
   google.failNext('GET', `/messages/${google.mailbox().search('')[0]?.id}`, 503)

@@ -13,7 +13,7 @@ export const oneLine = (value: unknown): string => {
   return flat.length <= LINE_MAX ? flat : flat.slice(0, LINE_MAX) + CARD_TEXTS.more(flat.length - LINE_MAX)
 }
 
-const size = (bytes: number): string => {
+const formatSize = (bytes: number): string => {
   if (bytes < 1024) return `${bytes}B`
   return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / 1024 ** 2).toFixed(1)}MB`
 }
@@ -36,7 +36,7 @@ const fileLine = (given: string, cwd: string): { text: string; bytes: number } =
   if (entry.isSymbolicLink()) return leftOut(CARD_TEXTS.link + target)
   if (!entry.isFile()) return leftOut(CARD_TEXTS.notFile)
   return {
-    text: `· ${oneLine(path.basename(file))} (${size(entry.size)}) — ${oneLine(file)}${target}`,
+    text: `· ${oneLine(path.basename(file))} (${formatSize(entry.size)}) — ${oneLine(file)}${target}`,
     bytes: entry.size,
   }
 }
@@ -47,7 +47,7 @@ const attachmentLines = (attachments: unknown, cwd: string): string[] => {
   }
   const files = attachments.map((given) => fileLine(given, cwd))
   const total = files.reduce((sum, { bytes }) => sum + bytes, 0)
-  return [CARD_TEXTS.files(files.length, size(total)), ...files.map(({ text }) => text)]
+  return [CARD_TEXTS.files(files.length, formatSize(total)), ...files.map(({ text }) => text)]
 }
 
 /** Whether the mail has attachments. A value that is not a list counts as some. */

@@ -57,7 +57,7 @@ testWith('python3')('a mail is found, read, answered with a file and trashed', a
     { account: '개인', error: 'Google 500: Internal Server Error' },
     { account: '회사', subject: '다른 견적' },
   ])
-  google.failNext('GET', `/messages/${id}`, 404) // Gmail replaces a draft's message at every change
+  google.failNext('GET', `/messages/${id}`, 404) // a listed draft message that Gmail has replaced
   expect(await read('search_mail', { query: '견적' })).toEqual([])
   expect(await use('read_mail', { account: '학교', id })).toBe(
     "! '학교' 구글 계정이 없어요 · 있는 계정: 개인, 회사",
@@ -138,7 +138,7 @@ test("an agent's draft goes once it has sent that mail, but not what the person 
   engine.onEvent(heard)
   await use('send_mail', MAIL)
   expect(box.drafts()).toMatchObject([{ text: '고친 글' }])
-  // An open thread shows what was sent.
+  // The event makes an open thread load the sent mail.
   expect(heard).toHaveBeenCalledWith({ type: 'mailbox.changed' })
 })
 

@@ -36,7 +36,7 @@ const answer = async (work: () => Promise<unknown>) => {
   }
 }
 
-/** Gmail and Drive of the linked accounts. */
+/** Creates the tool server for Gmail and Drive of the linked accounts. */
 export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed }: GoogleToolContext) => {
   const accountOf = (name: string): GoogleAccountView => {
     const account = google.find(name)
@@ -64,10 +64,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
     })
 
-  /**
-   * Refuses a path that leads to a key only since the person approved it. On the approval card, paths to keys were
-   * marked.
-   */
+  /** Refuses a path that leads to a key through a link, since the link may have changed after the person's approval. */
   const attachGuard: AttachGuard = (path, realPath, given) => {
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }

@@ -23,7 +23,7 @@ export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
 export interface BlenderToolDeps {
   /** Path of the render script in a build. */
   renderScript?: string
-  /** Replaces the search. */
+  /** Replaces the search for the program. */
   find?(): string | null
   env?: NodeJS.ProcessEnv
   platform?: NodeJS.Platform

@@ -24,7 +24,7 @@ const onEach = (curve: string): string => {
   return `lutrgb=r=${value}:g=${value}:b=${value}`
 }
 
-/** Converts HDR, in which phones film, to the SDR of films. Without this, such clips would look dark and pale. */
+/** Converts the HDR video of phones to SDR. Otherwise such clips would look dark and pale. */
 export const fromHdr = (hdr: Hdr): string[] => [
   'format=gbrp16le',
   onEach(TO_LINEAR_LIGHT[hdr]),
@@ -33,7 +33,8 @@ export const fromHdr = (hdr: Hdr): string[] => [
 ]
 
 /**
- * Small videos have the colours of SD television unless they say otherwise. Many phones mark large videos as such, too.
+ * Whether a video may have the colours of SD television. Small videos usually do, and many phones mark large ones as
+ * SD, too.
  */
 export const hasSdColors = ({ bt601, width, height }: Omit<MediaProbe, 'audio'>): boolean =>
   bt601 === true || (width !== null && width < 1280 && height !== null && height < 720)

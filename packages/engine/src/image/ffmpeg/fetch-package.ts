@@ -29,7 +29,7 @@ export const fetchPackage = async (
         ...['tool', 'run', '--no-config', 'pip', 'download', '--no-deps', '--only-binary', ':all:'],
         ...['--platform', platform, '--dest', files, FFMPEG_PACKAGE],
       ],
-      // Everything that uv creates for this goes away with the folder.
+      // Deleting the folder also removes everything that uv creates for this.
       env: {
         UV_PYTHON_INSTALL_DIR: path.join(folder, 'python'),
         UV_CACHE_DIR: path.join(folder, 'cache'),

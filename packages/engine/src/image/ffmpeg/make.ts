@@ -9,7 +9,9 @@ export const tailOf = (output: string): string => {
   return cut(lines.filter(Boolean).slice(-2).join(' · '), 300)
 }
 
-/** Some versions of ffmpeg exit with 0 although the disk was full before the last bytes. */
+/**
+ * Whether the output file is complete. Some versions of ffmpeg exit with 0 although the disk was full before the end.
+ */
 export const isWhole = ({ code, stderr }: Awaited<ReturnType<FfmpegRunner['run']>>, out: string): boolean =>
   code === 0 && isFile(out) && !stderr.includes('Error writing trailer')
 

@@ -47,7 +47,7 @@ export const trimArgs = (input: string, start: number, seconds?: number): string
 
 /**
  * `trimArgs` for screen recordings that show one frame for a long time. Reading starts at that frame, which is then
- * repeated.
+ * repeated. The file is opened a second time for the sound, which starts at the exact time.
  */
 export const heldTrimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-noaccurate_seek',

@@ -62,7 +62,7 @@ export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSig
   return readProbe(stderr)
 }
 
-/** A frame that is shown for longer than this is held. In no film are two frames so far apart. */
+/** A frame that stays for longer than this counts as held. Films always show the next one sooner. */
 const HELD_S = 0.2
 
 /** Whether the clip shows the same frame for a while. Screen recordings add a frame only when something changes. */

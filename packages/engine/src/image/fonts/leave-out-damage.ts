@@ -9,7 +9,7 @@ const FONT_STARTS = ['\0\x01\0\0', 'OTTO', 'true']
 /** Tables for ligatures and kerning. A face can be drawn without them. */
 const LAYOUT_TABLES = ['GSUB', 'GPOS']
 
-const textAt = (file: DataView, at: number): string =>
+const tagAt = (file: DataView, at: number): string =>
   String.fromCharCode(...new Uint8Array(file.buffer, file.byteOffset + at, 4))
 
 /** The checksum as font files define it: the sum of the table's 32-bit words, padded with zeros. */
@@ -29,19 +29,18 @@ const isIntact = (file: DataView, record: number): boolean => {
 }
 
 /** Empties the damaged layout tables of a face. Returns false when the face itself is damaged. */
-const checkFace = (file: DataView, face: number): boolean => {
+const repairFace = (file: DataView, face: number): boolean => {
   const header = 12 + 16 * file.getUint16(face + 4)
   for (let record = face + 12; record < face + header; record += 16) {
     if (file.getUint32(record + 8) < header) return false
-    if (LAYOUT_TABLES.includes(textAt(file, record)) && !isIntact(file, record))
-      file.setUint32(record + 12, 0)
+    if (LAYOUT_TABLES.includes(tagAt(file, record)) && !isIntact(file, record)) file.setUint32(record + 12, 0)
   }
   return true
 }
 
-const isSound = (file: DataView, face: number): boolean => {
+const tryRepairFace = (file: DataView, face: number): boolean => {
   try {
-    return checkFace(file, face)
+    return repairFace(file, face)
   } catch {
     return false // the face lies outside the file
   }
@@ -50,15 +49,15 @@ const isSound = (file: DataView, face: number): boolean => {
 /** Edits a font file in memory so that the parser skips its damaged parts. */
 export const leaveOutDamage = (bytes: Uint8Array): void => {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  const start = textAt(file, 0)
+  const start = tagAt(file, 0)
   if (FONT_STARTS.includes(start)) {
-    checkFace(file, 0)
+    repairFace(file, 0)
     return
   }
   if (start !== 'ttcf') throw new Error('no OpenType font')
   const count = Math.min(file.getUint32(8), MAX_FACES)
   const faces = Array.from({ length: count }, (_, i) => file.getUint32(12 + 4 * i))
-  const sound = faces.filter((face) => isSound(file, face))
+  const sound = faces.filter((face) => tryRepairFace(file, face))
   file.setUint32(8, sound.length)
   for (const [i, face] of sound.entries()) file.setUint32(12 + 4 * i, face)
 }

@@ -59,7 +59,7 @@ const pickSystemFont = async (
   return best
 }
 
-/** `platform` and `environment` default to those of this system. */
+/** Finds a face to draw the text in. `platform` and `environment` default to those of this system. */
 export const pickFont = async (
   { font, bold }: WantedFont,
   text: string,

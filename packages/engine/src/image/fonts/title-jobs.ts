@@ -25,7 +25,7 @@ const transparent = ({ width, height }: Size): Raster => ({
 // Most of the picture is empty, so row filters would cost time without making the file smaller.
 const png = (picture: Raster): Uint8Array => encodePng(picture, { filterType: 0 })
 
-const layOut = async (frame: Size, text: TextParams): Promise<TextLayout> => {
+const measureText = async (frame: Size, text: TextParams): Promise<TextLayout> => {
   const { size = 0.08, y = 0.5 } = text
   // A picture of one row is enough to measure the text, and costs almost nothing to draw.
   const row = transparent({ width: frame.width, height: 1 })
@@ -69,7 +69,7 @@ export const TITLE_JOBS = {
   textFrame: async ({ frame, text }: { frame: Size; text?: TextParams }): Promise<Uint8Array> => {
     const whole = transparent(frame)
     if (!text) return png(whole)
-    const part = intersection(inkBox(await layOut(frame, text), text), frame)
+    const part = intersection(inkBox(await measureText(frame, text), text), frame)
     if (part.width <= 0 || part.height <= 0) return png(whole)
     const { data } = await drawPart(frame, part, text)
     for (let row = 0; row < part.height; row++) {
@@ -88,7 +88,7 @@ export const TITLE_JOBS = {
   }): Promise<TextPicture> => {
     const { frame, most } = given
     const text = { ...given.text, x: 0.5, y: 0.5 }
-    const layout = await layOut(frame, text)
+    const layout = await measureText(frame, text)
     const ink = inkBox(layout, text)
     const scale = Math.min(given.scale, most.width / ink.width, most.height / ink.height)
     const large = { width: frame.width * scale, height: frame.height * scale }

@@ -61,7 +61,8 @@ const graphNamesIn = (folder: string): string[] => {
 }
 
 /**
- * "create" a new graph, "replace" any version, or edit the version `base`. Without `base` the graph must not exist yet.
+ * Creates a new graph, replaces any stored version, or replaces only the version `base`. Without `base` the graph must
+ * not exist yet.
  */
 export type SaveMode = 'create' | 'replace' | { base?: number }
 

@@ -12,7 +12,7 @@ export const validNode = (raw: Fields, id: string, models: readonly ModelAdapter
   const { params = {}, pos } = raw
   need(isRecord(params), `node "${id}": params must be an object`)
 
-  const node: FlowNode = { id, kind: kind.kind, params, where: whereOf(raw, id, kind, models) }
+  const node: FlowNode = { id, kind: kind.kind, params, where: placeOf(raw, id, kind, models) }
   const model = modelOf(raw, id, kind, models)
   if (model) node.model = model
   if (isRecord(pos) && Number.isFinite(pos.x) && Number.isFinite(pos.y)) {
@@ -23,7 +23,7 @@ export const validNode = (raw: Fields, id: string, models: readonly ModelAdapter
   return node
 }
 
-const whereOf = (raw: Fields, id: string, kind: NodeKind, models: readonly ModelAdapter[]): string => {
+const placeOf = (raw: Fields, id: string, kind: NodeKind, models: readonly ModelAdapter[]): string => {
   const model = kind.paid ? models.find((known) => known.id === raw.model) : undefined
   const own = model?.where ?? kind.where
   const asked = raw.where ?? own

@@ -36,13 +36,13 @@ describe('a download', () => {
     }
     return { asked, fetch }
   }
-  const to = (location: string) => () => new Response(null, { status: 302, headers: { location } })
+  const redirectTo = (location: string) => () => new Response(null, { status: 302, headers: { location } })
   const headers = (url: string) => (url.startsWith('https://api.example/') ? { 'x-key': 'k' } : undefined)
 
   test('follows redirects without taking the key to another host', async () => {
     const { asked, fetch } = web({
-      'https://api.example/clip': to('/v2/clip'),
-      'https://api.example/v2/clip': to('https://cdn.example/a.mov'),
+      'https://api.example/clip': redirectTo('/v2/clip'),
+      'https://api.example/v2/clip': redirectTo('https://cdn.example/a.mov'),
       'https://cdn.example/a.mov': () => new Response(MP4),
     })
     const clip = await fetchMedia({ url: 'https://api.example/clip' }, { fetch, signal, headers })
@@ -55,8 +55,8 @@ describe('a download', () => {
   })
 
   test.each([
-    ['a redirect into this PC', to('http://127.0.0.1/clip'), JOB_COPY.badUrl],
-    ['endless redirects', to('https://api.example/clip'), `${JOB_COPY.badUrl} (HTTP 302)`],
+    ['a redirect into this PC', redirectTo('http://127.0.0.1/clip'), JOB_COPY.badUrl],
+    ['endless redirects', redirectTo('https://api.example/clip'), `${JOB_COPY.badUrl} (HTTP 302)`],
     ['a failed answer', () => new Response('no', { status: 410 }), `${JOB_COPY.badUrl} (HTTP 410)`],
     ['a sound for a clip', () => new Response('ID3....'), JOB_COPY.notVideo],
     [

@@ -58,6 +58,7 @@ const readBody = async ({ headers, body }: Response): Promise<Uint8Array> => {
   }
   const data = Buffer.allocUnsafe(size)
   let end = size
+  // Starts with the last piece, so that each copied one leaves the array and its memory can be freed.
   for (let piece = pieces.pop(); piece; piece = pieces.pop()) {
     end -= piece.length
     data.set(piece, end)

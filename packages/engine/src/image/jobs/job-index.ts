@@ -25,16 +25,16 @@ export const fileIndex = (file: string): JobIndex => {
    * Returns all entries, and separately those of other jobs. Throws if the file exists but cannot be read, so that it
    * is not overwritten.
    */
-  const others = (cwd: string, key: string): { all: PendingJob[]; rest: PendingJob[] } => {
+  const loadEntries = (cwd: string, key: string): { all: PendingJob[]; rest: PendingJob[] } => {
     const all = readEntries(parseJson(readIfPresent(file)?.toString() ?? ''))
     return { all, rest: all.filter((job) => job.cwd !== cwd || job.key !== key) }
   }
   const write = (jobs: PendingJob[]) => writeFileDurableSync(file, JSON.stringify(jobs.slice(-MAX_ENTRIES)))
   return {
     list: () => readEntries(readJson(file)),
-    add: ({ cwd, key, sessionKey }) => write([...others(cwd, key).rest, { cwd, key, sessionKey }]),
+    add: ({ cwd, key, sessionKey }) => write([...loadEntries(cwd, key).rest, { cwd, key, sessionKey }]),
     remove: (cwd, key) => {
-      const { all, rest } = others(cwd, key)
+      const { all, rest } = loadEntries(cwd, key)
       if (rest.length < all.length) write(rest)
     },
   }

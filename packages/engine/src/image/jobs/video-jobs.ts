@@ -130,7 +130,7 @@ export class VideoJobs {
     const id = clipId(cwd, key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
     this.waits.set(id, wait)
-    // Starts after the caller has joined.
+    // Starts a moment later, when the caller has joined.
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)

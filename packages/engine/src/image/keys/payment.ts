@@ -3,7 +3,7 @@ import type { ModelAdapter } from '../flow/model-adapter'
 /** Added to the estimate of a call that credits pay. */
 export const MARGIN_PERCENT = 5
 
-/** Only models on this PC need no key. */
+/** Whether the model needs a key, as all do except those on this PC. */
 export const needsKey = ({ provider }: Pick<ModelAdapter, 'provider'>): boolean => provider !== 'local'
 
 /** Clips and sounds can only be paid with the person's own key. */

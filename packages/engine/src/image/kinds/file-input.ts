@@ -20,6 +20,7 @@ export const fileInputNode = <Kind extends NodeKindName>(
   const read = async ({ params }: FlowNode, cwd: string): Promise<MediaValue> => {
     const value = await mediaValue(folderFile(cwd, params.path, maxBytes, copy))
     if (value?.type === type) return value
+    // By its first bytes, an MP4 file with only sound is a video too.
     if (type === 'audio' && value?.mediaType === 'video/mp4' && (await isMp4Sound(value.path)))
       return { ...value, type, mediaType: 'audio/mp4' }
     throw new Error(copy.wrongType)

@@ -7,7 +7,7 @@ export interface LocalModel {
   /** The name of its folder. */
   dir: string
   label: string
-  /** On the model hub. */
+  /** Its repository on the model hub. */
   repo: string
   /** The commit to download. Without it, the repository's latest commit. */
   revision?: string

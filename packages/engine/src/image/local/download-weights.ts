@@ -41,8 +41,8 @@ export const downloadWeights = async (
   { free, onProgress, ...options }: DownloadOptions,
 ): Promise<void> => {
   const staging = stagingOf(folder)
-  const tries = triesFor(model, options)
-  const { revision, files } = await pinnedFiles(model, tries)
+  const requestOptions = requestOptionsFor(model, options)
+  const { revision, files } = await pinnedFiles(model, requestOptions)
 
   await mkdir(staging, { recursive: true })
   const arrived = files.map(({ name, size }) => Math.min(size, sizeOf(path.join(staging, name)) ?? 0))
@@ -55,7 +55,7 @@ export const downloadWeights = async (
     const target = path.join(staging, name)
     const onBytes = (bytes: number) => onProgress((done + bytes) / total)
     await mkdir(path.dirname(target), { recursive: true })
-    await fetchFile({ url: fileUrl(model.repo, revision, name), target, size, onBytes }, tries)
+    await fetchFile({ url: fileUrl(model.repo, revision, name), target, size, onBytes }, requestOptions)
     if (!(await hasPinnedHash(target, size, pin, options.signal))) {
       await rm(target)
       throw new Error(WEIGHTS_COPY.integrity(name))
@@ -68,7 +68,7 @@ export const downloadWeights = async (
   await renameFolder(staging, folder)
 }
 
-const triesFor = (
+const requestOptionsFor = (
   { repo, gated }: LocalModel,
   { token, ...options }: Omit<DownloadOptions, 'free' | 'onProgress'>,
 ): HubRequestOptions => {
@@ -90,13 +90,13 @@ const triesFor = (
 /** Every file with its expected digest, from the catalog or from the hub's listing of the commit. */
 const pinnedFiles = async (
   model: LocalModel,
-  tries: HubRequestOptions,
+  requestOptions: HubRequestOptions,
 ): Promise<{ revision: string; files: { name: string; size: number; pin: Pin }[] }> => {
-  const revision = model.revision ?? (await fetchCommit(model.repo, tries))
+  const revision = model.revision ?? (await fetchCommit(model.repo, requestOptions))
   if (!revision) throw new Error(WEIGHTS_COPY.noCommit)
   const listing = model.files.every(([, , pin]) => pin)
     ? undefined
-    : await fetchListing(listingUrl(model.repo, revision), tries)
+    : await fetchListing(listingUrl(model.repo, revision), requestOptions)
   const files = model.files.map(([name, size, ownPin]) => {
     const listed = listing?.get(name)
     const pin = ownPin ?? (listed?.size === size ? listed.pin : undefined)

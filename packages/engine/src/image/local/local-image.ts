@@ -47,7 +47,7 @@ export class LocalImage implements LocalRuntime {
 
   constructor(deps: LocalImageDeps) {
     const { dataDir, keys, script, fetch, log, models = LOCAL_MODELS } = deps
-    const onChange = () => this.#changed()
+    const onChange = () => this.#scheduleReport()
     this.#deps = deps
     this.#roots = localRoots(dataDir)
     this.#models = models
@@ -65,7 +65,7 @@ export class LocalImage implements LocalRuntime {
     })
   }
 
-  /** An install or a download is under way. */
+  /** Whether an install or a download is under way. */
   get fetching(): boolean {
     return this.#installer.state.phase !== 'idle' || this.#weights.downloading
   }
@@ -138,7 +138,7 @@ export class LocalImage implements LocalRuntime {
     const { target, uv } = await this.#pc.examine(true)
     if (!target.ok) throw new Error(target.reason)
     if (!uv) throw new Error(HARNESS_COPY.noUv)
-    const blocked = await this.#installer.blocked(ENV_BYTES[target.device])
+    const blocked = await this.#installer.whyBlocked(ENV_BYTES[target.device])
     if (blocked) throw new Error(blocked)
     if (this.#stopped) throw new Stopped()
     const done = this.#installer.install({ uv, target }, () => this.#worker.halt())
@@ -182,13 +182,13 @@ export class LocalImage implements LocalRuntime {
   async setToken(token: unknown): Promise<void> {
     await this.#token.set(token)
     this.#deps.log('image.local.token.set', {})
-    this.#changed()
+    this.#scheduleReport()
   }
 
   clearToken(): void {
     this.#token.clear()
     this.#deps.log('image.local.token.cleared', {})
-    this.#changed()
+    this.#scheduleReport()
   }
 
   /** Stops everything and refuses new work. */
@@ -209,7 +209,7 @@ export class LocalImage implements LocalRuntime {
     return model
   }
 
-  #changed(): void {
+  #scheduleReport(): void {
     if (this.#reportTimer || this.#stopped) return
     this.#reportTimer = this.#deps.clock.setTimeout(() => {
       this.#reportTimer = null

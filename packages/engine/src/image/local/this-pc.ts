@@ -33,7 +33,7 @@ export class ThisPc {
     this.#deps = deps
   }
 
-  /** The result of the last examination. Null if this PC cannot have a runtime. */
+  /** The result of the last examination. Null before the first one, or if this PC cannot have a runtime. */
   get target(): InstallTarget | null {
     return this.#found?.target.ok ? this.#found.target : null
   }

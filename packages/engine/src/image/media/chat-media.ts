@@ -46,7 +46,7 @@ const placesOf = (folder: string, target: string): Set<string> => {
   return new Set(names.map((name) => path.resolve(folder, name)))
 }
 
-/** Opens the first existing path. "Non-blocking", or opening a named pipe would wait for its other end. */
+/** Opens the first path that exists, without blocking. Otherwise, opening a named pipe would wait for its other end. */
 const openQuickly = async (places: Iterable<string>): Promise<FileHandle> => {
   for (const place of places) {
     const file = await open(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => undefined)

@@ -1,7 +1,7 @@
 import { decode, encode } from 'jpeg-js'
 import { MAX_PIXELS, type Raster } from '../pixels/raster'
 
-/** The decoder uses up to 28 bytes per pixel for a picture with four channels. */
+/** Memory limit of the decoder, which uses up to 28 bytes per pixel for a picture with four channels. */
 const DECODER_MB = Math.ceil((MAX_PIXELS * 29) / 2 ** 20)
 
 /** The format stores each side in 16 bits. */

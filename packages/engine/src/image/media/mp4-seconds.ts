@@ -72,7 +72,7 @@ export const mp4Seconds = async (path: string): Promise<number | null> => {
   return movie && secondsOf(movie)
 }
 
-/** Whether an MP4 has sound but no picture. Voice recorders on phones write such files with a video extension. */
+/** Whether an MP4 has sound but no picture. Voice recorders on phones write such files, which begin like a video. */
 export const isMp4Sound = async (path: string): Promise<boolean> => {
   const movie = (await readMovie(path))?.toString('latin1') ?? ''
   const has = (track: 'soun' | 'vide') => new RegExp(`hdlr.{8}${track}`, 's').test(movie)

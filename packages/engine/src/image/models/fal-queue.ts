@@ -17,7 +17,7 @@ const onQueue = (url: unknown): url is string =>
 
 const headersOf = ({ key }: CallContext) => ({ Authorization: `Key ${key}` })
 
-/** Returns the job's handle. */
+/** Submits a job and returns its handle. */
 export const submitToFal = async (endpoint: string, body: Fields, context: CallContext): Promise<string> => {
   const answer = await jsonCall(
     PROVIDER,

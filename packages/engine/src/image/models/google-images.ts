@@ -10,7 +10,7 @@ import { Base64Text } from './media-json'
 import { MODEL_COPY } from './texts'
 
 const ASPECTS = ['1:1', '2:3', '3:2', '3:4', '4:3', '4:5', '5:4', '9:16', '16:9', '21:9']
-/** For each requested picture. */
+/** The price of each input picture. It is charged once for every requested picture. */
 const INPUT_IMAGE_USD = 0.002
 
 type Prices = { '1K': number; '2K'?: number; '4K'?: number }

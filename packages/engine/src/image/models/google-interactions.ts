@@ -19,7 +19,7 @@ export const interact = (body: Fields, context: CallContext): Promise<Fields> =>
 /**
  * Whether the value can be an interaction's id. It becomes a segment of a URL, whose path "." and ".." would change.
  */
-export const isInteraction = (id: unknown): id is string =>
+export const isInteractionId = (id: unknown): id is string =>
   typeof id === 'string' && /^(?!\.\.?$)[\w\-/.]{1,200}$/.test(id)
 
 export const fetchInteraction = (id: string, context: CallContext): Promise<Fields> =>

@@ -9,7 +9,7 @@ import {
   googleHeaders,
   interact,
   isAtGoogle,
-  isInteraction,
+  isInteractionId,
 } from './google-interactions'
 import { audiosIn } from './media-in-answers'
 import { paidWork } from './paid-work'
@@ -42,7 +42,7 @@ const workOf = (answer: Fields, key: string): WorkState<Fields> => {
   if (!status || status === 'completed') return { state: 'done', result: answer }
   if (status === 'failed' || status === 'cancelled')
     return { state: 'failed', error: withDetail(MODEL_COPY.soundFailed, fields(error).message, key) }
-  return isInteraction(id) ? { state: 'running' } : { state: 'failed', error: MODEL_COPY.noJob(GOOGLE) }
+  return isInteractionId(id) ? { state: 'running' } : { state: 'failed', error: MODEL_COPY.noJob(GOOGLE) }
 }
 
 /** Downloads a sound from Google, which requires the key. Other addresses are left to the run's own download. */

@@ -6,7 +6,7 @@ import {
   googleHeaders,
   interact,
   isAtGoogle,
-  isInteraction,
+  isInteractionId,
 } from './google-interactions'
 import { videosIn } from './media-in-answers'
 import { Base64Text } from './media-json'
@@ -65,12 +65,12 @@ export const GOOGLE_VIDEO = videoAdapter({
       },
       context,
     )
-    if (!isInteraction(id)) throw new Error(MODEL_COPY.noJob(GOOGLE))
+    if (!isInteractionId(id)) throw new Error(MODEL_COPY.noJob(GOOGLE))
     return JSON.stringify({ id })
   },
   async poll(handle, context) {
     const { id } = fields(parseJson(handle))
-    if (!isInteraction(id)) return { state: 'failed', error: MODEL_COPY.badJob(GOOGLE) }
+    if (!isInteractionId(id)) return { state: 'failed', error: MODEL_COPY.badJob(GOOGLE) }
     const answer = await fetchInteraction(id, context)
     const { status, error } = answer
     if (status === 'failed' || status === 'cancelled') {

@@ -22,7 +22,7 @@ function* objectsIn(value: unknown, isLeaf: (object: Fields) => boolean, depth =
     yield value
     if (isLeaf(value)) return
     for (const [name, field] of Object.entries(value)) {
-      // `input` repeats what was sent.
+      // `input` repeats what was sent, and `data` is the media itself.
       if (name !== 'input' && name !== 'data') yield* objectsIn(field, isLeaf, depth + 1)
     }
   }
@@ -43,7 +43,7 @@ export const imagesIn = (answer: unknown): MediaBytes[] => {
 /** Google sometimes returns speech as raw samples ("audio/l16"), which players only accept with a WAV header. */
 const playable = (data: Uint8Array, clip: Fields, usualType: string): MediaBytes => {
   const type = text(clip.mime_type) ?? usualType
-  // For other types, the declared type can be wrong.
+  // For anything but raw samples, look at the bytes first: the declared type can be wrong.
   if (!/^audio\/l16\b/i.test(type)) return { mediaType: sniffMedia(data) ?? type, data }
   const rate = finite(clip.sample_rate) ?? Number(/rate=(\d+)/.exec(type)?.[1] ?? 24_000)
   return { mediaType: 'audio/wav', data: wavOf(data, rate, finite(clip.channels) ?? 1) }

@@ -117,7 +117,7 @@ const decoded = async (base64: Buffer[]): Promise<Buffer> => {
   return bytes.subarray(0, filled)
 }
 
-/** The bytes of a media field. */
+/** The bytes of a media field. `readJson` has already decoded a long one, but not a short one. */
 export const bytesOf = (value: unknown): Uint8Array | undefined => {
   if (value instanceof Uint8Array) return value
   return typeof value === 'string' && value !== '' ? Buffer.from(value, 'base64') : undefined

@@ -10,7 +10,7 @@ const modelOf = (id: string) => {
   return model
 }
 
-const complete = (id: string, given: Record<string, unknown>) => {
+const completeParams = (id: string, given: Record<string, unknown>) => {
   const params = checkParams(modelOf(id).params, given)
   if (typeof params === 'string') throw new Error(params)
   return params
@@ -22,7 +22,7 @@ const pictures = (count: number) => Array.from({ length: count }, () => PICTURE)
 test('every model with its price for one request with default parameters', () => {
   const prices = FLOW_MODELS.map((model) => [
     model.id,
-    model.estimate({ prompt: '', images: [], params: complete(model.id, {}) }),
+    model.estimate({ prompt: '', images: [], params: completeParams(model.id, {}) }),
   ])
   expect(prices).toEqual([
     ['openai/gpt-image-2.5-flare', 0.01317],
@@ -57,7 +57,7 @@ test.each([
   ['google/gemini-3-pro-image', { n: 2, image_size: '2K' }, 3, 0.28],
   ['google/gemini-3.1-flash-image', { image_size: '4K' }, 0, 0.151],
 ])('%s with %o and %i pictures', (id, params, count, usd) => {
-  const request = { prompt: '', images: pictures(count), params: complete(id, params) }
+  const request = { prompt: '', images: pictures(count), params: completeParams(id, params) }
   expect(modelOf(id).estimate(request)).toBe(usd)
 })
 
@@ -72,7 +72,7 @@ test.each<[string, object, VideoMode, number | undefined, number]>([
   ['fal/kling-o3-edit', {}, 'edit', 60, 2.52],
   ['fal/kling-o3-edit', {}, 'edit', 0, 2.52], // a fragmented clip reports this length
 ])('%s with %o in mode "%s" and a clip of %s s', (id, params, mode, inputSeconds, usd) => {
-  expect(modelOf(id).video?.estimate(complete(id, { ...params }), mode, { inputSeconds })).toBe(usd)
+  expect(modelOf(id).video?.estimate(completeParams(id, { ...params }), mode, { inputSeconds })).toBe(usd)
 })
 
 test.each([
@@ -83,5 +83,5 @@ test.each([
   ['fal/elevenlabs-music', { seconds: 61 }, '', 1.2],
   ['fal/elevenlabs-music', { seconds: 600 }, '', 6],
 ])('%s with %o', (id, params, text, usd) => {
-  expect(modelOf(id).audio?.estimate(complete(id, { ...params }), text)).toBe(usd)
+  expect(modelOf(id).audio?.estimate(completeParams(id, { ...params }), text)).toBe(usd)
 })

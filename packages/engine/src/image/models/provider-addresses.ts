@@ -8,7 +8,7 @@ export const PROVIDER_URLS = {
   falQueue: 'https://queue.fal.run/',
 }
 
-/** Their price pages, which the list of models links to. */
+/** The providers' price pages, which the list of models links to. */
 export const PRICE_PAGES = {
   google: 'https://ai.google.dev/gemini-api/docs/pricing',
   byteplus: 'https://docs.byteplus.com/en/docs/ModelArk/1544106',

@@ -38,5 +38,5 @@ export const videoAdapter = ({
   }
 }
 
-/** Job ids are put into URLs. */
+/** Whether the value can be a job's id. It becomes part of a URL. */
 export const isJobId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,120}$/.test(id)

@@ -62,7 +62,7 @@ test.each<[string, Partial<VideoRequest>, string, object, string | undefined, nu
       generate_audio: false,
       watermark: false,
     },
-    // The stand-in reports 108,000 tokens.
+    // The price below is that of the 108,000 tokens that the stand-in reports.
     QUEUED,
     0.756,
   ],

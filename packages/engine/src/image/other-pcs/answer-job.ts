@@ -63,7 +63,7 @@ const isAgreed = async (
 }
 
 const decline = async ({ job }: OpenedJob, { server, log }: ReceiverDeps, why: string): Promise<void> => {
-  // otherwise the sender waits until its time limit
+  // Tell the sender, which otherwise waits until its time limit.
   await job.retry(() => server.set(job.id, 'declined')).catch(() => {})
   log('image.job.declined', null, { job: job.id, why })
 }

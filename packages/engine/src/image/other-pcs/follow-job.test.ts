@@ -8,13 +8,15 @@ import type { PcJobServer, PcJobState } from './pc-job-server'
 const HOUR = 60 * 60_000
 const PEER = { id: 'desktop', name: '데스크톱', online: true, publicKeyB64: '' }
 
-/** Follows a job while the PC sleeps for an hour. `looks` are the answers afterwards; null is a failed request. */
-const afterSleep = async (looks: (PcJobState['status'] | null)[], begun = () => {}) => {
+/**
+ * Follows a job while the PC sleeps for an hour. `answers` are those of the cloud afterwards; null is a failed request.
+ */
+const afterSleep = async (answers: (PcJobState['status'] | null)[], begun = () => {}) => {
   const clock = new LeapingClock()
   const made = { v: 1, job: 'j', ok: true, images: [], costUsd: 0.5 }
   const server = {
     status: async () => {
-      const status = looks.length > 1 ? looks.shift() : looks[0]
+      const status = answers.length > 1 ? answers.shift() : answers[0]
       if (!status) throw new Error('no line')
       return [{ id: 'j', status, ...(status === 'done' && { resNonce: 'n', resParts: 1 }) }]
     },

@@ -109,7 +109,7 @@ export class ImageJobWorker {
       await receiveJob(job, { ...deps, images: service, questions: this.questions })
     } catch (error) {
       deps.log('image.job.failed', null, { job: job.id, error: errText(error) })
-      // otherwise the sender waits until its time limit
+      // Tell the sender, which otherwise waits until its time limit.
       await job.retry(() => deps.server.set(job.id, 'failed')).catch(() => {})
     }
   }

@@ -4,7 +4,7 @@ import { PICTURE_COPY } from './texts'
 
 /** A worker thread that does one job at a time. */
 export class PixelThread {
-  /** Accepts no more jobs. */
+  /** Whether the thread has ended or is ending, and accepts no more jobs. */
   lost = false
   /** Resolves when the thread has ended for any reason. */
   readonly ended: Promise<unknown>

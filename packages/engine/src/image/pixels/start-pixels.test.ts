@@ -9,7 +9,7 @@ import { encodePng } from '../media/png'
 import { resize } from './resize'
 import { startPixels } from './start-pixels'
 
-/** Does what the job's input says and returns the thread's id. */
+/** A worker program that does what the job's input says. Normally it returns the thread's id. */
 const SCRIPTED = `
 import { parentPort, threadId } from 'node:worker_threads'
 parentPort.on('message', ({ input }) => {

@@ -40,7 +40,7 @@ class PixelThreads implements Pixels {
       this.waiting.add(job)
     })
     signal?.addEventListener('abort', cancel)
-    this.next()
+    this.startNextJob()
     try {
       return (await output) as never
     } finally {
@@ -60,7 +60,7 @@ class PixelThreads implements Pixels {
   }
 
   /** Starts the oldest waiting job if a thread is free. */
-  private next(): void {
+  private startNextJob(): void {
     const [job] = this.waiting
     const thread = job && this.freeThread()
     if (!thread) return
@@ -86,7 +86,7 @@ class PixelThreads implements Pixels {
     thread.ended.then(() => {
       this.threads.delete(thread)
       this.removeIdle(thread)
-      this.next()
+      this.startNextJob()
     })
     return thread
   }
@@ -97,7 +97,7 @@ class PixelThreads implements Pixels {
       thread,
       setTimeout(() => thread.end(), this.idleMs),
     )
-    this.next()
+    this.startNextJob()
   }
 
   private removeIdle(thread: PixelThread): void {

@@ -68,7 +68,7 @@ export class GraphRun {
     const { nodes } = record
     const { edges } = options.graph
     const changes = nextStates({ order, nodes, edges, concurrency: CONCURRENCY, aborted })
-    for (const [id, state] of changes) this.change(id, { state })
+    for (const [id, state] of changes) this.changeNode(id, { state })
     if (changes.size > 0) this.publish()
     for (const [id, state] of changes) if (state === 'running') this.execute(id)
     const open = Object.values(nodes).some(({ state }) => state === 'waiting' || state === 'running')
@@ -82,7 +82,7 @@ export class GraphRun {
   private async execute(id: string): Promise<void> {
     const spending: Spending = { usd: 0, bookedUsd: 0, cutOff: false, credited: false }
     const end = await this.runNode(id, spending).catch((error: unknown) => this.failure(error))
-    this.change(id, { ...end, costUsd: this.book(id, spending) })
+    this.changeNode(id, { ...end, costUsd: this.book(id, spending) })
     if (spending.credited) this.creditNodes.add(id)
     this.publish()
     this.startNodes()
@@ -101,7 +101,7 @@ export class GraphRun {
       step: this.stepOf(id),
       signal: stopping.signal,
       keepsClip: () => this.keepsClips,
-      note: (text, pc) => this.note(id, text, pc),
+      note: (text, pc) => this.setNote(id, text, pc),
     })
     outputs.set(id, values)
     const files = INPUT_KINDS.includes(node.kind) ? [] : values.flatMap((value) => resultFile(cwd, value))
@@ -131,14 +131,14 @@ export class GraphRun {
     return roundUsd(spentUsd)
   }
 
-  private note(id: string, note?: string, pc = this.record.nodes[id]?.pc): void {
+  private setNote(id: string, note?: string, pc = this.record.nodes[id]?.pc): void {
     const node = this.record.nodes[id]
     if (node?.state !== 'running' || (node.note === note && node.pc === pc)) return
-    this.change(id, { note, pc })
+    this.changeNode(id, { note, pc })
     this.publish()
   }
 
-  private change(id: string, fields: Partial<FlowRunNode>): void {
+  private changeNode(id: string, fields: Partial<FlowRunNode>): void {
     Object.assign(this.record.nodes[id] ?? {}, fields)
   }
 

@@ -31,7 +31,7 @@ test('a stopped run cancels what waits, also behind a failure', () => {
 })
 
 const pass = (before: string, edges: string[], aborted: boolean): string => {
-  // number-like keys, which objects list in ascending order
+  // Number-like ids, which objects list in ascending order instead of the order of execution.
   const idOf = (place: string | number) => String(9 - Number(place))
   const order = [...before].map((_, place) => idOf(place))
   const nodes = Object.fromEntries(

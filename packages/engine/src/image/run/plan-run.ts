@@ -95,7 +95,7 @@ interface Price {
   usd: number
   /** Credits pay, which adds a margin. */
   credited: boolean
-  /** A provider without a key. */
+  /** The provider, if its key is missing. */
   missingKey?: string
   /** The clip that the node would order, if its inputs are known. */
   clip?: string

@@ -210,7 +210,7 @@ test('a picture that a stop cut off has cost its estimate, as nobody can tell wh
 })
 
 describe('money that a node spent is booked although it failed', () => {
-  const spoil = (cwd: string) => {
+  const blockResultsFolder = (cwd: string) => {
     mkdirSync(path.join(cwd, '.pelmoria/image'), { recursive: true })
     writeFileSync(path.join(cwd, '.pelmoria/image/results'), 'no folder')
   }
@@ -227,7 +227,7 @@ describe('money that a node spent is booked although it failed', () => {
     ],
   ])('%s', async (_, answer, given, usd) => {
     const cwd = tempFolder()
-    spoil(cwd)
+    blockResultsFolder(cwd)
     const { handle, spent } = start({ cwd, nodes: [paint('p')], models: [painter(answer).model], ...given })
     const run = await handle.done
     expect(run.nodes.p).toMatchObject({ state: 'failed', costUsd: usd })

@@ -14,7 +14,7 @@ export const askPerson =
   (sessionKey: string | null, tool: string, summary: string, input: object): AskedRun => {
     const key = sessionKey ?? sessions.zun.key
     const refreshView = () => sessions.get(key)?.refreshView()
-    const approval = approvals.create(key, tool, summary, input, { noEdit: true }) // it runs exactly as priced
+    const approval = approvals.create(key, tool, summary, input, { noEdit: true }) // it must run as it was priced
     const { id } = approval
     log('approval.requested', key, { id, tool })
     emit({ type: 'approval.requested', approval })

@@ -60,7 +60,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     ...{ ffmpeg, blender, jobs, localModels, remote, pcs },
     ask: askPerson({ approvals, sessions, emit, log }),
     notify(sessionKey, text) {
-      // A run can fail only after the quit has closed the database.
+      // A run may still fail after the quit has closed the database.
       if (core.db.open) sessions.get(sessionKey)?.post('assistant', text)
     },
     ...world.videoPoll,

@@ -10,7 +10,7 @@ const keyOf = (graph: string, node: string): string => `${graph}\0${node}`
 
 /** Reads the whole history, because a film may use files older than the runs that the screen lists. */
 export const nodeFiles = async (cwd: string, runs: LiveRuns): Promise<FindNodeFile> => {
-  // read before the history, since a run that ends in between is in neither list otherwise
+  // Read the live runs before the history. Otherwise a run that ends in between would be in neither list.
   const live = runs.inFolder(cwd).reverse()
   const made = new Map<string, string[]>()
   const add = ({ graph, nodes }: FlowRun) => {

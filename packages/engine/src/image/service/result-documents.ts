@@ -73,7 +73,7 @@ export const missingInDoc = (cwd: string, doc: string, paths: readonly string[])
   return paths.filter((file) => !shown.includes(`](${linkTo(relOf(cwd, file))})`))
 }
 
-/** Relative to the documents' folder. */
+/** A link to a result, relative to the documents' folder. */
 const linkTo = (file: string): string => `../image/${file.split('/').map(encodeURIComponent).join('/')}`
 
 /** Local time as 2026-01-05 09:07. */

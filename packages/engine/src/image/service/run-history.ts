@@ -35,7 +35,7 @@ export const appendRun = (cwd: string, run: FlowRun): void => {
   }
 }
 
-/** An interrupted write leaves half a line. The next one must begin on a new line. */
+/** Whether an interrupted write has left half a line. The next run must then begin on a new line. */
 const isTorn = (handle: number): boolean => {
   const { size } = fstatSync(handle)
   const last = Buffer.alloc(1)

@@ -3,7 +3,7 @@ import { type ExceededCap, exceedsMore, ROUNDING_USD } from './spend-caps'
 const QUOTE_TTL_MS = 30 * 60_000
 
 export interface RunQuote {
-  /** Of the planned graph. */
+  /** Hash of the planned graph. */
   hash: string
   usd: number
   at: number

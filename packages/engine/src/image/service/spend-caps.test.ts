@@ -69,7 +69,7 @@ test.each(['', ', also after a kill'])(
 test('a person who stops a film that its provider makes all the same hears what it may cost, and pays for it', async () => {
   const { service, cwd, write, ordered, notes, providers } = studio()
   const { requests, runs, deps } = service
-  Object.assign(providers.switches, { looks: [], rounds: Number.POSITIVE_INFINITY })
+  Object.assign(providers.switches, { pollStatuses: [], rounds: Number.POSITIVE_INFINITY })
   const run = () => requests.request('a', { cwd, name: 'film' })
   for (const words of ['rain', 'snow']) {
     write(words)

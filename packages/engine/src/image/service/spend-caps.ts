@@ -31,7 +31,7 @@ export const exceededCaps = (
   return passed
 }
 
-/** A run without a price exceeds no limit, even if the limit is exceeded already. */
+/** Whether the steps would exceed a limit. Steps without a price never do, even if the limit is exceeded already. */
 const exceeds = (
   limitUsd: number,
   steps: readonly PricedStep[],

@@ -99,7 +99,7 @@ export class SpendRows {
   /** Rows that are promised or begun, but not booked. */
   open(): SpendRow[] {
     if (!this.core.db.open) return []
-    return this.waiting().reduce<SpendRow[]>((rows, row) => {
+    return this.stillUnstored().reduce<SpendRow[]>((rows, row) => {
       const others = rows.filter((other) => !isSameStep(row, other))
       return row.state === 'booked' || row.usd === 0 ? others : [...others, row]
     }, this.statements.open.all())
@@ -121,12 +121,13 @@ export class SpendRows {
   }
 
   private unstoredUsd(counts: (row: StoredRow) => boolean): number {
-    return this.waiting()
+    return this.stillUnstored()
       .filter((row) => row.state === 'booked' && counts(row) && !this.statements.booked.get(row))
       .reduce((sum, { usd }) => sum + usd, 0)
   }
 
-  private waiting(): readonly StoredRow[] {
+  /** The rows that are not stored yet. Forgets them once all delayed writes are done. */
+  private stillUnstored(): readonly StoredRow[] {
     if (!this.core.writes.waiting) this.unstored = []
     return this.unstored
   }

@@ -5,7 +5,7 @@ import { aspectParams } from './model-params'
 import { ASPECT_SIZE } from './story-record'
 
 /** The names of the parameters with which a node asked its model for this aspect ratio. */
-export const askedAspect = (
+export const aspectParamNames = (
   node: FlowNode,
   aspect: string | undefined,
   models: readonly ModelAdapter[],
@@ -26,7 +26,7 @@ export const aspectOf = (made: readonly FlowNode[], models: readonly ModelAdapte
     made.every((node) => paramsFor(node, aspect, models).every(([name]) => Object.hasOwn(node.params, name))),
   )
   for (const node of made) {
-    const aspect = possible.find((one) => askedAspect(node, one, models).length > 0)
+    const aspect = possible.find((one) => aspectParamNames(node, one, models).length > 0)
     if (aspect) return aspect
   }
   return undefined

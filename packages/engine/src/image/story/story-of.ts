@@ -2,7 +2,7 @@ import { type Fields, type FlowGraph, type FlowNode, isOneOf } from '@pelmoria/c
 import type { ModelAdapter } from '../flow/model-adapter'
 import { str } from '../kinds/params'
 import { KNOWN_MODELS } from '../models/model-list'
-import { askedAspect, aspectOf } from './aspect-of'
+import { aspectOf, aspectParamNames } from './aspect-of'
 import { shotOrder } from './shot-order'
 import {
   BOARD_SUFFIX,
@@ -37,12 +37,12 @@ export const storyOf = (
     [clip, keyframe].filter((node) => node !== undefined),
     models,
   )
-  const modelOf = (node: FlowNode | undefined, ...left: string[]): StoryModel | undefined =>
+  const modelOf = (node: FlowNode | undefined, ...leftOut: string[]): StoryModel | undefined =>
     node?.model === undefined
       ? undefined
       : {
           model: node.model,
-          params: without(node.params, ['prompt', ...left, ...askedAspect(node, aspect, models)]),
+          params: without(node.params, ['prompt', ...leftOut, ...aspectParamNames(node, aspect, models)]),
         }
 
   const cards = nodes.filter(({ kind }) => kind === 'card')

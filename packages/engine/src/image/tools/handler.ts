@@ -1,7 +1,7 @@
 import { errorText } from '../../core'
 import { type ToolResult, toolError } from '../../tool-servers'
 
-/** Gemini treats a call as failed after ten minutes and may then repeat it. */
+/** Time limit of an answer. Gemini treats a call as failed after ten minutes and may then repeat it. */
 export const ANSWER_WITHIN_S = 590
 
 /** Returns the answer of a tool call, or its error as text for the agent. */

@@ -9,7 +9,7 @@ interface ImageServerDeps extends ImageToolDeps {
   timelines?(kit: ToolKit): Tools
 }
 
-/** Graphs, films and their runs, for the agents of one conversation. */
+/** Creates the tool server for graphs, films and their runs, for the agents of one conversation. */
 export const imageMcpFor = (name: string, { timelines, ...deps }: ImageServerDeps) => {
   const timelineTools = deps.video ? timelines : undefined
   const instructions = instructionsFor({ video: deps.video, timelines: !!timelineTools })

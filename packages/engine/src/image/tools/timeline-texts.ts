@@ -37,7 +37,7 @@ const medium = ([key, { kind, seconds, audio, file }]: [string, Checked['sources
   return `- ${key}: ${kind}${length}${sound} (${file})`
 }
 
-export const checked = ({ name, errors, warnings, frames, seconds, sources, spans }: Checked): string =>
+export const checkReport = ({ name, errors, warnings, frames, seconds, sources, spans }: Checked): string =>
   lines(
     `timeline "${name}": ${errors.length} error(s), ${warnings.length} warning(s) · ${frames} frames = ${seconds.toFixed(3)} s`,
     ...issues('errors:', errors),
@@ -51,7 +51,7 @@ export const checked = ({ name, errors, warnings, frames, seconds, sources, span
 export const drawnFrames = (name: string, times: readonly number[]): string =>
   `${times.length} frame(s) of "${name}" as the export draws them, at ${times.map((time) => `${time} s`).join(', ')}:`
 
-/** Clips that were moved or renamed since the last check leave black gaps, which the text warns of. */
+/** Adds the warnings. For example, a media file that was moved since the last check leaves a black gap. */
 const withWarnings = (text: string, warnings: readonly TimelineIssue[]): string =>
   lines(text, ...issues('warnings:', warnings))
 

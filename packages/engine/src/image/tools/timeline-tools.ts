@@ -4,7 +4,7 @@ import { type ToolKit, type Tools, toolText } from '../../tool-servers'
 import { ANSWER_WITHIN_S, handler } from './handler'
 import {
   addedSubtitles,
-  checked,
+  checkReport,
   drawnFrames,
   exported,
   exporting,
@@ -34,7 +34,7 @@ export const timelineTools =
 
     const check = handler(async (input: { name: string }) => {
       const result = await (await timelines()).check(cwd, input.name)
-      return toolText(checked(result), result.errors.length > 0)
+      return toolText(checkReport(result), result.errors.length > 0)
     })
 
     const frames = handler(async (input: { name: string; at: number[]; width?: number }) => {

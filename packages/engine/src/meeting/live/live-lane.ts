@@ -88,10 +88,10 @@ export class LiveLane {
     const dropped = this.waiting.splice(0, Math.max(0, this.waiting.length - MAX_WAITING)).length
     this.skipped += dropped
     if (dropped > 0) this.setState('behind')
-    this.pump()
+    this.sendNextBatch()
   }
 
-  private pump(): void {
+  private sendNextBatch(): void {
     const { worker } = this
     if (this.inFlight || !worker) return
     const batch = takeBatch(this.waiting)
@@ -114,7 +114,7 @@ export class LiveLane {
     const text = message.type === 'decoded' && message.text.trim()
     if (text)
       this.deps.heard({ start: hundredths(batch.start), end: hundredths(batch.end), text }, this.current)
-    this.pump()
+    this.sendNextBatch()
   }
 
   /**

@@ -3,9 +3,9 @@ import { labelResolver, sortedNotes } from './note-context'
 import { noteBlock, noteEntry, speakersLine } from './render-minutes'
 
 /** A speaker's line above a paragraph: "**name** 00:12". */
-const SAID = /^(\*\*)(.+)(\*\* (\d+:\d\d))$/
+const SPEAKER_LINE = /^(\*\*)(.+)(\*\* (\d+:\d\d))$/
 /** A quote below a note: "  - 00:12 **name** words". */
-const QUOTED = /^( {2}- (\d+:\d\d) \*\*)(.+?)(\*\* )/
+const QUOTE_LINE = /^( {2}- (\d+:\d\d) \*\*)(.+?)(\*\* )/
 
 /**
  * Applies a change of the record to minutes that the person has edited. Removes deleted notes and renames speakers
@@ -43,18 +43,18 @@ const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): 
 /** Returns a function that replaces speaker names of `before` in a line by those of `after`. */
 const speakerRenamer = (before: MeetingRecord, after: MeetingRecord): ((line: string) => string) => {
   const [oldName, newName] = [labelResolver(before), labelResolver(after)]
-  const names = new Map(
+  const newNames = new Map(
     before.runs.map(({ speaker, start }, at) => [
       `${formatMeetingClock(start)} ${oldName(speaker)}`,
       // When two speakers were merged, the runs of one now belong to the other.
       newName(after.runs[at]?.speaker ?? speaker),
     ]),
   )
-  const named = (clock: string, name: string) => names.get(`${clock} ${name}`) ?? name
+  const renamed = (clock: string, name: string) => newNames.get(`${clock} ${name}`) ?? name
   return (line) =>
     line === speakersLine(before)
       ? speakersLine(after)
       : line
-          .replace(SAID, (_, head, name, rest, clock) => head + named(clock, name) + rest)
-          .replace(QUOTED, (_, head, clock, name, rest) => head + named(clock, name) + rest)
+          .replace(SPEAKER_LINE, (_, head, name, rest, clock) => head + renamed(clock, name) + rest)
+          .replace(QUOTE_LINE, (_, head, clock, name, rest) => head + renamed(clock, name) + rest)
 }

@@ -26,8 +26,8 @@ const digestOf = (text: string): string => createHash('sha256').update(text).dig
 export const minutesDigest = (record: MeetingRecord): string => digestOf(renderMeetingMarkdown(record))
 
 /**
- * Writes the minutes at the end of processing, and returns their path. `taken` are the paths of all other minutes. They
- * are avoided even where no file is, since it may only have been moved away.
+ * Writes the minutes at the end of processing, and returns their path. Avoids the paths of all other minutes (`taken`),
+ * even if such a file is missing: it may only have been moved away.
  */
 export const writeMinutes = (
   minutesDir: string,
@@ -68,7 +68,7 @@ const nextMinutes = (
   // If the record has lost its transcript, this file is the only copy of it.
   if (!found || hasLostDetail(after) || !isUtf8(found)) return undefined
   const written = found.toString()
-  // Older records have no digest, and after a kill it may belong to the previous text. So compare the text as well.
+  // Older records have no digest, and after a crash it may be that of the previous text. So compare the text as well.
   const rendered = renderMeetingMarkdown(after)
   const isEdited =
     digestOf(written) !== before.minutesDigest && ![renderMeetingMarkdown(before), rendered].includes(written)

@@ -23,11 +23,12 @@ export const labelResolver =
     return first?.label || MINUTES_COPY.speaker(first?.speaker ?? speaker)
   }
 
-/** Returns the transcript lines around a moment. If there are none, returns the last line before it. */
+/** Returns the few transcript lines nearest to a moment. If none is near, returns the last line before it. */
 export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
   const { runs } = record
   const nameOf = labelResolver(record)
-  // Compare times first: every list of the meetings does this for each note, and a long meeting has a thousand runs.
+  // Compare times first, which is cheap: this runs for each note of every listed meeting, and a long meeting has a
+  // thousand runs.
   const near = runs.filter(
     (run) => run.end >= at - CONTEXT_BEFORE_SEC && run.start <= at + CONTEXT_AFTER_SEC && isSpoken(run),
   )

@@ -54,12 +54,12 @@ export const noteBlock = (note: MeetingNote): string =>
 /** The transcript. Each note comes before the first run that starts after it. */
 const conversation = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
   const nameOf = labelResolver(record)
-  const waiting = [...notes]
-  const notesBefore = (time: number): string[] =>
-    waiting.splice(0, waiting.filter(({ at }) => at < time).length).map(noteBlock)
+  const remainingNotes = [...notes]
+  const takeNotesBefore = (time: number): string[] =>
+    remainingNotes.splice(0, remainingNotes.filter(({ at }) => at < time).length).map(noteBlock)
   const said = spokenRuns(record).flatMap(({ speaker, start, text }) => [
-    ...notesBefore(start),
+    ...takeNotesBefore(start),
     `**${nameOf(speaker)}** ${formatMeetingClock(start)}\n${text.trim()}`,
   ])
-  return [...(said.length > 0 ? said : [MINUTES_COPY.noSpeech]), ...notesBefore(Number.POSITIVE_INFINITY)]
+  return [...(said.length > 0 ? said : [MINUTES_COPY.noSpeech]), ...takeNotesBefore(Number.POSITIVE_INFINITY)]
 }

@@ -71,7 +71,8 @@ export class ModelManager {
   }
 
   download(id: string): Promise<void> {
-    const running = this.#downloads.get(id) ?? this.#run(id).finally(() => this.#downloads.delete(id))
+    const running =
+      this.#downloads.get(id) ?? this.#downloadIfMissing(id).finally(() => this.#downloads.delete(id))
     this.#downloads.set(id, running)
     return running
   }
@@ -88,7 +89,7 @@ export class ModelManager {
     return model
   }
 
-  async #run(id: string): Promise<void> {
+  async #downloadIfMissing(id: string): Promise<void> {
     const [model, dir] = [this.#getModelOrThrow(id), this.dirOf(id)]
     await this.#migration
     if (!isComplete(model, dir)) {

@@ -10,10 +10,10 @@ import { testWith } from '../../../testing/test-with'
 import { sherpaModulePath, startMeetingWorker } from './start-worker'
 
 const test = testWith('python3')
-// Each test builds the worker and runs models, which a busy machine slows more than other work.
+// Each test builds the worker and runs speech models, which takes long on a busy machine.
 vi.setConfig({ testTimeout: 120_000 })
 
-/** `source` is Python that runs in place of the script. */
+/** `source` is Python code that replaces the speech-to-text script. */
 const setUp = async (
   turns: Turn[],
   { source, ...deps }: Partial<ProcessorDeps> & { source?: string } = {},

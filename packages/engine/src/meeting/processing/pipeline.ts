@@ -120,7 +120,7 @@ const embedClusters = async (work: Work, segments: DiarSegment[]): Promise<Speak
     const own = segments.filter((segment) => segment.speaker === speaker)
     const seconds = roundToMs(own.reduce((sum, segment) => sum + lengthOf(segment), 0))
     const vectors: number[][] = []
-    for (const segment of seconds >= MIN_CLUSTER_SPEECH_SEC ? usableSegments(own) : []) {
+    for (const segment of seconds >= MIN_CLUSTER_SPEECH_SEC ? segmentsToEmbed(own) : []) {
       await throwIfCancelled(signal)
       vectors.push(embed(segment))
     }
@@ -130,7 +130,7 @@ const embedClusters = async (work: Work, segments: DiarSegment[]): Promise<Speak
   return clusters
 }
 
-const usableSegments = (segments: DiarSegment[]): DiarSegment[] =>
+const segmentsToEmbed = (segments: DiarSegment[]): DiarSegment[] =>
   segments
     .filter((segment) => roundToMs(lengthOf(segment)) >= MIN_EMBED_SEGMENT_SEC)
     .sort((a, b) => lengthOf(b) - lengthOf(a))

@@ -24,11 +24,11 @@ class ScriptedWorker extends EventEmitter {
   readonly say = (message: FromWorker) => this.emit('message', message)
 }
 
-const fail = (message: string) => () => {
+const throwing = (message: string) => () => {
   throw new Error(message)
 }
 
-const diskFull = () => {
+const throwDiskFull = () => {
   throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
 }
 
@@ -98,11 +98,11 @@ test('without the environment or a model the meeting stays recorded', async () =
 
 test.for<[string, Partial<ProcessorDeps>, ((worker: ScriptedWorker) => void)?]>([
   ['meeting_worker_missing', { stt: null }],
-  ['no thread', { startWorker: fail('no thread') }],
+  ['no thread', { startWorker: throwing('no thread') }],
   ['whisper_exited:1', {}, (worker) => worker.say({ type: 'error', error: 'whisper_exited:1' })],
   ['out of memory', {}, (worker) => worker.emit('error', new Error('out of memory'))],
   ['meeting_worker_exited:1', {}, (worker) => worker.emit('exit', 1)],
-  ['no minutes', { writeMinutes: fail('no minutes') }, (worker) => worker.say(RESULT)],
+  ['no minutes', { writeMinutes: throwing('no minutes') }, (worker) => worker.say(RESULT)],
 ])('"%s" fails the meeting, which can be processed again', async ([error, deps, act]) => {
   const { processor, process, id, record, worker } = await setUp(deps)
   const outcome = process()
@@ -114,7 +114,7 @@ test.for<[string, Partial<ProcessorDeps>, ((worker: ScriptedWorker) => void)?]>(
 test('on a full disk the meeting fails in plain words and keeps its audio, even when that was to go', async () => {
   const { processor, process, store, db, id, record, worker } = await setUp({
     writeMinutes() {
-      vi.spyOn(db, 'prepare').mockImplementation(diskFull)
+      vi.spyOn(db, 'prepare').mockImplementation(throwDiskFull)
       return 'minutes.md'
     },
   })
@@ -135,7 +135,7 @@ test('on a full disk the meeting fails in plain words and keeps its audio, even 
 
 test('a listener that throws does not fail a meeting that is done', async () => {
   const { process, record, worker } = await setUp({
-    emitRecord: ({ status }) => status === 'done' && fail('listener')(),
+    emitRecord: ({ status }) => status === 'done' && throwing('listener')(),
   })
   const outcome = process()
   ;(await worker()).say(RESULT)

@@ -32,7 +32,7 @@ export const meetingSttThreads = (processors: number): number => Math.min(8, Mat
 interface ProcessorDeps {
   store: MeetingStore
   models: Models
-  /** None when no speech-to-text script is configured. */
+  /** Null when no speech-to-text script is configured. */
   stt?: { python(): string | null; script: string; scratch: string } | null
   loadProfiles(): readonly KnownVoice[]
   startWorker(): MeetingWorker

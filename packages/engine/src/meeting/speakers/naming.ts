@@ -31,6 +31,7 @@ const enrolCluster = (
 ): VoiceProfile | null =>
   embedding && profiles.enrol(target, { meetingId: record.id, speaker, v: embedding, seconds, at: now })
 
+/** Finds the chosen profile for a speaker without an embedding, who gets only its label. */
 const labelOnlyProfile = (choice: EnrolTarget, profiles: Voices): VoiceProfile | undefined => {
   if ('newName' in choice) return undefined
   if ('me' in choice) return profiles.list().find(({ isMe }) => isMe)
@@ -66,7 +67,7 @@ export const nameSpeaker = (
   const named = { ...cluster, profileId: profile?.id ?? null, label, autoMatched: false }
   const clusters = record.clusters.map((one) => {
     if (one === cluster) return named
-    // Speakers with the same profile get the same name. An old match may still have the name before a renaming.
+    // Speakers with the same profile get the same name: an older match may still have the profile's previous name.
     return profile && one.profileId === profile.id ? { ...one, label } : one
   })
   return { ...record, clusters }

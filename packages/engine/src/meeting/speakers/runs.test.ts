@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Word } from '../stt/whisper-wire'
 import { assignWordsToRuns, buildSpeakerRuns, renumberSpeakers, retryWindow } from './runs'
 
-/** "0-20 21-30:1" is speaker 0, then speaker 1. */
+/** Parses segments such as "0-20 21-30:1": start, end, and the speaker if it is not 0. */
 const spans = (text: string) =>
   text.split(' ').map((one) => {
     const [start = 0, end = 0, speaker = 0] = one.split(/[-:]/).map(Number)

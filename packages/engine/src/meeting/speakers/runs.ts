@@ -1,4 +1,4 @@
-// Combines the diarization's segments to the runs of the minutes, and assigns words to them.
+// Combines the diarization's segments into the runs that the minutes show, and assigns the transcribed words to them.
 import type { DiarSegment } from '@pelmoria/contract'
 import { spokenText } from '../stt/spoken-text'
 import type { Word } from '../stt/whisper-wire'
@@ -20,7 +20,7 @@ const byStart = (a: Span, b: Span) => a.start - b.start
 const lastOf = (group: Group) => group.at(-1) ?? group[0]
 const spanOf = (group: Group): DiarSegment => ({ ...group[0], end: lastOf(group).end })
 /** The difference of two times, rounded so that differences of stored times compare exactly. */
-const between = (from: number, to: number) => roundToMs(to - from)
+const secondsBetween = (from: number, to: number) => roundToMs(to - from)
 
 /** Returns the segments in time order, with the speakers numbered by their first segment. */
 export const renumberSpeakers = (segments: readonly DiarSegment[]): DiarSegment[] => {
@@ -30,14 +30,14 @@ export const renumberSpeakers = (segments: readonly DiarSegment[]): DiarSegment[
 }
 
 const splitAtLargestGap = (group: Group): Group[] => {
-  if (group.length === 1 || between(group[0].start, lastOf(group).end) <= RUN_MAX_SEC) return [group]
-  const gaps = group.slice(1).map(({ start }, index) => between(group[index]?.end ?? start, start))
+  if (group.length === 1 || secondsBetween(group[0].start, lastOf(group).end) <= RUN_MAX_SEC) return [group]
+  const gaps = group.slice(1).map(({ start }, index) => secondsBetween(group[index]?.end ?? start, start))
   const at = gaps.indexOf(Math.max(...gaps)) + 1
   return ([group.slice(0, at), group.slice(at)] as Group[]).flatMap(splitAtLargestGap)
 }
 
-const equalRuns = (span: DiarSegment): DiarSegment[] => {
-  const count = Math.max(1, Math.ceil(between(span.start, span.end) / RUN_MAX_SEC))
+const splitIntoEqualRuns = (span: DiarSegment): DiarSegment[] => {
+  const count = Math.max(1, Math.ceil(secondsBetween(span.start, span.end) / RUN_MAX_SEC))
   const border = (index: number) =>
     index === count ? span.end : span.start + (lengthOf(span) * index) / count
   return Array.from({ length: count }, (_, index) => ({
@@ -51,15 +51,18 @@ export const buildSpeakerRuns = (segments: readonly DiarSegment[]): DiarSegment[
   const groups: Group[] = []
   for (const segment of [...segments].sort(byStart)) {
     const group = groups.at(-1)
-    if (group?.[0].speaker === segment.speaker && between(lastOf(group).end, segment.start) <= RUN_GAP_SEC)
+    if (
+      group?.[0].speaker === segment.speaker &&
+      secondsBetween(lastOf(group).end, segment.start) <= RUN_GAP_SEC
+    )
       group.push(segment)
     else groups.push([segment])
   }
   // Sorted again, since an interjection begins before later runs of the speech that it interrupts.
-  return groups.flatMap(splitAtLargestGap).map(spanOf).flatMap(equalRuns).sort(byStart)
+  return groups.flatMap(splitAtLargestGap).map(spanOf).flatMap(splitIntoEqualRuns).sort(byStart)
 }
 
-/** The index of the nearest run. If several overlap here it is the last one, which interrupted the others. */
+/** The index of the nearest run. If several overlap at this time it is the last one, which interrupted the others. */
 const runAt = (runs: readonly Span[], time: number): number => {
   let best = { index: 0, distance: Number.POSITIVE_INFINITY }
   for (const [index, { start, end }] of runs.entries()) {

@@ -9,7 +9,7 @@ export const cosine = (a: Vector, b: Vector): number => {
   return a.length === b.length && norms > 0 ? dot(a, b) / norms : 0
 }
 
-/** The mean of the vectors' directions, so that a loud sample weighs no more than a quiet one. */
+/** The mean of the vectors' directions: a long vector weighs no more than a short one. */
 export const meanEmbedding = (vectors: readonly Vector[]): number[] => {
   const units = vectors.map((vector) => {
     const norm = Math.sqrt(dot(vector, vector))

@@ -10,7 +10,7 @@ type Sound = [level: number, frames: number][]
 const samplesOf = (sound: Sound) =>
   Float32Array.from(sound.flatMap(([level, frames]) => Array<number>(Math.round(frames * FRAME)).fill(level)))
 
-/** Returns the first frame and the end of each piece. The sound arrives in chunks that do not match the frames. */
+/** Returns the start and end of each piece, in frames. The sound arrives in chunks that do not match the frames. */
 const piecesOf = (sound: Sound) => {
   const segmenter = createSpeechSegmenter()
   const samples = samplesOf(sound)

@@ -17,12 +17,12 @@ const FLOOR_DOWN = 0.2
 const FLOOR_UP = 0.05
 const FLOOR_UP_IN_SPEECH = 0.0005
 
-const frames = (seconds: number) => Math.round(seconds / FRAME_SEC)
-const PAUSE = frames(PAUSE_SEC)
-const MAX_PIECE = frames(MAX_PIECE_SEC)
-const SPLIT_SEARCH = frames(SPLIT_SEARCH_SEC)
-const MIN_SPEECH = frames(MIN_SPEECH_SEC)
-const PAD = frames(PAD_SEC)
+const framesIn = (seconds: number) => Math.round(seconds / FRAME_SEC)
+const PAUSE = framesIn(PAUSE_SEC)
+const MAX_PIECE = framesIn(MAX_PIECE_SEC)
+const SPLIT_SEARCH = framesIn(SPLIT_SEARCH_SEC)
+const MIN_SPEECH = framesIn(MIN_SPEECH_SEC)
+const PAD = framesIn(PAD_SEC)
 
 /** `start` and `end` are in seconds since the first sample. */
 export interface SpeechPiece {
@@ -55,16 +55,18 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
   const window: Frame[] = []
   /** How many frames were dropped from the start of `window`. */
   let droppedFrames = 0
-  const filling = new Float32Array(frameLength)
+  const nextFrame = new Float32Array(frameLength)
   let filled = 0
-  let floor: number | null = null
+  let noiseFloor: number | null = null
   let open: OpenPiece | null = null
 
-  const isSpeech = (level: number) => floor !== null && level > Math.max(FLOOR_MIN, floor * SPEECH_RATIO)
+  const isSpeech = (level: number) =>
+    noiseFloor !== null && level > Math.max(FLOOR_MIN, noiseFloor * SPEECH_RATIO)
 
   const updateFloor = (level: number, speech: boolean) => {
-    floor ??= level
-    floor += (level - floor) * (level < floor ? FLOOR_DOWN : speech ? FLOOR_UP_IN_SPEECH : FLOOR_UP)
+    noiseFloor ??= level
+    noiseFloor +=
+      (level - noiseFloor) * (level < noiseFloor ? FLOOR_DOWN : speech ? FLOOR_UP_IN_SPEECH : FLOOR_UP)
   }
 
   const dropBefore = (index: number) => {
@@ -123,10 +125,10 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
       const pieces: SpeechPiece[] = []
       for (const sample of samples) {
         // A single NaN would make the noise floor NaN for good.
-        filling[filled++] = Number.isFinite(sample) ? sample : 0
+        nextFrame[filled++] = Number.isFinite(sample) ? sample : 0
         if (filled < frameLength) continue
         filled = 0
-        const piece = addFrame(filling.slice())
+        const piece = addFrame(nextFrame.slice())
         if (piece) pieces.push(piece)
       }
       return pieces

@@ -32,7 +32,7 @@ export class WhisperProcess {
   constructor({ python, script, modelDir, threads, scratch }: WhisperOptions) {
     this.#program = new LineProgram(python, [script, '--model', modelDir, '--threads', String(threads)], {
       scratch,
-      onMessage: (answer) => this.#read(answer),
+      onMessage: (answer) => this.#handleAnswer(answer),
       reasonOf({ code, signal, error, stderr }) {
         const lastLines = stderr.trim().split(/\r?\n/).slice(-3).join(' | ')
         return `whisper_exited:${error?.message ?? code ?? signal}${lastLines && ` ${lastLines}`}`
@@ -70,7 +70,7 @@ export class WhisperProcess {
     await this.#program.ended
   }
 
-  #read({ type, id, sec, total, segments, error }: Fields): void {
+  #handleAnswer({ type, id, sec, total, segments, error }: Fields): void {
     const pending = this.#pending.get(id)
     if (!pending) return
     if (type === 'progress') {

@@ -34,10 +34,11 @@ export const fitCard = (summary: string, max = 300): string => {
   const length = (text: string) => [...text].length
   if (length(summary) <= max) return summary
   const lines = summary.split('\n')
-  const missing = (n: number) => `\n… 외 ${n}줄 (PC 카드에 전체)`
+  const missingLine = (n: number) => `\n… 외 ${n}줄 (PC 카드에 전체)`
   let shown = 1
   const upTo = (count: number) => lines.slice(0, count).join('\n')
-  while (shown < lines.length && length(upTo(shown + 1) + missing(lines.length - shown - 1)) <= max) shown++
-  const card = shown < lines.length ? upTo(shown) + missing(lines.length - shown) : upTo(shown)
+  while (shown < lines.length && length(upTo(shown + 1) + missingLine(lines.length - shown - 1)) <= max)
+    shown++
+  const card = shown < lines.length ? upTo(shown) + missingLine(lines.length - shown) : upTo(shown)
   return length(card) <= max ? card : `${[...card].slice(0, max - 1).join('')}…`
 }

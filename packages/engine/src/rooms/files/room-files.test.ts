@@ -32,11 +32,11 @@ const folderWith = (files: Record<string, number>): string => {
 }
 
 withLinks('a post takes only plain files out of open folders, by where they really lie', () => {
-  // The temporary folder is open itself, so the closed one must lie elsewhere.
-  const closed = realpathSync('/etc/passwd')
+  // Files in the temporary folder may be posted, so the forbidden one must lie elsewhere.
+  const forbidden = realpathSync('/etc/passwd')
   const home = folderWith({ 'Downloads/.cache/a.pdf': 1, 'OneDrive/바탕 화면/b.pdf': 1 })
   const cwd = folderWith({ 'menu.pdf': 1500, 'full.zip': MB_100, 'more.zip': MB_100 + 1, 'my.key': 1 })
-  symlinkSync(closed, path.join(cwd, 'link.pdf'))
+  symlinkSync(forbidden, path.join(cwd, 'link.pdf'))
   const why = (file: string) => {
     const checked = checkRoomFile(path.resolve(cwd, file), { cwd, home, isSecret })
     return checked.ok ? checked.name : checked.why

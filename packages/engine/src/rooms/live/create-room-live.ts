@@ -66,7 +66,7 @@ export const createRoomLive = ({
     events.emit({ kind: 'status', ...status })
     if ((before.on === true) === (on === true)) return
     liveListeners.emit(on === true)
-    // Reload everything: changes may be lost while switching between the two feeds.
+    // Reload everything: changes may be lost in the switch between the live session and the cloud's change stream.
     for (const table of RESYNC) signals.emit(table, null)
   }
 

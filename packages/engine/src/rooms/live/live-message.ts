@@ -16,7 +16,7 @@ export const isoOf = (value: unknown): string | null => {
   return typeof time?.toDate === 'function' ? time.toDate().toISOString() : null
 }
 
-/** Whether it is a plain map. Timestamps and bytes are objects too. */
+/** Whether the value is a plain object. The store's timestamps and bytes are objects too. */
 const isMap = (value: unknown): value is RoomMessageMeta =>
   isRecord(value) && Object.getPrototypeOf(value) === Object.prototype
 

@@ -8,7 +8,7 @@ export const TYPING_FOR_MS = 8000
 export interface StoreConfig {
   apiKey: string
   projectId: string
-  /** Without this address there is no presence. */
+  /** Without this address, nobody is shown as online. */
   databaseURL: string | null
 }
 

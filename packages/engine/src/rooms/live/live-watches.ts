@@ -26,7 +26,7 @@ export class LiveWatches {
       if (event.kind === 'error') this.remove(id)
       this.emit(event)
     })
-    if (!isOpen()) entry.stop() // It failed immediately.
+    if (!isOpen()) entry.stop() // The subscription failed at once.
   }
 
   remove(id: string): void {

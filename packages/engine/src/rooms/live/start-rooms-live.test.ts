@@ -95,7 +95,7 @@ test('typing is written at most every three seconds, at once after a send, and r
   })
   const writesAfter = async (...marks: boolean[]) => {
     for (const on of marks) ann.typing(roomId, on)
-    await ann.markRead(roomId, null) // writes arrive in their order
+    await ann.markRead(roomId, null) // confirmed after the typing marks, since writes keep their order
     return writes
   }
   expect(await writesAfter(false, true, true)).toBe(1)
@@ -126,13 +126,13 @@ test('whoever types with a clock that is ahead stops typing after eight seconds 
 
 const isoOf = (time: unknown): string => (time as { iso: string }).iso
 
-const sendAway = async (session: LiveSession, roomId: string) =>
+const sendAndConfirm = async (session: LiveSession, roomId: string) =>
   (await session.send(roomId, '퇴근해요')).acked
 
 test.each<[string, (session: LiveSession, roomId: string) => Promise<unknown>, news: boolean]>([
   ['read mark', (session, roomId) => session.markRead(roomId, null), true],
-  ['message', sendAway, true],
-  ['message', sendAway, false],
+  ['message', sendAndConfirm, true],
+  ['message', sendAndConfirm, false],
 ])('a %s that waited for the network leaves unread what came meanwhile', async (_, read, news) => {
   const { cloud, start, clock, roomId } = await setUp()
   const say = (body: string) => cloud.rooms.call(BEN, 'room_send', { room: roomId, body })

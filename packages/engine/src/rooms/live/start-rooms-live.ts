@@ -45,7 +45,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
     image: async (roomId, messageId, index) => (await signedIn()).messages.image(roomId, messageId, index),
     deleteMessage: async (roomId, messageId) => (await signedIn()).messages.delete(roomId, messageId),
     markRead: async (roomId, messageId) => (await signedIn()).rooms.markRead(roomId, messageId),
-    // A typing mark also expires without being deleted.
+    // A failure does no harm: a typing mark expires by itself.
     typing: (roomId, on) => void markTyping(roomId, on).catch(() => {}),
 
     async send(roomId, body, again, extras = {}) {
@@ -57,7 +57,7 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
       acked.then(correctReadMark).catch(() => {}) // Do not make the caller wait for this.
       pending++
       typedAt.delete(roomId)
-      rooms.markTyping(roomId, false).catch(() => {}) // A typing mark also expires without being deleted.
+      rooms.markTyping(roomId, false).catch(() => {}) // a typing mark expires by itself
       return { id, acked }
     },
 

@@ -12,15 +12,15 @@ export const shortError = (error: unknown): string =>
   cut(error instanceof Error ? error.message : String(error), ERROR_MAX)
 
 export const repeat = (clock: Clock, ms: number, run: () => void): Stop => {
-  const wait = () => {
+  const schedule = () => {
     const next = clock.setTimeout(() => {
-      timer = wait()
+      timer = schedule()
       run()
     }, ms)
     next.unref?.()
     return next
   }
-  let timer = wait()
+  let timer = schedule()
   return () => clock.clearTimeout(timer)
 }
 

@@ -5,7 +5,7 @@ export const roomLabel = ({ name, dm }: Room): string => (dm ? `${dm.name} (1:1)
 /**
  * Whether the name looks like a repository or a one-to-one room. Rooms can be named freely, but must not imitate those.
  */
-const looksTaken = (query: string): boolean => /^[^\s/]+\/[^\s/]+$/.test(query) || query.endsWith('(1:1)')
+const looksReserved = (query: string): boolean => /^[^\s/]+\/[^\s/]+$/.test(query) || query.endsWith('(1:1)')
 
 /** The rooms that an agent can mean by this name. */
 export const roomsNamed = (rooms: readonly Room[], given: string): Room[] => {
@@ -14,6 +14,6 @@ export const roomsNamed = (rooms: readonly Room[], given: string): Room[] => {
   return rooms.filter(
     (room) =>
       room.repo?.toLowerCase() === query.toLowerCase() ||
-      (roomLabel(room).normalize() === query && (room.dm || !looksTaken(query))),
+      (roomLabel(room).normalize() === query && (room.dm || !looksReserved(query))),
   )
 }

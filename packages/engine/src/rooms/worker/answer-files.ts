@@ -63,7 +63,7 @@ export class AnswerFiles {
       await this.deliver(live, owed, owed.messageId, retry)
     } catch (error) {
       if (this.context.signal.aborted) return
-      // Finding changed files does not count as an attempt, since only the note about them is left to send.
+      // Not an attempt: the files turned out to have changed, so only the note about them is left to send.
       if (hadFiles && owed.files.length === 0) this.rows.saveFiles({ ...owed, tries: --owed.tries })
       const { id, tries } = owed
       const said = errorText(error)

@@ -9,7 +9,7 @@ const setUp = (server: object) => {
   const db = tempDb()
   const approvals = new ApprovalStore(db, systemClock)
   const wait = (answer: unknown) => answer
-  const context = { server, wait, log() {}, failed() {}, emit() {} } as unknown as WorkerContext
+  const context = { server, wait, log() {}, logFailure() {}, emit() {} } as unknown as WorkerContext
   const card = approvals.create('room:1', 'Bash', '치우기', { command: 'rm a' })
   return { approvals, card, mirror: new ApprovalMirror(context, db, approvals) }
 }

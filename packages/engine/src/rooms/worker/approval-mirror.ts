@@ -93,7 +93,7 @@ export class ApprovalMirror {
     }
   }
 
-  /** Closes copies in rooms whose agent no longer waits. */
+  /** Closes room copies of cards whose agent no longer waits, where the room still shows them as open. */
   private async closeLeftCopies(): Promise<void> {
     const { server, wait, logFailure } = this.context
     const copies = this.db

@@ -14,7 +14,10 @@ export interface GithubTokens {
 
 /** Tells the cloud the person's GitHub account, which gives them access to the project rooms of their organisations. */
 export class GithubLinker {
-  /** Each attempt replaces this object, so that one that ends late does not restore an old wait. */
+  /**
+   * The wait before the next attempt. Each attempt replaces this object, so that one that ends late does not change a
+   * newer wait.
+   */
   private pause: { userId: string; until: number } | null = null
 
   constructor(

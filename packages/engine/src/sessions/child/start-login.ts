@@ -12,7 +12,7 @@ export const isLoginRemoved = ({ accountId, deps }: SessionState): boolean =>
   accountId !== null && deps.accounts.row(accountId) === null
 
 /** The login for a new child: the current one if it is usable, else the first usable one. */
-const startAccount = (session: SessionState): string | null => {
+const accountForNewChild = (session: SessionState): string | null => {
   const { accountId, deps } = session
   const { accounts } = deps
   if (session.lacks('accountSwitch')) return null
@@ -20,7 +20,8 @@ const startAccount = (session: SessionState): string | null => {
   return accounts.nextAvailable() ?? (isLoginRemoved(session) ? null : accountId)
 }
 
-export const pickStartAccount = (session: SessionState): void => setAccount(session, startAccount(session))
+export const pickStartAccount = (session: SessionState): void =>
+  setAccount(session, accountForNewChild(session))
 
 /** The folder of a login. */
 export const loginDir = ({ deps }: SessionState, id: string | null): string =>
@@ -31,7 +32,7 @@ export const loginDir = ({ deps }: SessionState, id: string | null): string =>
  */
 export const loginDirNow = (session: SessionState): string => {
   const usesOwnLogin = session.child && session.accountId === null
-  return loginDir(session, usesOwnLogin ? null : startAccount(session))
+  return loginDir(session, usesOwnLogin ? null : accountForNewChild(session))
 }
 
 /** Returns which login to wait for, and until when, if all of them are at their limit. Otherwise null. */

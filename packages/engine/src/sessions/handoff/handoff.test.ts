@@ -17,7 +17,7 @@ const NOTE = '## 목표\n가게를 연다'
 type SetUp = ReturnType<typeof setUp>
 
 /** A conversation whose agent has just answered, with a context of so many tokens. */
-const grown = async (own: SetUp, tokens = LONG) => {
+const longConversation = async (own: SetUp, tokens = LONG) => {
   const session = await own.talk(own.manager.create('p1'), false)
   const agent = own.agents.at(-1) as ScriptedAgent
   agent.push({ kind: 'context', tokens })
@@ -27,8 +27,8 @@ const grown = async (own: SetUp, tokens = LONG) => {
 }
 
 /** The same conversation after its agent has read the request for the note. */
-const writing = async (own: SetUp) => {
-  const { session, agent } = await grown(own)
+const conversationWritingNote = async (own: SetUp) => {
+  const { session, agent } = await longConversation(own)
   await own.clock.advance(QUIET_MS)
   takeUp(agent)
   await own.clock.advance(0)
@@ -47,7 +47,7 @@ const shown = ({ role, text, meta }: ChatMessage) => ({ role, text, ...(meta && 
 test('a long conversation goes on in a new one, whose agent begins with the note', async () => {
   const own = setUp()
   const { manager, agents, clock, events } = own
-  const { session, agent } = await grown(own)
+  const { session, agent } = await longConversation(own)
   expect(session.view().handoff).toEqual({ state: 'due', dueAt: clock.now() + QUIET_MS })
   await clock.advance(QUIET_MS)
   expect(session.view().handoff).toEqual({ state: 'writing' })
@@ -154,10 +154,10 @@ describe('a handoff is due', () => {
 
   test('not while threads or the agent’s own commands are at work for it', async () => {
     const own = setUp({ threadsBusy: () => true })
-    expect((await grown(own)).session.view().handoff).toBeUndefined()
+    expect((await longConversation(own)).session.view().handoff).toBeUndefined()
 
     const other = setUp()
-    const { session, agent } = await grown(other)
+    const { session, agent } = await longConversation(other)
     agent.push({ kind: 'background', ids: ['build'] })
     await other.clock.advance(0)
     await other.clock.advance(QUIET_MS)
@@ -169,7 +169,7 @@ describe('a handoff is due', () => {
 
   test('not while its agent has planned to look again', async () => {
     const own = setUp()
-    const { session, agent } = await grown(own)
+    const { session, agent } = await longConversation(own)
     agent.push({
       kind: 'activity',
       text: '',
@@ -182,7 +182,7 @@ describe('a handoff is due', () => {
 
   test('until the person says something, and then again, but never after they refused', async () => {
     const own = setUp()
-    const { session, agent } = await grown(own)
+    const { session, agent } = await longConversation(own)
     session.send('잠깐')
     expect(session.view().handoff).toBeUndefined()
     takeUp(agent)
@@ -200,7 +200,7 @@ describe('a handoff is due', () => {
   })
 
   test('and begins at once when the person wants it to', async () => {
-    const { session } = await grown(setUp())
+    const { session } = await longConversation(setUp())
     expect(session.handoffNow()).toBe(true)
     expect(session.turn?.tag).toBe('handoff')
   })
@@ -225,7 +225,7 @@ test.each<[string, (agent: ScriptedAgent, own: SetUp) => void]>([
   ],
 ])('when the note is %s, the conversation says so and stays', async (_, end) => {
   const own = setUp()
-  const { session, agent } = await writing(own)
+  const { session, agent } = await conversationWritingNote(own)
   end(agent, own)
   await own.clock.advance(0)
   expect(session.view().handoff).toEqual({ state: 'failed' })
@@ -238,7 +238,7 @@ test.each<[string, (agent: ScriptedAgent, own: SetUp) => void]>([
 
 test('a note is passed on from its first heading to its six thousandth character', async () => {
   const own = setUp()
-  const { session, agent } = await writing(own)
+  const { session, agent } = await conversationWritingNote(own)
   agent.answer(`먼저 한마디.\n## 목표\n${'가'.repeat(7000)}`)
   await own.clock.advance(0)
   const [, note = ''] = nextOf(own, session).history()[0]?.text.split('\n\n') ?? []
@@ -250,7 +250,7 @@ describe('the first message of the person takes the note along', () => {
 
   test('when the agent was not to begin by itself', async () => {
     const own = setUp()
-    const { session, agent } = await writing(own)
+    const { session, agent } = await conversationWritingNote(own)
     own.world.handoffAuto = false
     agent.answer(NOTE)
     await own.clock.advance(0)
@@ -271,7 +271,7 @@ describe('the first message of the person takes the note along', () => {
 
   test('when it comes while the agent waits for a place', async () => {
     const own = setUp()
-    const { session, agent } = await writing(own)
+    const { session, agent } = await conversationWritingNote(own)
     await own.talk(own.manager.create('p1'), false)
     own.world.memory = FULL
     agent.push({ kind: 'background', ids: ['build'] }) // so that the conversation does not release its child
@@ -292,7 +292,7 @@ describe('the first message of the person takes the note along', () => {
 
 test('a new agent that was lost before anybody knew its record is told the note again', async () => {
   const own = setUp()
-  const { session, agent } = await writing(own)
+  const { session, agent } = await conversationWritingNote(own)
   own.world.handoffAuto = false
   agent.answer(NOTE)
   await own.clock.advance(0)
@@ -310,7 +310,7 @@ test('a new agent that was lost before anybody knew its record is told the note 
 
 test('a new agent that the person stopped does not begin by itself at the next start', async () => {
   const own = setUp()
-  const { session, agent } = await writing(own)
+  const { session, agent } = await conversationWritingNote(own)
   agent.answer(NOTE)
   await own.clock.advance(0)
   await nextOf(own, session).interrupt()
@@ -329,7 +329,7 @@ test('killed at any point, the work goes on in one place, and the note reaches i
     db: watchedDb(db, () => moments.push({ image: db.serialize(), heard: [...heard] })),
   })
   const { clock, agents } = own
-  const { session, agent } = await grown(own)
+  const { session, agent } = await longConversation(own)
   moments.length = 0
 
   const answer = async (agent: ScriptedAgent, text: string) => {

@@ -99,7 +99,7 @@ const announceSwitch = (session: SessionState, turn: TurnRecord, ladder: Exclude
 
 /** What a new agent session is told about the conversation. */
 const seedOf = (session: SessionState, { id, userText, images, answer }: TurnRecord) => {
-  // The message only asked to carry on, so look for the question before it.
+  // If the message only asked to carry on, use the question before it.
   const earlier = userText.endsWith(RESUME_PROMPT) ? latestQuestion(session) : null
   const question = earlier ?? { text: userText, images }
   const latest = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''

@@ -10,10 +10,12 @@ const TRANSCRIPT_DAYS = 30
 export const conversationSettings = (settings: Settings, userConfigDir: string) => {
   const autoHide = (): boolean => settings.get(AUTO_HIDE) !== 'off'
   const handoffAuto = (): boolean => settings.get(HANDOFF_AUTO) !== 'off'
+  /** Stores only "off", since a missing setting means "on". */
   const set = (key: string, on: unknown): void => {
     if (on) settings.delete(key)
     else if (on !== undefined) settings.set(key, 'off')
   }
+  /** How many days the agent program keeps its records of conversations. */
   const transcriptDays = (): number => {
     const { cleanupPeriodDays: days } = fields(readJson(path.join(userConfigDir, 'settings.json')))
     return Number.isInteger(days) && (days as number) >= 1 ? (days as number) : TRANSCRIPT_DAYS

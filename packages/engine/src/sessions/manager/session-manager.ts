@@ -106,7 +106,7 @@ export class SessionManager {
   }
 
   /** The number of busy conversations. */
-  working(): number {
+  busyCount(): number {
     return this.sessions.filter((session) => session.phase !== 'idle').length
   }
 

@@ -147,8 +147,8 @@ export const storedSessions = (db: Db) => {
       })),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
     /**
-     * Conversations with a turn that was running when the application ended, or with a sub-agent or workflow that was
-     * running and had started since then.
+     * Conversations with a turn that was running when the application ended, or with a running sub-agent or workflow
+     * that had started after `since`.
      */
     cutShort: (since: number): string[] => cutShort.all({ since }),
     /** Conversations with held messages, the longest waiting first. */

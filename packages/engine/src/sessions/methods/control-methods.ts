@@ -30,6 +30,7 @@ export const controlMethods = (sessions: SessionManager): Handlers<SessionContro
       change(key, (session) => session.setCodeSetting(checkSetting(setting, 'code'))),
     'session.setCodeMode': ({ key, on }) => change(key, (session) => session.setCodeSetting(onOrOff(on))),
     'session.setBeta': ({ key, on }) => change(key, (session) => session.setBeta(on === true)),
+    // Changes nothing: every project conversation can have threads.
     'session.setCoordinator': ({ key }) => change(key, () => {}),
     'session.handoff': ({ key, action }) =>
       change(key, (session) => {

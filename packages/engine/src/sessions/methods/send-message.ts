@@ -15,7 +15,7 @@ export const sendMessage = (
   { text, now, ...attached }: MethodParams<'zun.send'>,
   more: { projects?: string[]; aiNote?: string } = {},
 ): MethodResult<'zun.send'> => {
-  const { images, files, uploads } = checked(attached)
+  const { images, files, uploads } = checkAttachments(attached)
   const session = find()
   return attachments.takeUploads(uploads, (uploaded) => ({
     messageId: session.send(text, { ...more, typed: true, now: now === true, images, files, uploaded }),
@@ -23,7 +23,7 @@ export const sendMessage = (
   }))
 }
 
-const checked = (attached: MessageAttachments): Required<MessageAttachments> => {
+const checkAttachments = (attached: MessageAttachments): Required<MessageAttachments> => {
   const images = checkImages(attached.images)
   return { images, ...checkFiles(attached.files, images, attached.uploads) }
 }

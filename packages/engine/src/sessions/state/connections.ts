@@ -3,5 +3,6 @@ export interface Connections {
   servers: { name: string; status: string; tools: string[] }[]
   accountId: string | null
   at: number
+  /** Whether all servers have had time to connect. */
   settled: boolean
 }

@@ -78,7 +78,7 @@ export class HistoryState {
   }
 
   /** Gives the latest turn, and the agent's work after it, a less trusted origin. */
-  raiseLatestTurn(origin: TurnOrigin): void {
+  makeLatestTurnStricter(origin: TurnOrigin): void {
     this.#latestTurn.network = stricter(this.#latestTurn.network, origin)
   }
 

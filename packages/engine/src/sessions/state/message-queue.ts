@@ -60,7 +60,7 @@ export class MessageQueue {
   }
 
   /** Gives a held message a less trusted origin. */
-  raise(msgId: string, network: TurnOrigin): void {
+  makeOriginStricter(msgId: string, network: TurnOrigin): void {
     this.#heldTexts = this.#heldTexts.map((held) =>
       held.msgId === msgId ? { ...held, network: stricter(held.network, network) } : held,
     )

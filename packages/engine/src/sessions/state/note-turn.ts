@@ -1,6 +1,6 @@
 /** Counts for the log what happens while the agent writes a handoff note. */
 export interface NoteTurn {
-  /** Messages that arrived meanwhile. */
+  /** The number of messages that arrived meanwhile. */
   userMsgs: number
   /** Files that the agent changed, relative to the conversation's folder. */
   wrote: Set<string>

@@ -48,7 +48,10 @@ export class PlannedJobs {
     this.store()
   }
 
-  /** The origin of the job that wakes the agent now. Claude rewords some prompts; an unknown prompt may be any job. */
+  /**
+   * The origin of the job that wakes the agent now. Claude rewords some prompts, and an unknown one gets the least
+   * trusted origin of all jobs.
+   */
   originOfWake(prompt: string): TurnOrigin | undefined {
     const id = sha256(prompt)
     const job = this.read().get(id)

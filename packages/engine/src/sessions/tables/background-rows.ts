@@ -94,20 +94,20 @@ export const backgroundRows = (db: Statements) => {
          WHERE session_key = @sessionKey AND child_id = @childId AND (status = 'running' OR ended_at > @since)`,
     )
     .pluck()
-  const inBoth = <Params extends unknown[]>(change: string) => {
+  const updateRunning = <Params extends unknown[]>(change: string) => {
     const both = ['subagents', 'workflows'].map((table) =>
       db.prepare<Params>(`UPDATE ${table} SET ${change} AND status = 'running'`),
     )
     return (...params: Params): boolean =>
       both.map((statement) => statement.run(...params).changes).some((changes) => changes > 0)
   }
-  const end = inBoth<[BackgroundStatus, number, string, string]>(
+  const end = updateRunning<[BackgroundStatus, number, string, string]>(
     'status = ?, ended_at = ? WHERE session_key = ? AND id = ?',
   )
-  const stopOfChild = inBoth<[number, string, string]>(
+  const stopOfChild = updateRunning<[number, string, string]>(
     `status = 'stopped', ended_at = ? WHERE session_key = ? AND child_id = ?`,
   )
-  const stopSince = inBoth<[number, string, number]>(
+  const stopSince = updateRunning<[number, string, number]>(
     `status = 'stopped', ended_at = ? WHERE session_key = ? AND started_at >= ?`,
   )
 

@@ -13,12 +13,12 @@ type Keyed<Row> = Row & { sessionKey: string }
  * view. Returns tables that answer from these rows.
  */
 export const readTogether = (db: Db, tables: SessionTables) => {
-  const rows = <Row>(columns: string, table: string, key: string) =>
+  const prepareRows = <Row>(columns: string, table: string, key: string) =>
     db.prepare<[string], Keyed<Row>>(
       `SELECT ${key} AS sessionKey, ${columns} FROM ${table}
        WHERE ${key} IN (SELECT value FROM json_each(?)) ORDER BY ${table}.rowid`,
     )
-  const sessions = rows<SessionRow>(
+  const sessions = prepareRows<SessionRow>(
     `provider, provider_session_id, provider_model, account_id, project_id, title, updated_at, archived_at,
      workflow_mode, workflow_auto_on, code_mode, code_mode_auto, code_mode_active, beta, handoff_note,
      handoff_autostart`,
@@ -36,10 +36,10 @@ export const readTogether = (db: Db, tables: SessionTables) => {
          (SELECT status FROM turns WHERE session_key = value ORDER BY started_at DESC, rowid DESC LIMIT 1)`,
     )
     .pluck()
-  const subagents = rows<SubagentRow>('*', 'subagents', 'session_key')
-  const workflows = rows<WorkflowRow>('*', 'workflows', 'session_key')
-  const handoffs = rows<Handoff>('status, to_key AS toKey', 'handoffs', 'from_key')
-  const threads = rows<Thread>(
+  const subagents = prepareRows<SubagentRow>('*', 'subagents', 'session_key')
+  const workflows = prepareRows<WorkflowRow>('*', 'workflows', 'session_key')
+  const handoffs = prepareRows<Handoff>('status, to_key AS toKey', 'handoffs', 'from_key')
+  const threads = prepareRows<Thread>(
     'id, session_key AS key, coordinator, project_id AS projectId, title, removed_at AS removedAt',
     'coordinator_threads',
     'session_key',

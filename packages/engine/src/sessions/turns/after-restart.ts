@@ -16,7 +16,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
-  const live = session.turn?.id ?? null // of a message that was sent while the application was still starting
+  const live = session.turn?.id ?? null // the turn of a message that was sent while the application was still starting
   turns.endUnread(key, now, live)
   const cut = turns.running(key).filter(({ id }) => id !== live)
   const launched = background.runningSince(key, since)
@@ -29,12 +29,12 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
   const earlier = providerSessionId === null ? summaryForNewAgent(session) : null
-  const leftChecks = session.providerId === 'claude' && !earlier ? LEFT_CRON_JOBS_NOTE : ''
+  const cronJobsNote = session.providerId === 'claude' && !earlier ? LEFT_CRON_JOBS_NOTE : ''
   // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
     network: origins.reduce(stricter, PERSON),
-    aiNote: RESTART_NOTE + leftChecks + (earlier?.text ?? ''),
+    aiNote: RESTART_NOTE + cronJobsNote + (earlier?.text ?? ''),
     earlierImages: earlier?.images,
     resume: true,
   })

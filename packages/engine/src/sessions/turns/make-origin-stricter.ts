@@ -8,18 +8,18 @@ import type { SessionState } from '../state/session-state'
 export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return
   const { turn, historyState, childState, wokenFor, deps } = session
-  const raiseAgent = (id: string) =>
+  const makeAgentStricter = (id: string) =>
     historyState.setAgentOrigin(id, stricter(session.networkAgents.get(id) ?? PERSON, origin))
-  if (agentId !== undefined) raiseAgent(agentId)
+  if (agentId !== undefined) makeAgentStricter(agentId)
   // The person's own turn keeps its origin: only a sub-agent from an earlier turn has read this.
   if (turn && isWatched(turn.network)) return
   const before = turn?.network
-  for (const id of session.liveNetworkAgents) raiseAgent(id)
+  for (const id of session.liveNetworkAgents) makeAgentStricter(id)
   deps.approvals.raiseLate(session.key, origin)
   for (const { tag, msgId, network } of session.queue.heldTexts) {
-    if (lateCallOf(tag) !== null && !isWatched(network)) session.queue.raise(msgId, origin)
+    if (lateCallOf(tag) !== null && !isWatched(network)) session.queue.makeOriginStricter(msgId, origin)
   }
   if (wokenFor !== null) childState.setWokenFor(stricter(wokenFor, origin))
-  else historyState.raiseLatestTurn(origin)
+  else historyState.makeLatestTurnStricter(origin)
   if (turn && turn.network !== before) deps.tables.turns.setOrigin(turn.id, turn.network)
 }

@@ -52,6 +52,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
     session.emitPhase()
     session.endStall()
   } else begin(session, held)
+  // Decline open questions: the agent reads this message only when it no longer waits for an answer.
   if (options.typed && !session.lacks('steer')) session.check.declineQuestions()
   return message.id
 }

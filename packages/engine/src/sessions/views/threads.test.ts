@@ -49,7 +49,7 @@ test('a coordinator and its threads know of each other, and what a thread is at'
   const again = restart(own).manager
   expect((await again.lists.all('p1')).find(({ key }) => key === thread.key)?.threadOf?.state).toBe('done')
   expect(again.threads(coordinator.key)).toMatchObject([{ key: thread.key, state: 'done' }])
-  // A coordinator may have hundreds of threads.
+  // Listing the threads does not load them, since a coordinator may have hundreds.
   expect(again.sessions.map(({ key }) => key)).not.toContain(thread.key)
 
   db.prepare('UPDATE coordinator_threads SET removed_at = 1').run()

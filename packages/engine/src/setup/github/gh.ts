@@ -52,7 +52,7 @@ export class Gh {
     const { site, openUrl, programs } = this.deps
     const page = `${site}/login/device`
     return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, async (ok) => {
-      if (ok) await this.setUpGitLogin().catch(() => {}) // The engine has stopped.
+      if (ok) await this.setUpGitLogin().catch(() => {}) // This fails only when the engine has stopped.
       if (!programs.stopped.aborted) done(ok)
     })
   }

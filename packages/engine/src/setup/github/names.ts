@@ -5,7 +5,7 @@ const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
 export const isOwner = (owner: unknown): owner is string =>
   typeof owner === 'string' && new RegExp(`^${OWNER}$`).test(owner)
 
-/** "owner/name" */
+/** Whether it has the form "owner/name". */
 export const isRepo = (repo: unknown): repo is string => typeof repo === 'string' && REPO.test(repo)
 
 /** The repository in the address of a remote, or null when that is on another host. */

@@ -40,7 +40,7 @@ export const signIn = (
       if (shown || !code) return
       shown = true
       child?.stdin?.write('\n') // The program waits for Enter here.
-      Promise.resolve(openUrl(page)).catch(() => {}) // The answer contains the page's address too.
+      Promise.resolve(openUrl(page)).catch(() => {}) // If this fails, the person still gets the address.
       resolve({ code, url: page })
     }
     child?.stdout?.on('data', readCode)

@@ -16,7 +16,7 @@ interface LedgerYear {
 const sum = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
   lines.reduce((total, line) => total + line[key], 0)
 
-/** The remaining freelance months of the year, without those that already have a confirmed income. */
+/** How many freelance months of the year remain, without those that already have a confirmed income. */
 const monthsToCome = (profile: TaxProfile, year: number, confirmed: TaxIncomeLine[], now: Date): number => {
   if (year < now.getFullYear()) return 0
   const first = year === now.getFullYear() ? now.getMonth() + 1 : 1

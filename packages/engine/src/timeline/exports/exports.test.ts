@@ -78,7 +78,7 @@ test('a file that ffmpeg cannot read is named, and leaves its place in the film 
   const { cwd, service, write, exported } = openTimelines()
   const moving = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:r=5:d=1', '-c:v', 'libwebp_anim', '-f', 'webp', '-']
   writeFileSync(path.join(cwd, 'moving.webp'), runFfmpeg(...moving))
-  // As from a phone that switched off while it was filming.
+  // Half a film, as from a phone that switched off while it was filming.
   const whole = readFileSync(writeClip(path.join(cwd, 'whole.mp4'), ['red']))
   writeFileSync(path.join(cwd, 'half.mp4'), whole.subarray(0, whole.length / 2))
   const clip = (media: string, at: number) => ({ id: `c-${media}`, media, at, in: 0, out: 0.2 })

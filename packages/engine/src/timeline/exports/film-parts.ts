@@ -1,6 +1,6 @@
 import { availableMemory } from '../../agents'
 import type { FilmPart, RenderGraph } from '../render/film-graph'
-import { fitsInto } from '../render/run-with-graph'
+import { fitsMemory } from '../render/run-with-graph'
 import { TIMELINE_COPY } from '../texts'
 
 /** The share of the free memory that is used, since other programs may need more meanwhile. */
@@ -13,9 +13,9 @@ export const filmParts = (
   freeMemory = availableMemory,
 ): FilmPart[] => {
   const free = freeMemory()
-  if (fitsInto(draw(whole), free)) return [whole]
+  if (fitsMemory(draw(whole), free)) return [whole]
   const halve = ({ from, to }: FilmPart): FilmPart[] => {
-    if (fitsInto(draw({ from, to }), free * SHARE_OF_FREE)) return [{ from, to }]
+    if (fitsMemory(draw({ from, to }), free * SHARE_OF_FREE)) return [{ from, to }]
     const middle = Math.floor((from + to) / 2)
     if (middle === from) throw new Error(TIMELINE_COPY.tooManyClips)
     return [...halve({ from, to: middle }), ...halve({ from: middle, to })]

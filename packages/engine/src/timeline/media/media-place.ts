@@ -7,7 +7,7 @@ import { MEDIA_COPY } from '../texts'
 const KEY_SHOWN = 40
 
 /** The full path of a media file. Throws with the reason when it may not be read. */
-export const mediaPlace = async (
+export const mediaFilePath = async (
   cwd: string,
   entry: Fields,
   nodeFiles: (cwd: string) => Promise<FindNodeFile>,
@@ -19,21 +19,21 @@ export const mediaPlace = async (
     return found
   }
   if (!isMediaPath(entry.file)) throw new Error(MEDIA_COPY.badPath)
-  const place = path.join(cwd, ...entry.file.split('/'))
-  if (linkOnTheWay(cwd, place)) throw new Error(MEDIA_COPY.link)
-  return place
+  const fullPath = path.join(cwd, ...entry.file.split('/'))
+  if (linkOnTheWay(cwd, fullPath)) throw new Error(MEDIA_COPY.link)
+  return fullPath
 }
 
-export const unknownMedia = (key: unknown): Error =>
+export const unknownMediaError = (key: unknown): Error =>
   new Error(MEDIA_COPY.unknown(typeof key === 'string' ? cut(key, KEY_SHOWN) : ''))
 
-/** The entry of a medium in the document. Throws when there is none with that name. */
+/** The document's entry for a medium. Throws when it is missing or malformed. */
 export const mediaEntry = (document: unknown, key: unknown): Fields => {
   const { media } = fields(document)
   const known =
     typeof key === 'string' && TIMELINE_ID.test(key) && isRecord(media) && Object.hasOwn(media, key)
   const entry = known ? fields(media[key]) : {}
-  const names = Object.keys(entry).sort().join()
-  if (names !== 'file' && names !== 'graph,node') throw unknownMedia(key)
+  const fieldNames = Object.keys(entry).sort().join()
+  if (fieldNames !== 'file' && fieldNames !== 'graph,node') throw unknownMediaError(key)
   return entry
 }

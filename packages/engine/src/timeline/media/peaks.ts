@@ -21,7 +21,7 @@ export class Peaks {
 
   constructor(private readonly ffmpeg: () => FfmpegRunner | undefined) {}
 
-  async of(file: string, signal: AbortSignal): Promise<Waveform> {
+  async waveformOf(file: string, signal: AbortSignal): Promise<Waveform> {
     const { size, mtimeMs, mediaType } = await withMedia(file, (opened) => opened)
     if (kindOf(mediaType) === 'image') throw new Error(MEDIA_COPY.noSound)
     const key = `${file}\0${size}\0${mtimeMs}`

@@ -10,7 +10,7 @@ import {
   readProbe,
 } from '../../image'
 import { MEDIA_COPY } from '../texts'
-import { mediaPlace } from './media-place'
+import { mediaFilePath } from './media-place'
 import { type OpenMedia, withMedia } from './open-media'
 
 const HEAD_BYTES = 64 * 1024
@@ -74,12 +74,12 @@ export const resolveMedia = async (
 
 const resolveOne = async (cwd: string, entry: Fields, finder: MediaFinder): Promise<ResolvedMedia> => {
   try {
-    const place = await mediaPlace(cwd, entry, finder.nodeFiles)
-    return await withMedia(place, async (opened) => ({
-      path: place,
-      file: path.relative(cwd, place).split(path.sep).join('/'),
+    const fullPath = await mediaFilePath(cwd, entry, finder.nodeFiles)
+    return await withMedia(fullPath, async (opened) => ({
+      path: fullPath,
+      file: path.relative(cwd, fullPath).split(path.sep).join('/'),
       updatedAt: opened.mtimeMs,
-      ...(await inspect(place, opened, finder)),
+      ...(await inspect(fullPath, opened, finder)),
     }))
   } catch (error) {
     return { kind: null, why: errorText(error) }
@@ -101,7 +101,7 @@ const inspect = async (
   const { audio, ...found } = readProbe(run?.stderr ?? '')
   const { width, height } = found
   if (kind === 'image') {
-    // Refuse a picture whose size ffmpeg cannot read: it would fail for the whole film without naming the file.
+    // Refuse a picture whose size ffmpeg cannot read: it would make the whole film fail, with no file named.
     if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
     const head =
       mediaType === 'image/jpeg' ? await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0) : null
@@ -119,7 +119,7 @@ const inspect = async (
   return { ...found, kind: isSound ? 'audio' : 'video', audio: audio || isSound }
 }
 
-/** Converts the media for the timeline check and the pages. */
+/** The form in which the timeline check and the interface need the media. */
 export const sourcesOf = (media: MediaMap): TimelineSources =>
   Object.fromEntries(
     [...media].map(([key, found]) => {

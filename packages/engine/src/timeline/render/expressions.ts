@@ -9,11 +9,12 @@ export const rateOf = (fps: number): string => {
   return per === 1 ? `${frames}` : `${frames}/${per}`
 }
 
-/** The time at which a frame begins. */
+/** The time at which a frame begins, in seconds. */
 export const secs = (frame: number, fps: number): string => f6(secondsOf(frame, fps))
 
 /**
- * The duration of the frames from one up to another. Computed from both times, so that rounding errors do not add up.
+ * The seconds from the start of one frame to that of another. Subtracts the rounded times, so that rounding errors do
+ * not add up.
  */
 export const lengthOf = (from: number, to: number, fps: number): string =>
   f6(Number(secs(to, fps)) - Number(secs(from, fps)))
@@ -21,8 +22,8 @@ export const lengthOf = (from: number, to: number, fps: number): string =>
 export const even = (size: number): number => Math.max(2, Math.round(size / 2) * 2)
 
 /**
- * An ffmpeg expression for an animated property, equal to `keyValue` at each time `tau` after the clip's start.
- * Undefined when no key sets the property.
+ * The ffmpeg expression for an animated property, with the same values as `keyValue`. `tau` is the expression for the
+ * seconds since the clip's start. Undefined when no key sets the property.
  */
 export const keyExpr = (
   keys: readonly TimelineKey[] = [],

@@ -21,7 +21,7 @@ export interface RenderGraph {
 }
 
 /** Bytes of memory for each pixel, measured with ffmpeg 5.1 and one thread for each input. */
-const HELD_PER_PIXEL = { video: 12, image: 4, film: 8 }
+const BYTES_PER_PIXEL = { video: 12, image: 4, film: 8 }
 
 interface Picture {
   kind: 'video' | 'image'
@@ -69,10 +69,11 @@ export class FilmGraph {
   addPicture(path: string, options: readonly string[], { kind, width, height }: Picture): number {
     const film = this.timeline.width * this.timeline.height
     const own = width && height ? width * height : film
-    const memory = own * HELD_PER_PIXEL[kind] + film * HELD_PER_PIXEL.film
+    const memory = own * BYTES_PER_PIXEL[kind] + film * BYTES_PER_PIXEL.film
     return this.inputs.push({ path, options, memory }) - 1
   }
 
+  /** Lays the picture of this input over the film. */
   draw(input: number, { steps, x, y }: PictureChain): void {
     const next = this.pieces.length
     const overlay = `overlay=x=${x}:y=${y}:eof_action=pass:format=auto`
@@ -81,6 +82,7 @@ export class FilmGraph {
     )
   }
 
+  /** Mixes the sound of this input into the film's. */
   mixIn(input: number, steps: readonly string[]): void {
     this.sounds.push(`[${input}:a:0]${steps.join()}[a${this.sounds.length}]`)
   }

@@ -35,35 +35,32 @@ const repeatPicture = (frames: number): string[] => [
 
 const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 
-/** Converts an expression of time to the time since frame `start`. */
+/** Converts an expression for the film's time to one for the time since frame `start`. */
 const since =
   (start: number, fps: number) =>
   (time: string): string =>
     start === 0 ? time : `(${time}-(${secs(start, fps)}))`
 
-const fades = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
+const fadeFilters = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeIn > 0 ? [`fade=t=in:s=0:n=${fadeIn}:alpha=1`] : []),
   ...(fadeOut > 0 ? [`fade=t=out:s=${Math.max(0, frames - 1 - fadeOut)}:n=${fadeOut}:alpha=1`] : []),
 ]
 
-/**
- * The filter for an animated opacity. It is slow, so it is left out if every key has the opacity 1, as most editors
- * write.
- */
+/** The filter for an animated opacity. It is slow, so it is left out when all keys have the opacity 1, as most do. */
 const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: number): string[] => {
   const opacity = keys.some((key) => (key.opacity ?? 1) !== 1) && keyExpr(keys, 'opacity', time, fps)
   return opacity ? [`geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`] : []
 }
 
 /**
- * Changes the opacity without converting to RGB, since ffmpeg would use different rules there and back. The colour
+ * Changes the opacity without a detour through RGB, since ffmpeg converts there and back by different rules. The colour
  * channels need `val` explicitly, or the filter limits them to 16 to 235.
  */
 const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=val*${f6(opacity)}`
 
-const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
+const scaleToWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
-/** For the picture list of a track's still texts. The list covers the film from its start. */
+/** The filters for the picture list of a track's still texts. The list covers the film from its start. */
 export const listChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
   x: '0',
@@ -79,7 +76,7 @@ export const textChain = (
   const { start, end, pre, post } = drawn
   const frames = end - start + pre + post
   const still = [...pictureSteps(), ...repeatPicture(frames)]
-  const faded = fades(frames, drawn)
+  const faded = fadeFilters(frames, drawn)
   if (!crop) return { steps: [...still, ...faded, startAt(start - pre)], x: '0', y: '0' }
   const inClip = since(pre, fps)
   const inFilm = since(start, fps)
@@ -91,7 +88,7 @@ export const textChain = (
       ...still,
       ...keyedOpacity(clip, inClip('T'), fps),
       ...faded,
-      ...(scale ? [keyedWidth(`${crop.width}*(${scale})/${f6(crop.scale)}`)] : []),
+      ...(scale ? [scaleToWidth(`${crop.width}*(${scale})/${f6(crop.scale)}`)] : []),
       startAt(start - pre),
     ],
     x: `'${width}*(${x})-overlay_w*${f6(crop.x / crop.width)}'`,
@@ -133,10 +130,10 @@ export const videoChain = (
         ]
   const { opacity = 1 } = clip
   const alpha = opacity < 1 ? [fixedOpacity(opacity)] : keyedOpacity(clip, inClip('T'), fps)
-  const keyed = scale ? [keyedWidth(`${width}*(${scale})`), 'setsar=1'] : []
+  const keyed = scale ? [scaleToWidth(`${width}*(${scale})`), 'setsar=1'] : []
   const moves = scale || x || y
   return {
-    steps: [...source, ...alpha, ...fades(frames, drawn), ...keyed, startAt(start - pre)],
+    steps: [...source, ...alpha, ...fadeFilters(frames, drawn), ...keyed, startAt(start - pre)],
     x: moves ? `'${width}*(${x ?? f6(clip.x ?? 0.5)})-overlay_w/2'` : `${box.x}`,
     y: moves ? `'${height}*(${y ?? f6(clip.y ?? 0.5)})-overlay_h/2'` : `${box.y}`,
   }

@@ -8,7 +8,7 @@ import { isShown } from './shown-parts'
 
 /** How many texts are drawn at once: one for each drawing thread. */
 const DRAWN_AT_ONCE = 3
-/** Up to this frame size, animated texts may be drawn at twice the size. */
+/** Up to this frame size, animated texts may be drawn up to twice as large as the frame. */
 const ROOMY_PIXELS = 1920 * 1088
 
 export interface TextLayer {
@@ -48,15 +48,19 @@ export const renderText = async (
   const newFile = () => path.join(dir, `t${work.length}.png`)
   let gap: string | undefined
 
-  const drawFrame = (text?: TextParams): string => {
+  const queueFrame = (text?: TextParams): string => {
     const png = newFile()
     work.push(async () => writeFile(png, await pixels.run('textFrame', { frame, text }, signal)))
     return png
   }
-  const drawMoving = (clip: TextClip): void => {
+  const queueMovingText = (clip: TextClip): void => {
     const png = newFile()
     work.push(async () => {
-      const picture = await pixels.run('textPicture', { frame, ...drawingSize(clip, width, height) }, signal)
+      const picture = await pixels.run(
+        'textPicture',
+        { frame, ...drawingParams(clip, width, height) },
+        signal,
+      )
       const { png: bytes, ...crop } = picture
       await writeFile(png, bytes)
       layers.set(clip.id, { png, crop })
@@ -69,14 +73,14 @@ export const renderText = async (
     for (const clip of track.clips) {
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
-      if (clip.keys?.length) drawMoving(clip)
+      if (clip.keys?.length) queueMovingText(clip)
       // A list always starts with the film, so it cannot be used for single frames.
       else if (frames || clip.transitionIn || clip.transitionOut)
-        layers.set(clip.id, { png: drawFrame(paramsOf(clip)) })
-      else still.push({ png: drawFrame(paramsOf(clip)), from: span.start, to: span.end })
+        layers.set(clip.id, { png: queueFrame(paramsOf(clip)) })
+      else still.push({ png: queueFrame(paramsOf(clip)), from: span.start, to: span.end })
     }
     if (still.length === 0) continue
-    gap ??= drawFrame()
+    gap ??= queueFrame()
     const list = path.join(dir, `list${i}.txt`)
     await writeFile(list, concatList(still, gap, fps))
     lists.set(track.id, list)
@@ -96,8 +100,8 @@ const paramsOf = ({
   ...text
 }: TextClip): TextParams => text
 
-/** Draws the text at its largest size, since ffmpeg would blur it when enlarging. */
-const drawingSize = (clip: TextClip, width: number, height: number) => {
+/** To draw the text at its largest size, since ffmpeg would blur it when enlarging. */
+const drawingParams = (clip: TextClip, width: number, height: number) => {
   const room = width * height <= ROOMY_PIXELS ? 2 : 1
   return {
     text: paramsOf(clip),

@@ -6,7 +6,7 @@ import { commandLength, runWithGraph } from './run-with-graph'
 
 const GB = 1e9
 
-/** Returns the command lines for a fake ffmpeg, old or new, with this number of inputs of 100 MB each. */
+/** Runs a graph with this number of inputs of 100 MB each on a fake ffmpeg, and returns its command lines. */
 const commandsFor = async (
   inputs: number,
   { old = false, free = 100 * GB, platform = 'linux' as NodeJS.Platform, name = 'a.mp4' } = {},

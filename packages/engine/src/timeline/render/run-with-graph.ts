@@ -21,12 +21,12 @@ export interface RunGraphOptions {
   onStdout?(text: string): void
 }
 
-/** The length of the command line as Windows counts it. */
+/** The length of the command line on Windows, with two quotes and a space for each part. */
 export const commandLength = (program: string, args: readonly string[]): number =>
   [program, ...args].reduce((length, part) => length + part.length + 3, 0)
 
 /** Whether the memory is enough for all inputs. A graph with few pictures is always tried. */
-export const fitsInto = ({ inputs }: RenderGraph, bytes: number): boolean => {
+export const fitsMemory = ({ inputs }: RenderGraph, bytes: number): boolean => {
   const pictures = inputs.filter(({ memory }) => memory > 0)
   const needed = pictures.reduce((sum, { memory }) => sum + memory, BASE_BYTES)
   return pictures.length <= MANY_INPUTS || needed <= bytes
@@ -56,7 +56,7 @@ export const runWithGraph = async (
   ]
   const tooLong =
     platform === 'win32' && commandLength(ffmpeg.path, argsWith(OLD_OPTION)) > WINDOWS_COMMAND_MAX
-  if (tooLong || !fitsInto(render, freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
+  if (tooLong || !fitsMemory(render, freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
 
   await writeFile(file, render.graph + more)
   const run = await ffmpeg.run(argsWith(NEW_OPTION), { signal, onStdout })

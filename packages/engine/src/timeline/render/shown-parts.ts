@@ -10,7 +10,7 @@ export const isShown = (
  * The parts of a clip that are needed for some frames, so that a late frame of a long recording does not require all
  * frames before it.
  */
-export const partsOf = (drawn: DrawnClip, frames: readonly number[] | undefined): DrawnClip[] => {
+export const neededParts = (drawn: DrawnClip, frames: readonly number[] | undefined): DrawnClip[] => {
   if (!frames) return [drawn]
   const { start, end, pre, post, fadeIn, fadeOut } = drawn
   const wanted = frames.filter((frame) => isShown(drawn, [frame]))

@@ -6,6 +6,7 @@ const AUDIO_RATE = 48_000
 export const samplesOf = (frames: number, fps: number): number =>
   Math.round(secondsOf(frames, fps) * AUDIO_RATE)
 
+/** An ffmpeg source of silence for this number of frames. */
 export const silence = (frames: number, fps: number): string =>
   `anullsrc=r=${AUDIO_RATE}:cl=stereo,atrim=end_sample=${samplesOf(frames, fps)}`
 
@@ -28,14 +29,14 @@ export const soundChain = (
     `aresample=${AUDIO_RATE}:async=1:first_pts=0`,
     'aformat=sample_fmts=fltp:channel_layouts=stereo',
     `volume=${f6(volume)}`,
-    ...fade('in', 0, secondsOf(soundIn, fps)),
-    ...fade('in', 0, fadeIn),
-    ...fade('out', Math.max(0, seconds - fadeOut), fadeOut),
-    ...fade('out', secondsOf(frames - soundOut, fps), secondsOf(soundOut, fps)),
+    ...fadeFilter('in', 0, secondsOf(soundIn, fps)),
+    ...fadeFilter('in', 0, fadeIn),
+    ...fadeFilter('out', Math.max(0, seconds - fadeOut), fadeOut),
+    ...fadeFilter('out', secondsOf(frames - soundOut, fps), secondsOf(soundOut, fps)),
     ...(delay > 0 ? [`adelay=delays=${delay}S:all=1`] : []),
   ]
 }
 
 /** Leaves out a fade whose length rounds to 0: ffmpeg would use its default length. */
-const fade = (way: 'in' | 'out', from: number, seconds: number): string[] =>
+const fadeFilter = (way: 'in' | 'out', from: number, seconds: number): string[] =>
   Number(f6(seconds)) > 0 ? [`afade=t=${way}:st=${f6(from)}:d=${f6(seconds)}`] : []

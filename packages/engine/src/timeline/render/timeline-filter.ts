@@ -12,7 +12,7 @@ import { rateOf, secs } from './expressions'
 import { FilmGraph, type FilmPart, type RenderGraph } from './film-graph'
 import { listChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
-import { partsOf } from './shown-parts'
+import { neededParts } from './shown-parts'
 import { soundChain } from './sound-chain'
 
 /** Decoding starts this many seconds before the clip, since sound is incomplete right after a jump. */
@@ -48,21 +48,21 @@ export const timelineFilter = (timeline: Timeline, options: FilterOptions): Rend
   const film = new FilmGraph(timeline, frames, shown, part)
   const overlapsPart = ({ start, end, pre, post }: DrawnClip) =>
     !part || (start - pre < part.to && end + post > part.from)
-  const placed = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
+  const withSpans = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
     clips
       .flatMap((clip) => {
         const span = drawn.get(clip.id)
-        return span && overlapsPart(span) ? partsOf(span, shown).map((one) => ({ clip, span: one })) : []
+        return span && overlapsPart(span) ? neededParts(span, shown).map((one) => ({ clip, span: one })) : []
       })
       .sort((a, b) => a.span.start - b.span.start)
 
   for (const track of timeline.tracks) {
     if (track.kind === 'text') {
-      if (pictures) drawTexts(film, timeline, text, track, placed(track.clips))
+      if (pictures) drawTexts(film, timeline, text, track, withSpans(track.clips))
     } else if (track.kind === 'video') {
-      for (const one of placed(track.clips)) addVideo(film, timeline, media, one, { pictures, audio })
+      for (const one of withSpans(track.clips)) addVideo(film, timeline, media, one, { pictures, audio })
     } else if (audio) {
-      for (const one of placed(track.clips)) addSound(film, timeline, media, one)
+      for (const one of withSpans(track.clips)) addSound(film, timeline, media, one)
     }
   }
   return film.finish({ pictures, audio })

@@ -19,9 +19,9 @@ const decodeKorean = (bytes: Uint8Array): string | null => {
 export const decodeSrt = (bytes: Uint8Array): string => {
   const utf8 = decodeStrictly('utf-8', bytes)
   if (utf8 !== null) return utf8
-  const mark = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-16be'
-  const isUtf16 = mark === 'utf-16le' || (bytes[0] === 0xfe && bytes[1] === 0xff)
-  const text = isUtf16 ? decodeStrictly(mark, bytes) : decodeKorean(bytes)
+  const utf16Encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-16be'
+  const isUtf16 = utf16Encoding === 'utf-16le' || (bytes[0] === 0xfe && bytes[1] === 0xff)
+  const text = isUtf16 ? decodeStrictly(utf16Encoding, bytes) : decodeKorean(bytes)
   if (text === null) throw new Error(SRT_COPY.encoding)
   return text
 }

@@ -24,10 +24,10 @@ export interface AddedSubtitles {
 /** Adds a subtitle file to a timeline as a new track. Fails if the timeline changes meanwhile. */
 export const importSubtitles = async (
   cwd: string,
-  given: unknown,
+  givenName: unknown,
   subtitles: unknown,
 ): Promise<AddedSubtitles> => {
-  const { name, file, document, updatedAt } = readTimeline(cwd, given)
+  const { name, file, document, updatedAt } = readTimeline(cwd, givenName)
   const { timeline, errors } = checkTimeline(document)
   if (!timeline) throw new Error(TIMELINE_COPY.errors(errors.length))
   if (timeline.tracks.length >= TIMELINE_MAX_TRACKS) throw new Error(TIMELINE_COPY.tracksFull)

@@ -20,7 +20,7 @@ const SRT_TAGS = /<\/?[ibu]>|<font(?:\s[^<>]*)?>|<\/font>|\{\\an[1-9]\}/gi
 
 export interface ReadSrt {
   cues: SubtitleCue[]
-  /** The first skipped cues only; `skippedCount` has the number of all. */
+  /** Only the first skipped cues; `skippedCount` counts all. */
   skipped: SkippedCue[]
   skippedCount: number
 }
@@ -41,8 +41,9 @@ interface Cue extends Block {
 /** With `fps`, times are rounded to frames, else to milliseconds. */
 export const parseSrt = (bytes: Uint8Array, fps?: number): ReadSrt => {
   if (bytes.length > SRT_MAX_BYTES) throw new Error(SRT_COPY.tooBig)
-  const unitOf = (seconds: number): number => (fps ? frameOf(seconds, fps) : Math.round(seconds * 1000))
-  const timeOf = (unit: number): number => Math.round((fps ? secondsOf(unit, fps) : unit / 1000) * 1e6) / 1e6
+  const toUnits = (seconds: number): number => (fps ? frameOf(seconds, fps) : Math.round(seconds * 1000))
+  const toSeconds = (unit: number): number =>
+    Math.round((fps ? secondsOf(unit, fps) : unit / 1000) * 1e6) / 1e6
   const skipped: SkippedCue[] = []
   let skippedCount = 0
   const skip = ({ number, line }: Block, why: string): void => {
@@ -52,23 +53,23 @@ export const parseSrt = (bytes: Uint8Array, fps?: number): ReadSrt => {
 
   const read: Cue[] = []
   for (const block of blocksOf(decodeSrt(bytes))) {
-    const cue = readCue(block, unitOf, fps ? SKIPPED.shortFrame : SKIPPED.short)
+    const cue = readCue(block, toUnits, fps ? SKIPPED.shortFrame : SKIPPED.short)
     if (typeof cue === 'string') skip(block, cue)
     else read.push(cue)
   }
   if (read.length > SRT_MAX_CUES) throw new Error(SRT_COPY.tooMany)
 
   const cues: SubtitleCue[] = []
-  let free = 0
+  let previousEnd = 0
   for (const cue of read.sort((a, b) => a.start - b.start)) {
-    const start = Math.max(cue.start, free)
+    const start = Math.max(cue.start, previousEnd)
     if (cue.end - start < 1) {
       skip(cue, SKIPPED.covered)
       continue
     }
-    const at = timeOf(start)
-    cues.push({ at, duration: timeOf(cue.end - start), text: cue.text })
-    free = cue.end
+    const at = toSeconds(start)
+    cues.push({ at, duration: toSeconds(cue.end - start), text: cue.text })
+    previousEnd = cue.end
   }
   if (cues.length === 0) throw new Error(SRT_COPY.none)
   return { cues, skipped: skipped.sort((a, b) => a.cue - b.cue), skippedCount }
@@ -99,7 +100,7 @@ const secondsAt = ([hours, minutes, seconds, ms]: string[]): number =>
   Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) + Number(ms) / 1000
 
 /** Returns the cue, or the reason why it cannot be used. */
-const readCue = (block: Block, unitOf: (seconds: number) => number, tooShort: string): Cue | string => {
+const readCue = (block: Block, toUnits: (seconds: number) => number, tooShort: string): Cue | string => {
   const [head = '', ...lines] = block.lines
   const time = SRT_TIME.exec(head.trim())
   if (!time) return SKIPPED.time
@@ -108,8 +109,8 @@ const readCue = (block: Block, unitOf: (seconds: number) => number, tooShort: st
   const from = secondsAt(time.slice(1, 5))
   const to = secondsAt(time.slice(5, 9))
   if (from > TIMELINE_MAX_SECONDS || to > TIMELINE_MAX_SECONDS) return SKIPPED.late
-  const start = unitOf(from)
-  const end = unitOf(to)
+  const start = toUnits(from)
+  const end = toUnits(to)
   if (to <= from || end - start < 1) return tooShort
   const clean = lines.map((line) => line.replace(SRT_TAGS, '').replaceAll('\t', ' ').trimEnd())
   if (clean.some((line) => /\p{Cc}/u.test(line))) return SKIPPED.control

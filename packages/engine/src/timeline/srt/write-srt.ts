@@ -9,11 +9,11 @@ export const srtTime = (frame: number, fps: number): string => {
 
 /** The subtitle tracks as an SRT text; null when there are none. */
 export const timelineSrt = ({ tracks, fps }: Timeline, { spans }: TimelineCheck): string | null => {
-  const placed = new Map(spans.map((span) => [span.id, span]))
+  const spansById = new Map(spans.map((span) => [span.id, span]))
   const cues = tracks
     .flatMap((track) => (track.kind === 'text' && track.subtitles ? track.clips : []))
     .flatMap(({ id, text }) => {
-      const span = placed.get(id)
+      const span = spansById.get(id)
       const lines = text.split('\n').filter((line) => line.trim() !== '')
       return span && lines.length > 0 ? [{ ...span, text: lines.join('\n') }] : []
     })

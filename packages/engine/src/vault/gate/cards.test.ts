@@ -21,14 +21,14 @@ const filledVault = () => {
   return vault
 }
 
-const lines = (...all: string[]) => ({ summary: all.join('\n') })
+const cardWith = (...all: string[]) => ({ summary: all.join('\n') })
 
 test('a run card shows what will start, where, and with which values', () => {
   const { store } = filledVault()
   const folder = realpathSync(path.dirname(NODE))
   const argv = [`./${path.basename(NODE)}`, '-e', 'a\nb']
   expect(vaultRunCard(store, { argv, env: ['shop.password', 'api.PEM'] }, folder)).toMatchObject(
-    lines(
+    cardWith(
       '비밀 보관함의 값을 넣어 프로그램을 실행할까요?',
       `실행: ["${argv[0]}","-e","a\\nb"]`,
       `프로그램: ${path.join(folder, path.basename(NODE))}`,
@@ -67,7 +67,7 @@ test.each([
 test('the cards for a one-time code, a new password and a request', () => {
   const { store } = filledVault()
   expect(vaultFillCard(store, FILL, SITE)).toMatchObject(
-    lines(
+    cardWith(
       '비밀 보관함의 인증 앱 코드(2단계)를 이 페이지 칸에 채울까요?',
       '로그인: shop · 인증 코드',
       `사이트: ${SITE}`,
@@ -76,7 +76,7 @@ test('the cards for a one-time code, a new password and a request', () => {
     ),
   )
   expect(vaultNewPasswordCard(store, SIGN_UP, SITE)).toMatchObject(
-    lines(
+    cardWith(
       '새 비밀번호를 만들어 이 페이지 칸에 채우고 비밀 보관함에 저장할까요?',
       `사이트: ${SITE}`,
       '아이디: 김@mail.example',
@@ -86,7 +86,7 @@ test('the cards for a one-time code, a new password and a request', () => {
     ),
   )
   expect(vaultRequestCard(store, REQUEST)).toEqual(
-    lines(
+    cardWith(
       '비밀 보관함에 값을 넣어 줄래요?',
       '이름: kakao',
       '넣을 값: ID · KEY',

@@ -10,12 +10,12 @@ export const NO_PAGE = '브라우저에 열린 페이지가 없어요'
  * Invisible characters and unusual spaces, which could hide a part of an argument. The card shows them as JSON escapes.
  */
 const UNSEEN = /[\p{Cf}\p{DI}\p{Zl}\p{Zp}]|(?! )\p{Zs}/gu
-const escaped = (sign: string) =>
-  sign.replace(/[\s\S]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
+const toJsonEscapes = (character: string) =>
+  character.replace(/[\s\S]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
 
 export const RUN_CARD = {
   head: '비밀 보관함의 값을 넣어 프로그램을 실행할까요?',
-  argv: (argv: readonly string[]) => `실행: ${JSON.stringify(argv).replace(UNSEEN, escaped)}`,
+  argv: (argv: readonly string[]) => `실행: ${JSON.stringify(argv).replace(UNSEEN, toJsonEscapes)}`,
   program: (program: string) => `프로그램: ${plainName(program)}`,
   folder: (folder: string) => `폴더: ${plainName(folder)}`,
   values: (values: readonly string[]) => `넣는 값: ${values.join(' · ')}`,

@@ -34,6 +34,7 @@ class Queues<Decision> {
     this.byConversation.set(key, [...kept, decision])
   }
 
+  /** Removes and returns the oldest decision that fits. */
   take(key: string, fits: (decision: Decision) => boolean): Decision | null {
     const decisions = this.byConversation.get(key) ?? []
     const index = decisions.findIndex(fits)

@@ -41,7 +41,7 @@ const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDec
   const { kind } = call.conversation
   if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
   if (caller === true) return refuse(call, 'network-origin', GATE_COPY.network)
-  await parts.store.ready() // only now it is known whether the vault can be opened
+  await parts.store.ready() // Unlock the keychain first: until then the vault cannot be opened.
   // If the call was stopped meanwhile, store no decision, since nothing would use it up.
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
   switch (tool) {
@@ -73,7 +73,7 @@ const fillDecision = async (
   const { summary, ...fill } = card
   const { name, field, origin } = fill
   const allow = (how: 'auto' | 'card') => decisions.allowFill(conversation.key, { ...fill, how })
-  // Always ask for a one-time code.
+  // Always ask for a one-time code, and for a call from one of our own tool servers.
   if (helper || field === 'totp') return askPerson(call, summary, () => allow('card'))
 
   const grant = store.fillGrant(name, origin, field)

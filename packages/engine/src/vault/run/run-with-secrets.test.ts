@@ -28,13 +28,13 @@ const start = (script: string, request: Partial<RunRequest> = {}) => {
   const result = runWithSecrets({ ...run, ...request }, clock)
   onTestFinished(() => clock.advance(60_000))
   const beat = path.join(cwd, 'beat')
-  const beats = () => vi.waitUntil(() => existsSync(beat), 15_000)
-  return { result, clock, tmpRoot, beat, beats }
+  const untilFirstBeat = () => vi.waitUntil(() => existsSync(beat), 15_000)
+  return { result, clock, tmpRoot, beat, untilFirstBeat }
 }
 
 const BEAT = `setInterval(() => fs.appendFileSync('beat', '.'), 10);`
 const STUBBORN = `process.on('SIGTERM', () => {}); ${BEAT}`
-const helper = (script: string, stdio: string) =>
+const codeThatStarts = (script: string, stdio: string) =>
   `child_process.spawn(process.execPath, ['-e', ${JSON.stringify(script)}], { stdio: '${stdio}' }).unref();`
 
 test('its own fields are hidden in both streams, also when cut within a letter', async () => {
@@ -102,16 +102,16 @@ test.each([
 describe.skipIf(process.platform === 'win32')('stopping', () => {
   test('a cancelled run is not marked as timed out', async () => {
     const cancel = new AbortController()
-    const { result, clock, beats } = start(BEAT, { signal: cancel.signal })
-    await beats()
+    const { result, clock, untilFirstBeat } = start(BEAT, { signal: cancel.signal })
+    await untilFirstBeat()
     cancel.abort()
     expect(await result).toEqual({ exit: null, signal: 'SIGTERM', stdout: '', stderr: '', redacted: 0 })
     expect(clock.waiting).toBe(0)
   })
 
   test('a program that ignores SIGTERM is killed 5 s after its time is up', async () => {
-    const { result, clock, beat, beats } = start(STUBBORN)
-    await beats()
+    const { result, clock, beat, untilFirstBeat } = start(STUBBORN)
+    await untilFirstBeat()
     await clock.advance(13_999)
     await vi.waitUntil(() => stillGrows(beat), 15_000)
     await clock.advance(1)
@@ -119,8 +119,10 @@ describe.skipIf(process.platform === 'win32')('stopping', () => {
   })
 
   test('so is its child, although the run has finished by then', async () => {
-    const { result, clock, beat, beats } = start(`${helper(STUBBORN, 'ignore')} setInterval(() => {}, 99)`)
-    await beats()
+    const { result, clock, beat, untilFirstBeat } = start(
+      `${codeThatStarts(STUBBORN, 'ignore')} setInterval(() => {}, 99)`,
+    )
+    await untilFirstBeat()
     await clock.advance(9000)
     expect(await result).toMatchObject({ signal: 'SIGTERM', timedOut: true })
     await clock.advance(5000)
@@ -128,8 +130,10 @@ describe.skipIf(process.platform === 'win32')('stopping', () => {
   })
 
   test('a process left behind with the output open delays the result by 2 s and is ended', async () => {
-    const { result, clock, beat, beats } = start(`${helper(BEAT, 'inherit')} console.log('done')`)
-    await beats()
+    const { result, clock, beat, untilFirstBeat } = start(
+      `${codeThatStarts(BEAT, 'inherit')} console.log('done')`,
+    )
+    await untilFirstBeat()
     await vi.waitUntil(() => clock.waiting === 2, 15_000)
     await clock.advance(2000)
     expect(await result).toEqual({ exit: 0, stdout: 'done\n', stderr: '', redacted: 0 })

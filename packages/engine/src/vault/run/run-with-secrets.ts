@@ -70,6 +70,7 @@ const valuesToHide = ({ scanFor, fields }: RunRequest): SecretValue[] => [
   ...fields.filter((own) => !scanFor.some((one) => isDeepStrictEqual(one, own))),
 ]
 
+/** The environment variables for the run. Writes the file fields into `folder`. */
 const variablesOf = async (values: readonly SecretValue[], folder: string) => {
   const variables: Record<string, string> = {}
   for (const { field, type, value } of values) {

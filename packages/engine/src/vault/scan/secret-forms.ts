@@ -70,14 +70,14 @@ const bytesSpellings = (bytes: Buffer): string[] => {
   const text = bytes.toString()
   return [
     ...encodings(bytes),
-    ...LINE_WIDTHS.map(([encoding, width]) => wrapped(bytes.toString(encoding), width)),
+    ...LINE_WIDTHS.map(([encoding, width]) => wrapLines(bytes.toString(encoding), width)),
     text,
     encodeURIComponent(text),
     JSON.stringify(text).slice(1, -1),
   ]
 }
 
-const wrapped = (text: string, width: number): string => {
+const wrapLines = (text: string, width: number): string => {
   const lines: string[] = []
   for (let at = 0; at < text.length; at += width) lines.push(text.slice(at, at + width))
   return lines.join('\n')

@@ -84,13 +84,13 @@ describe.skipIf(process.platform === 'win32')('a run', () => {
     ['another program came earlier on the path', 'sh', 'early/sh', '/bin/echo'],
   ])('starts by its path as found, but not once %s', async (_, program, link, elsewhere) => {
     const { call, ask, agree, decide, cwd } = await connected()
-    const turn = (name: string, target: string) => {
+    const relink = (name: string, target: string) => {
       rmSync(path.join(cwd, name), { force: true })
       symlinkSync(path.resolve(cwd, target), path.join(cwd, name))
     }
     for (const folder of ['early', 'real']) mkdirSync(path.join(cwd, folder))
-    turn('place', 'real')
-    turn('real/tool', '/bin/sh')
+    relink('place', 'real')
+    relink('real/tool', '/bin/sh')
     vi.stubEnv('PATH', `${path.join(cwd, 'early')}:${process.env.PATH}`)
     onTestFinished(() => void vi.unstubAllEnvs())
     const run = { argv: [program, '-c', 'echo "$0"'], env: ['api.TOKEN'], cwd: 'place' }
@@ -98,7 +98,7 @@ describe.skipIf(process.platform === 'win32')('a run', () => {
     expect(await call('secret_run', run)).toContain(`/${path.basename(program)}\\n`)
 
     const { card, answer } = await ask(SECRET_RUN, run)
-    turn(link, elsewhere)
+    relink(link, elsewhere)
     decide(card)
     await answer
     expect(await call('secret_run', run)).toBe(`error: ${RUN_GRANT_COPY.moved}`)

@@ -73,10 +73,10 @@ export class Wire {
   }
 
   count(road: Road): number {
-    return [...this.sockets.values()].filter((each) => each === road).length
+    return [...this.sockets.values()].filter((socketRoad) => socketRoad === road).length
   }
 
   drop(road?: Road): void {
-    for (const [socket, its] of this.sockets) if (!road || its === road) socket.terminate()
+    for (const [socket, socketRoad] of this.sockets) if (!road || socketRoad === road) socket.terminate()
   }
 }

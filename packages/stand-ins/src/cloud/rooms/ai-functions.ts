@@ -40,7 +40,7 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
     const more = listed ?? shared.get(document?.id ?? '')?.body
     return { name: author?.name ?? 'AI', kind, body: [body, more].filter(Boolean).join(' ') }
   }
-  const claimed = (request: RequestRow, max: number): RoomAiRequest => {
+  const toAiRequest = (request: RequestRow, max: number): RoomAiRequest => {
     const { id, roomId, text, messageId } = request
     const context = directory
       .messages(roomId, Infinity, messageId)
@@ -72,7 +72,7 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
       const { id } = pcOf(state, pc, user)
       return [...requests.values()]
         .filter(({ open, pcId }) => open && pcId === id)
-        .map((one) => claimed(one, context_max))
+        .map((one) => toAiRequest(one, context_max))
     },
     ai_answer: (args, user) => {
       const request = openRequest(args.request, user)

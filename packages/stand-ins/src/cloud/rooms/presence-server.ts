@@ -23,13 +23,13 @@ export const startPresence = async (now: () => number) => {
       ? Object.fromEntries(below.map(([key, value]) => [key.slice(path.length + 1), value]))
       : null
   }
-  const push = (socket: WebSocket, p: string) =>
+  const sendValue = (socket: WebSocket, p: string) =>
     socket.send(JSON.stringify({ t: 'd', d: { a: 'd', b: { p, d: valueAt(p) } } }))
   const write = (path: string, value: Fields | null) => {
     if (value) entries.set(path, { ...value, at: now() })
     else entries.delete(path)
     for (const [socket, { listensTo }] of clients) {
-      for (const parent of listensTo) if (path.startsWith(`${parent}/`)) push(socket, parent)
+      for (const parent of listensTo) if (path.startsWith(`${parent}/`)) sendValue(socket, parent)
     }
   }
 
@@ -51,10 +51,14 @@ export const startPresence = async (now: () => number) => {
         if (t === 'd') answer(d as Parameters<typeof answer>[0])
       }
     })
+    /**
+     * The actions: "q" subscribes, "n" unsubscribes, "p" writes, "o" sets a write for a lost connection, "oc" cancels
+     * that.
+     */
     const answer = ({ r, a, b }: { r: number; a: string; b: { p: string; d: Fields | null } }) => {
       if (a === 'q') {
         client.listensTo.add(b.p)
-        push(socket, b.p)
+        sendValue(socket, b.p)
       } else if (a === 'n') client.listensTo.delete(b.p)
       else if (a === 'p') write(b.p, b.d)
       else if (a === 'o') client.onDrop.set(b.p, b.d)

@@ -27,8 +27,9 @@ const refuse = (status: number, code: string): never => {
 /** Routes for the configuration, the store's tokens, and signed URLs of room files. */
 export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes => {
   const { documents, grants, customTokens } = rooms
-  const signed = (method: 'GET' | 'PUT', file: RoomFileEntry) =>
+  const signedUrl = (method: 'GET' | 'PUT', file: RoomFileEntry) =>
     `${rooms.storageOrigin}/${file.key}?signature=${grants.issue({ method, file }, ADDRESS_LIFE_MS).token}`
+  /** Returns the message that a request names; throws unless the caller is a member of its room. */
   const messageOf = (request: Request) => {
     const { userId } = accounts.caller(request)
     const { room, message } = request.body
@@ -58,7 +59,7 @@ export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes =>
       }))
       const files = parseRoomFiles(entries, room, message) ?? refuse(400, 'bad_files')
       const uploads = files.map((file) => ({
-        url: signed('PUT', file),
+        url: signedUrl('PUT', file),
         headers: { 'content-type': file.type, 'if-none-match': '*' },
       }))
       return { files, uploads }
@@ -68,7 +69,7 @@ export const roomRoutes = ({ settings, accounts, rooms }: CloudState): Routes =>
       const file = parseRoomFiles(existing?.data.files, room, message)?.[Number(request.body.index)]
       if (!existing || !file) return refuse(404, 'not_found')
       if (roomFilesExpired(existing.created.iso, documents.now())) refuse(410, 'expired')
-      return { url: signed('GET', file), name: file.name }
+      return { url: signedUrl('GET', file), name: file.name }
     },
   }
 }

@@ -15,9 +15,9 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
   /** Each target, with the documents that were last sent for it. */
   const targets = new Map<number, { target: WireTarget; sent: Set<Document> }>()
 
-  const change = (targetChangeType: number, targetIds: number[], more = {}) =>
+  const sendTargetChange = (targetChangeType: number, targetIds: number[], more = {}) =>
     stream.write({ targetChange: { targetChangeType, targetIds, ...more } })
-  const moment = () => {
+  const resumePoint = () => {
     const time = documents.tick()
     return { resumeToken: Buffer.from(String(time.micros)), readTime: wireTime(time) }
   }
@@ -32,7 +32,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
   }
   const sendRemoval = (path: string, id: number) =>
     stream.write({
-      documentDelete: { document: nameOf(path), readTime: moment().readTime, removedTargetIds: [id] },
+      documentDelete: { document: nameOf(path), readTime: resumePoint().readTime, removedTargetIds: [id] },
     })
 
   /** Sends the differences since the last update; returns whether there were any. */
@@ -41,7 +41,7 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     const found = readTarget(documents, userId, target)
     if (!found) {
       targets.delete(id)
-      change(REMOVED, [id], {
+      sendTargetChange(REMOVED, [id], {
         cause: { code: status.PERMISSION_DENIED, message: 'Missing or insufficient permissions.' },
       })
       return false
@@ -61,28 +61,28 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
 
   const add = (target: WireTarget) => {
     const id = target.targetId
-    change(ADDED, [id])
+    sendTargetChange(ADDED, [id])
     // a reconnecting client gets everything again, and forgets documents that were deleted meanwhile
-    change(RESET, [id])
+    sendTargetChange(RESET, [id])
     update(target, new Set())
     if (!targets.has(id)) return // access was denied, and `update` has removed the target
     for (const path of target.documents?.documents.map(pathOf) ?? [])
       if (!documents.get(path)) sendRemoval(path, id)
-    change(CURRENT, [id], moment())
-    change(SETTLED, [], moment())
+    sendTargetChange(CURRENT, [id], resumePoint())
+    sendTargetChange(SETTLED, [], resumePoint())
   }
 
   stream.on('data', ({ addTarget, removeTarget }) => {
     if (!stream.writable) return
     if (addTarget) add(addTarget)
-    else if (targets.delete(removeTarget)) change(REMOVED, [removeTarget])
+    else if (targets.delete(removeTarget)) sendTargetChange(REMOVED, [removeTarget])
   })
   const stop = documents.onCommit((paths) => {
     if (!stream.writable) return
     const changed = [...targets.values()].filter(
       ({ target, sent }) => paths.some((path) => affects(target, path)) && update(target, sent),
     )
-    if (changed.length > 0) change(SETTLED, [], moment())
+    if (changed.length > 0) sendTargetChange(SETTLED, [], resumePoint())
   })
   stream.on('close', stop)
 }

@@ -16,7 +16,7 @@ type WriteFault =
   /** The commit is applied, but the connection drops before the reply, so the client sends it again. */
   | 'drop-line'
 
-const end = (stream: Stream, code: status, details = status[code]) =>
+const endWithError = (stream: Stream, code: status, details = status[code]) =>
   void stream.emit('error', { code, details })
 
 /** The document store: a gRPC service without TLS. */
@@ -29,7 +29,7 @@ export const startStore = async (documents: Documents) => {
     // Without a sign-in, the rules treat the client as a stranger.
     const userId =
       userOfIdToken(String(stream.metadata.get('authorization')[0]).replace(/^Bearer /, '')) ?? ''
-    if (offline) return end(stream, status.UNAVAILABLE)
+    if (offline) return endWithError(stream, status.UNAVAILABLE)
     streams.add(stream)
     stream.on('close', () => streams.delete(stream)).on('end', () => stream.end())
     serve(userId, stream)
@@ -40,13 +40,14 @@ export const startStore = async (documents: Documents) => {
     const writes = sent.map((write) => plainWrite(write, time))
     const fault = writes.some(({ path }) => path.includes('/messages/')) ? faults.shift() : undefined
     if (fault === 'refuse' || !writes.every((write) => mayWrite(documents, userId, write))) {
-      return end(stream, status.PERMISSION_DENIED, 'Missing or insufficient permissions.')
+      return endWithError(stream, status.PERMISSION_DENIED, 'Missing or insufficient permissions.')
     }
     if (writes.some(({ path }, i) => sent[i]?.currentDocument?.exists && !documents.get(path))) {
-      return end(stream, status.NOT_FOUND)
+      return endWithError(stream, status.NOT_FOUND)
     }
     documents.commit(writes, time)
-    if (fault) return end(stream, fault === 'lose-answer' ? status.INVALID_ARGUMENT : status.UNAVAILABLE)
+    if (fault)
+      return endWithError(stream, fault === 'lose-answer' ? status.INVALID_ARGUMENT : status.UNAVAILABLE)
     const writeResults = sent.map(({ updateTransforms = [] }) => ({
       updateTime: wireTime(time),
       transformResults: updateTransforms.map(() => wireValue(time)),
@@ -74,7 +75,7 @@ export const startStore = async (documents: Documents) => {
   )
   server.start()
   const endAll = (code: status) => {
-    for (const stream of streams) end(stream, code)
+    for (const stream of streams) endWithError(stream, code)
   }
 
   return {

@@ -21,7 +21,7 @@ const applicationPc = () => {
   return pcs.find(({ user_id }) => user_id === accounts.user().userId)
 }
 
-const spaced = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
+const spacedCode = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 
 /** A real engine with a real remote host, but without a window. It accepts every pairing request. */
 const startSecondPc = async (home: string) => {
@@ -50,7 +50,7 @@ const startSecondPc = async (home: string) => {
   host.setEngine(engine)
   engine.onEvent((event) => {
     if (event.type === 'remote.pairing') {
-      console.log(`"${SECOND_PC}" shows ${spaced(event.request.code)} and allows the pairing.`)
+      console.log(`"${SECOND_PC}" shows ${spacedCode(event.request.code)} and allows the pairing.`)
       setTimeout(() => host.answerPairing(event.request.id, true), CONSENT_AFTER_MS)
     }
     if (event.type === 'approval.requested' && event.approval.tool === 'image:remote') {
@@ -78,7 +78,7 @@ const startSecondPc = async (home: string) => {
 const pairPhone = async (pcId: string) => {
   const phone = createPhone(demoCloud())
   const { code, paired } = await phone.requestPairing(pcId)
-  console.log(`A phone asks to be paired. It shows ${spaced(code)}.`)
+  console.log(`A phone asks to be paired. It shows ${spacedCode(code)}.`)
   const link = await phone.connect(await paired())
   const { projects } = await link.call<{ projects: { name: string }[] }>('project.list')
   console.log(`The phone is connected, and sees: ${projects.map(({ name }) => name).join(', ')}`)

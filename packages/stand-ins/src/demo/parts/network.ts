@@ -4,7 +4,7 @@ import { managedBin, networkHome } from '@pelmoria/engine/basics'
 import { changeSettings, NETWORK_PROGRAM, serve } from '../../network'
 import type { DemoPart, Scene } from '../demo-part'
 
-/** Windows cannot start scripts as programs. */
+/** The stand-in for the network program is a script, which Windows cannot start as a program. */
 const canRun = process.platform !== 'win32'
 
 const STOCK = '밀가루는 세 포대 남았어요'

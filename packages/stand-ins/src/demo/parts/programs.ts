@@ -4,8 +4,7 @@ import { claudeProgram } from '../../claude-program'
 import type { DemoPart } from '../demo-part'
 
 /**
- * Replaced, since the first start would otherwise install these tools, or use the person's own copies with their
- * logins.
+ * These are replaced: the first start would otherwise install them, or use the person's own copies with their logins.
  */
 const TOOLS = ['uv', 'graphify', 'gh', 'codex', 'gemini-api', 'gemini']
 

@@ -59,12 +59,13 @@ const stepsToWrite = (dirOf: (context: StepContext) => string, more: Record<stri
         { pause: PAUSE_MS },
       ])
     },
+    // The number of results selects the next step. After the first one, it is the number of files.
     ...names.map(() => '봄 행사 발표자료 3장을 썼어요. 덱을 열어 고치고, 발표하고, 내보내 보세요.'),
   ]
 }
 
 /** The folder of the deck that the person just created with "새 덱". */
-const emptyDeck = ({ cwd }: StepContext) => {
+const emptyDeckFolder = ({ cwd }: StepContext) => {
   const root = path.join(cwd, SLIDES_DIR)
   const decks = existsSync(root) ? readdirSync(root).map((deck) => path.join(root, deck)) : []
   return decks.find((dir) => readdirSync(dir).join() === DECK_FILE) ?? path.join(root, 'deck')
@@ -84,7 +85,7 @@ export const slides: DemoPart = {
       steps: stepsToWrite(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
         [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
       }),
-      prompts: { '새 발표자료를 SlidePelmoria 덱으로': stepsToWrite(emptyDeck) },
+      prompts: { '새 발표자료를 SlidePelmoria 덱으로': stepsToWrite(emptyDeckFolder) },
       suggestions: ['발표자료 5장', '발표자료 8장'],
       expected: '3장 · 방금',
     },

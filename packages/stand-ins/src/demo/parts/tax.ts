@@ -7,10 +7,10 @@ const PUBLISHED_TABLE = path.resolve('../shared/data/industry-codes-2025.csv')
 const TOOL = 'mcp__pelmoria-tax__tax_'
 
 const now = new Date()
-const firstOf = (month: number) => `${now.getFullYear()}-${String(month).padStart(2, '0')}-01`
+const firstDayOf = (month: number) => `${now.getFullYear()}-${String(month).padStart(2, '0')}-01`
 const thisMonth = now.getMonth() + 1
 const fee = (month: number) => ({
-  date: firstOf(month),
+  date: firstDayOf(month),
   payer: '달빛소프트',
   gross: 4_500_000,
   withheld: 148_500,
@@ -25,7 +25,7 @@ export const tax: DemoPart = {
     await call('tax.setProfile', { profile: { industry: '940926', monthlyContract: 4_500_000 } })
     for (let month = 1; month < thisMonth; month++) await call('tax.saveIncome', { income: fee(month) })
     await call('tax.savePayment', {
-      payment: { date: firstOf(1), kind: 'health', amount: 290_000, memo: '' },
+      payment: { date: firstDayOf(1), kind: 'health', amount: 290_000, memo: '' },
     })
   },
   scenes: [

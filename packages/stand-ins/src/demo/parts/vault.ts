@@ -32,7 +32,7 @@ const report: Step = ({ results }) => {
 }
 
 /** The first tool result is the vault's list. If the key is already stored, the agent does not ask for it. */
-const step =
+const chooseStep =
   (missing: Step, stored: Step): Step =>
   (context) => {
     const next = context.results[0]?.includes(`"${ITEM}"`) ? stored : missing
@@ -44,8 +44,8 @@ const orders: Scene = {
   shows: 'a secret that the agent uses and never sees',
   steps: [
     { tool: 'mcp__pelmoria-vault__secret_list', input: {} },
-    step(request, run),
-    step(run, report),
+    chooseStep(request, run),
+    chooseStep(run, report),
     report,
   ],
   secret: { field: FIELD, value: 'any-key-will-do' },

@@ -18,11 +18,11 @@ interface ClipSize {
 export const clipSize = (resolution: string, ratio: string, seconds: number): ClipSize => {
   const lines = resolution === '4k' ? 2160 : Number.parseInt(resolution, 10) || 720
   const [across = 16, down = 9] = /^\d+:\d+$/.test(ratio) ? ratio.split(':').map(Number) : []
-  const even = (side: number) => 2 * Math.round(side / 2)
-  const long = even((lines * Math.max(across, down)) / Math.min(across, down))
+  const toEven = (side: number) => 2 * Math.round(side / 2)
+  const long = toEven((lines * Math.max(across, down)) / Math.min(across, down))
   return across < down
-    ? { width: even(lines), height: long, seconds }
-    : { width: long, height: even(lines), seconds }
+    ? { width: toEven(lines), height: long, seconds }
+    : { width: long, height: toEven(lines), seconds }
 }
 
 /** Creates a video that pans over a picture while a tone plays. */

@@ -19,7 +19,7 @@ const CUTS = {
 }
 
 /** The ffmpeg filter that crops and tints the source, derived from the prompt. */
-const framed = (prompt: string): string => {
+const framingFilter = (prompt: string): string => {
   const [nearer = 0, x = 0, y = 0, light = 0] = [...createHash('sha256').update(prompt).digest()].map(
     (byte) => byte / 255,
   )
@@ -35,7 +35,7 @@ export const makePicture = async ({
   source,
   ground,
 }: PictureOrder): Promise<Buffer> => {
-  const change = ground ? CUTS[ground] : framed(prompt)
+  const change = ground ? CUTS[ground] : framingFilter(prompt)
   const changed = source && (await convert(source, ['-vf', `${change},scale=${width}:${height}`], 'png'))
   return changed ?? drawScene(prompt, width, height)
 }

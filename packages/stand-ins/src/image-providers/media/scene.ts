@@ -6,8 +6,8 @@ type Colour = [red: number, green: number, blue: number]
 const SUN: Colour = [255, 246, 222]
 
 const colour = (hue: number, light: number): Colour => {
-  const part = (turn: number) => Math.round(light + 48 * Math.cos(2 * Math.PI * (hue - turn)))
-  return [part(0), part(1 / 3), part(2 / 3)]
+  const channel = (turn: number) => Math.round(light + 48 * Math.cos(2 * Math.PI * (hue - turn)))
+  return [channel(0), channel(1 / 3), channel(2 / 3)]
 }
 
 /** Draws a sun over hills. The prompt determines colours and shapes. */

@@ -29,10 +29,10 @@ const readInput = (input: unknown) => {
 const sizeOf = ({ aspect_ratio, image_size = '1K' }: Fields) => {
   const [across = 1, down = 1] = String(aspect_ratio).split(':').map(Number)
   const side = 1024 * Number.parseInt(String(image_size), 10)
-  const multiple = (length: number) => 16 * Math.round(length / 16)
+  const roundTo16 = (length: number) => 16 * Math.round(length / 16)
   return {
-    width: multiple(side * Math.sqrt(across / down)),
-    height: multiple(side * Math.sqrt(down / across)),
+    width: roundTo16(side * Math.sqrt(across / down)),
+    height: roundTo16(side * Math.sqrt(down / across)),
   }
 }
 

@@ -9,7 +9,7 @@ import type { ProviderSwitches } from '../switches'
 /** The only accepted key: to check a signed token, the stand-in must know the secret. */
 export const KLING_KEY = 'demo-access:demo-secret'
 
-const check = ({ key }: ProviderRequest): void => {
+const checkToken = ({ key }: ProviderRequest): void => {
   const [access, secret = ''] = KLING_KEY.split(':')
   const [header = '', claims = '', signature] = key.split('.')
   const { iss, exp, nbf } = fields(parseJson(Buffer.from(claims, 'base64url').toString()))
@@ -25,7 +25,7 @@ export const klingRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => 
     'POST',
     /^\/v1\/videos\/(text2video|image2video)$/,
     (request) => {
-      check(request)
+      checkToken(request)
       const { prompt, image, aspect_ratio = '16:9', duration } = request.body
       const size = clipSize('720p', String(aspect_ratio), Number(duration))
       const id = jobs.begin(async () => {
@@ -41,7 +41,7 @@ export const klingRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => 
     'GET',
     /^\/v1\/videos\/(?:text2video|image2video)\/([^/]+)$/,
     (request, id = '') => {
-      check(request)
+      checkToken(request)
       const { state, url } = jobs.poll(id)
       const status = { queued: 'submitted', working: 'processing', done: 'succeed' }[state]
       const result = state === 'done' && { task_result: { videos: [{ id, url }] } }

@@ -9,6 +9,7 @@ export const openaiRoutes = (switches: ProviderSwitches): Route[] => {
     const ground = given('background') === 'transparent' ? 'transparent' : undefined
     const count = Number(given('n')) - switches.missingPictures
     const pictures = Array.from({ length: count }, async (_, index) => {
+      // The spaces make the prompts differ, and thus also the pictures.
       const prompt = `${given('prompt')}${' '.repeat(index)}`
       const picture = switches.picture ?? (await makePicture({ prompt, width, height, source, ground }))
       return { b64_json: picture.toString('base64') }

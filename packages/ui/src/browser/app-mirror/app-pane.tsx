@@ -51,6 +51,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
 
   const startPick = () => {
     change({ pick: 'reading', picked: false, error: '' })
+    /** Ignores the answer if the person has ended pick mode meanwhile. */
     const finish = (part: Partial<PaneState>) =>
       setState((now) => (now.pick === 'reading' ? { ...now, ...part } : now))
     mirror.elements(win.id).then(
@@ -60,7 +61,11 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
   }
   const endPick = useCallback(() => change({ pick: null, error: '' }), [change])
   useEscape(pick !== null, endPick)
-  const choose = (element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement) => {
+  const addPickedElement = (
+    element: MirrorElement | null,
+    answer: MirrorElements,
+    video: HTMLVideoElement,
+  ) => {
     if (!element) return change({ error: APP_COPY.nothingHere })
     pickStore.add(
       sessionKey,
@@ -89,7 +94,13 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
       </div>
       <div ref={box} className="relative flex min-h-0 flex-1 flex-col overflow-hidden">
         {live ? (
-          <Picture stream={picture} name={fullName(win)} pick={pick} onInput={sendInput} onChoose={choose} />
+          <Picture
+            stream={picture}
+            name={fullName(win)}
+            pick={pick}
+            onInput={sendInput}
+            onChoose={addPickedElement}
+          />
         ) : (
           <NoPictureNote mirror={mirror} tab={tab} reason={picture} />
         )}

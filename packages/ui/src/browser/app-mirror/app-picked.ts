@@ -10,6 +10,7 @@ import { placeIn } from './picture-geometry'
 
 const LONGEST_SIDE = 2000
 
+/** Gives an element of another application's window the same form as one picked on a web page. */
 export const appPicked = (
   { app, title }: MirrorWindow,
   answer: MirrorElements,

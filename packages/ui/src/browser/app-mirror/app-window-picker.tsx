@@ -17,20 +17,20 @@ interface Props {
 export const AppWindowPicker = ({ mirror, refused, onRecheck, onChoose }: Props) => {
   const [status, setStatus] = useState<MirrorStatus>()
   const [windows, setWindows] = useState<MirrorWindow[]>()
-  const read = useCallback(() => {
+  const reload = useCallback(() => {
     mirror.status().then(setStatus, () => setStatus(UNSUPPORTED))
     mirror.windows().then(setWindows, () => setWindows([]))
   }, [mirror])
-  useEffect(read, [read])
+  useEffect(reload, [reload])
 
   if (!status) return null
   if (!status.supported) return <Note title={APP_COPY.unsupported} />
   if (status.screen !== 'granted' || refused) {
     const recheck = () => {
       onRecheck()
-      read()
+      reload()
     }
-    return <PermissionNote mirror={mirror} onAsked={read} onRecheck={recheck} />
+    return <PermissionNote mirror={mirror} onAsked={reload} onRecheck={recheck} />
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col text-sm">
@@ -39,7 +39,7 @@ export const AppWindowPicker = ({ mirror, refused, onRecheck, onChoose }: Props)
           <h3 className="font-semibold">{APP_COPY.pickTitle}</h3>
           <p className="mt-1 break-keep text-muted-foreground">{APP_COPY.pickBody}</p>
         </div>
-        <IconButton label={APP_COPY.refresh} onClick={read}>
+        <IconButton label={APP_COPY.refresh} onClick={reload}>
           <ReloadIcon size={16} />
         </IconButton>
       </div>

@@ -42,20 +42,20 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
   if (hover && !answer) setHover(null)
   const lastWheel = useRef(Number.NEGATIVE_INFINITY)
 
-  const send = (event: OnVideo, gesture: MirrorGesture) => {
+  const sendGesture = (event: OnVideo, gesture: MirrorGesture) => {
     const point = pointOf(event)
     if (point) onInput({ ...gesture, x: point.fx, y: point.fy })
   }
-  const press = (event: OnVideo) => {
+  const handlePress = (event: OnVideo) => {
     event.preventDefault()
     if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
-    if (!pick) send(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
+    if (!pick) sendGesture(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
   // The first wheel event brings the real window to the front, which then receives the next ones itself.
   const sendWheel = (event: WheelEvent<HTMLVideoElement>) => {
     if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
     lastWheel.current = event.timeStamp
-    send(event, { kind: 'wheel', dy: event.deltaY > 0 ? -WHEEL_LINES : WHEEL_LINES })
+    sendGesture(event, { kind: 'wheel', dy: event.deltaY > 0 ? -WHEEL_LINES : WHEEL_LINES })
   }
 
   return (
@@ -66,7 +66,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
         autoPlay
         disablePictureInPicture
         aria-label={name}
-        onMouseDown={press}
+        onMouseDown={handlePress}
         onWheel={sendWheel}
         onContextMenu={(event) => event.preventDefault()}
         onMouseMove={answer ? (event) => setHover(elementUnder(event, answer)) : undefined}

@@ -60,7 +60,8 @@ export const layoutCanvas = (
 
   const trialSystem = systemBlocks(cards, shelfHeights, shelfHeights)
   const systemWidth = trialSystem[0]?.w ?? 0
-  const { widest, total } = frames.length > 0 ? measure(topics) : { widest: systemWidth, total: systemWidth }
+  const { widest, total } =
+    frames.length > 0 ? measureWidths(topics) : { widest: systemWidth, total: systemWidth }
   const width = nearest32(widest, total, (width) => {
     const blocks = blocksAt(width, shelfHeights)
     const own = blocks.filter(({ from }) => !from)
@@ -103,7 +104,7 @@ const topicsOf = (frames: readonly LaidFrame[]): Topics => {
   return topics
 }
 
-const measure = (topics: Topics) => {
+const measureWidths = (topics: Topics) => {
   const widths = [...topics.values()].flat().map(({ width }) => width)
   const total = widths.reduce((sum, width) => sum + width + GAP, ROW_GAP * topics.size)
   return { widest: Math.max(0, ...widths), total }
@@ -146,7 +147,7 @@ const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeight
     )
     return shelve(groups, width)
   }
-  const { widest, total } = measure(topics)
+  const { widest, total } = measureWidths(topics)
   const width = nearest32(widest, total, (width) => shelved(width, shelfHeights))
   const { boxes, w, h } = shelved(width, heights)
   return [
@@ -167,8 +168,8 @@ const boardBlock = ({ key, w, h }: BoardArea): Block => ({
 })
 
 /**
- * The areas of the blocks that have a place. Frames that were made from a placed whiteboard are placed beside it if
- * there is room.
+ * The areas of the blocks that have a place. Frames that were made from a placed whiteboard get one beside it if there
+ * is room, which is added to `places`.
  */
 const pin = (blocks: readonly Block[], places: Map<string, Point>): Rect[] => {
   const pinned = new Map<string, Rect>()

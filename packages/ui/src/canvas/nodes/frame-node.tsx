@@ -26,7 +26,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const { ref: page, near } = useNear()
   /** Whether the person is dragging or typing in the page. */
   const [busy, setBusy] = useState(false)
-  // Each running page takes a process of its own, with some 15 MB.
+  // Each running page takes a process of its own, with some 15 MB. So stop it after a while out of view.
   const rests = useRest(near || selected || busy)
   const { layers } = usePageLayers({
     page: frame,

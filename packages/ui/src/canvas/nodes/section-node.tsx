@@ -5,7 +5,7 @@ import { CANVAS_COPY } from '../texts'
 import type { SectionNodeType } from './design-nodes'
 import { Handlers } from './handlers'
 
-/** How far a press on the label travels on the screen before it is a drag. */
+/** How far a press on the label must travel on the screen to count as a drag. */
 const DRAG_PX = 4
 
 /** The outline around a topic's frames, the design system or a whiteboard. */
@@ -75,7 +75,7 @@ const SectionHeader = ({ id, title, n, w, clickable, movable, deck }: SectionNod
   )
 }
 
-/** Reports a drag in screen pixels. */
+/** Turns pointer events on a section's label into a drag, and reports its distance in screen pixels. */
 const useLabelDrag = (report: (dx: number, dy: number, done: boolean) => void) => {
   const press = useRef<{ x: number; y: number; dragging: boolean }>(undefined)
   const dragged = useRef(false)

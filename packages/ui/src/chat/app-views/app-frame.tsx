@@ -27,7 +27,7 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
   useLayoutEffect(() => {
     if (full) figure.current?.showPopover()
   }, [full])
-  // In full screen the view covers the chat, and with it the approval cards for the view's own calls. This reports it.
+  // In full screen the view covers the chat and its approval cards. Report that, so that the person gets notices again.
   const { client, sessionKey } = host
   useEffect(() => (full ? coverChat(client, sessionKey) : undefined), [full, client, sessionKey])
 

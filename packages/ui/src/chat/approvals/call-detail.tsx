@@ -8,7 +8,7 @@ import { TEAM_MESSAGE } from './tool-words'
 /** On a phone there is little room above the message box. A low box keeps the top of the card visible. */
 const BOX_HEIGHT = 'max-h-80 in-data-phone:max-h-[25dvh]'
 
-/** The arguments of a tool call: in plain words where they exist, else the raw input, folded. */
+/** The arguments of a tool call: the command, the file or the message in it, or else the raw input, folded. */
 export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) => {
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
   if (message) {

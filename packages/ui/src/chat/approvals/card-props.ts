@@ -4,7 +4,7 @@ export type CardProps = {
   approval: Approval
   /** May return a promise. Until it settles, the card accepts no other answer. */
   onDecide: (decision: CardDecision, updatedInput?: unknown) => unknown
-  /** The page runs in the desktop application, on the PC that asks. */
+  /** The page runs in the desktop application on the PC whose agent asks. */
   atPc: boolean
   /** Stores what the person typed for a secret that the agent asks for. */
   onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>

@@ -19,7 +19,7 @@ const replacement = (edit: unknown): [string, unknown][] => {
 
 const partsOf = (tool: string, input: unknown): [string, unknown][] => {
   const { content, diff, edits, new_source } = fields(input)
-  // With Codex and Gemini, both tools may contain any of these fields.
+  // With Codex and Gemini, a call of either tool may contain any of these fields.
   if (tool === 'Write' || tool === 'Edit') {
     return [[changeContent, content], [changeDiff, diff], ...replacement(input)]
   }

@@ -13,7 +13,7 @@ type Props = {
   children: ReactNode
 }
 
-/** Escapes line breaks and tabs within JSON strings: a person who edits a text there types them as they are. */
+/** Escapes line breaks and tabs within JSON strings, since people type them there as they are. */
 const escapeLineBreaks = (json: string): string =>
   json.replace(/"(?:[^"\\]|\\.)*"/g, (text) => text.replaceAll('\n', '\\n').replaceAll('\t', '\\t'))
 

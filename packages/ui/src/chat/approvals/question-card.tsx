@@ -6,7 +6,7 @@ import type { CardProps } from './card-props'
 import { type Answer, answersOf, pick, type Question, questionsOf } from './questions'
 import { APPROVAL_COPY } from './texts'
 
-/** An agent's questions, each with options and room for an answer of one's own. */
+/** An agent's questions, each with options and a field for another answer. */
 export const QuestionCard = ({ approval, onDecide }: CardProps) => {
   const [questions] = useState(() => questionsOf(approval.input))
   const [answers, setAnswers] = useKeptState<Answer[]>(cardPlaceOf(approval.id), () =>

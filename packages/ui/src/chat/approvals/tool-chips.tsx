@@ -21,7 +21,10 @@ export const Chip = ({
   </span>
 )
 
-/** Where a tool belongs, and for an outside service what the call does there. */
+/**
+ * Names the tool's area, or the outside service that it uses and what the call does there: read, change, send or
+ * delete.
+ */
 export const ToolChips = ({ tool }: { tool: string }) => {
   const kind = kindOf(tool)
   const connector = kind ? null : connectorTool(tool)

@@ -16,9 +16,9 @@ interface Looks {
 
 type Props = {
   card: Card
-  /** Identifies the card in this window. It keeps what the person has entered while another conversation is shown. */
+  /** Identifies the card in this window. The person's entries are kept under it while another conversation is shown. */
   place: string
-  /** Gets the text that the card offers for the message box, right after the person acted in the card. */
+  /** Receives text for the message box when the person sends it from the card. */
   onFollowUp?: (text: string) => void
 }
 

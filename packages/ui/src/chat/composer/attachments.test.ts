@@ -19,7 +19,7 @@ const fakeRead = async ({ name }: File) => {
 }
 
 /** Attachments whose uploads run until the test ends them. */
-const compose = () => {
+const openAttachments = () => {
   const ends: { end: (id: string) => void; fail: (error: unknown) => void; stopped: () => boolean }[] = []
   const dropped: string[] = []
   const attachments = new Attachments(
@@ -46,7 +46,7 @@ const compose = () => {
 }
 
 test('small files travel inside the message, larger ones ahead of it', async () => {
-  const { attachments, ends, now, settle } = compose()
+  const { attachments, ends, now, settle } = openAttachments()
   await attachments.add([picture('a'), file('b', '', 3 * MB), file('c', '', 4 * MB)])
   expect(now()).toMatchObject({
     images: [image('a')],
@@ -76,13 +76,13 @@ test('small files travel inside the message, larger ones ahead of it', async () 
 })
 
 test('batches that are read at the same time add to each other', async () => {
-  const { attachments, now } = compose()
+  const { attachments, now } = openAttachments()
   await Promise.all([attachments.add(several(6, file)), attachments.add(several(5, file))])
   expect(now()).toMatchObject({ files: { length: 10 }, error: '파일은 한 번에 10개까지예요', pending: 0 })
 })
 
 test('a clip becomes pictures that share the room, and goes whole where it can', async () => {
-  const { attachments, ends, now, settle } = compose()
+  const { attachments, ends, now, settle } = openAttachments()
   await attachments.add([clip('a'), clip('b')])
   expect(now().images.map(({ data }) => data)).toEqual(
     [0, 1, 2, 3, 4].flatMap((n) => `a@${n}`).concat([0, 1, 2, 3, 4].map((n) => `b@${n}`)),
@@ -100,13 +100,13 @@ test('a clip becomes pictures that share the room, and goes whole where it can',
   await attachments.add(several(11, clip))
   expect(now()).toMatchObject({ images: { length: 10 }, uploads: [], error: '이미지는 한 번에 10장까지예요' })
 
-  const { attachments: many, now: carried } = compose()
+  const { attachments: many, now: carried } = openAttachments()
   await many.add([...several(10, clip), clip('bad')])
   expect(carried()).toMatchObject({ uploads: { length: 10 }, error: '파일은 한 번에 10개까지예요' })
 })
 
 test('a clip that gives no pictures is no failure when it went whole', async () => {
-  const { attachments, ends, now } = compose()
+  const { attachments, ends, now } = openAttachments()
   const whole = attachments.add([clip('bad')])
   ends[0]?.end('u1')
   await whole
@@ -119,7 +119,7 @@ test('a clip that gives no pictures is no failure when it went whole', async () 
 })
 
 test('what cannot go says why, and the rest goes on', async () => {
-  const { attachments, ends, now, settle } = compose()
+  const { attachments, ends, now, settle } = openAttachments()
   await attachments.add([file('huge', '', 524_288_001)])
   expect(now().error).toBe('파일이 너무 커서 뺐어요 · 500MB까지 보낼 수 있어요')
   await attachments.add([file('bad'), picture('bad'), picture('good')])
@@ -144,7 +144,7 @@ test('what cannot go says why, and the rest goes on', async () => {
 })
 
 test('an upload that was taken out goes away, however far it is', async () => {
-  const { attachments, ends, dropped, now, settle } = compose()
+  const { attachments, ends, dropped, now, settle } = openAttachments()
   await attachments.add([file('a', '', 4 * MB), file('b', '', 4 * MB)])
   ends[0]?.end('u1')
   await settle()

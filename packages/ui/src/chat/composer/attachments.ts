@@ -60,7 +60,9 @@ const NOTHING: State = { images: [], files: [], uploads: [], pending: 0, error: 
 const FRAMES_PER_CLIP = 6
 const readers = { toImageInput, toFileInput, videoFrames }
 
-/** Too large to travel inside a message. */
+/**
+ * Too large to travel inside a message as base64. Images are made smaller and videos become frames, so they always fit.
+ */
 const isBig = (file: File) =>
   !isSendableImage(file) && !isVideo(file) && (file.size * 4) / 3 > MESSAGE_IMAGES_MAX_BASE64
 
@@ -91,7 +93,7 @@ export class Attachments {
 
   snapshot = () => this.#state
 
-  warn(error: string | null): void {
+  setError(error: string | null): void {
     this.#set({ error })
   }
 
@@ -149,7 +151,7 @@ export class Attachments {
 
   confirmSent(taken: Attached): void {
     this.#leaving.delete(taken)
-    this.#set({})
+    this.#set({}) // notifies the listeners, since "unsent" has changed
   }
 
   /** What would be lost if the page were closed now. */
@@ -309,7 +311,7 @@ export const attachmentsOf = (draftKey: string, client: EngineClient): Attachmen
     // If this fails, the upload is deleted after a day.
     dropUpload: (id) => void client.call('upload.abort', { id }).catch(() => {}),
   })
-  fresh.warn(attachedNames.missing(draftKey))
+  fresh.setError(attachedNames.missing(draftKey))
   fresh.subscribe(() => {
     const { unsent } = fresh
     const files = unsent.flatMap((one) => [...one.uploads, ...one.files])

@@ -271,7 +271,8 @@ export const Composer = ({
             onInput={(event) => {
               const { value } = event.target as HTMLTextAreaElement
               drafts.set(draftKey, value)
-              if (!value) attachments.warn(null) // the message that lacked a file is gone
+              // The warning about lost attachments belonged to the deleted text.
+              if (!value) attachments.setError(null)
               compositionProps.onInput(event)
             }}
             onKeyDown={keyDown}

@@ -17,7 +17,7 @@ export const fold = (text: string) => text.normalize('NFC').toLowerCase()
 
 export const computerName = ({ label, machine }: NetworkComputer) => label || machine
 
-/** The text after a "#" or "@" at the very end. */
+/** The part of a tag that is being typed: the text after a "#" or "@" that begins the last word. */
 export const hashQuery = (text: string) => /(?:^|\s)#([^\s#]*)$/.exec(text)?.[1]
 export const atQuery = (text: string) => /(?:^|\s)@([^\s@/\\]*)$/.exec(text)?.[1]
 

@@ -56,6 +56,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     else void dropFiles([...dataTransfer.files], foldersAmong(dataTransfer))
   }
 
+  /** Mentions folders, and files inside the conversation's folder, in the text. Attaches all others. */
   const dropFiles = async (files: File[], folders: boolean[]) => {
     const names = await Promise.all(files.map((file, index) => mentionFor(file, folders[index])))
     const mentions = names.filter((name) => name !== null)

@@ -64,7 +64,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
   }
 }
 
-/** The latest text of one side, cut off if it is long. */
+/** The latest text of the person or the agent, cut off if it is long. */
 const latestText = (messages: readonly ChatMessage[], role: ChatMessage['role']): string => {
   const text = messages.findLast((message) => message.role === role && !message.meta?.kind)?.text ?? ''
   return text.length > MAX_QUOTE_LENGTH ? `${text.slice(0, MAX_QUOTE_LENGTH)}…` : text

@@ -67,7 +67,7 @@ export const blocksOf = (text: string): Blocks => {
   let fence: { indent: number; marks: string } | undefined
   /** The end of the current HTML: its closing mark, or a blank line. Undefined outside HTML. */
   let html: RegExp | undefined
-  /** The number of columns, inside a table. */
+  /** The number of columns of the current table; 0 outside a table. */
   let columns = 0
   let [offset, afterBlank, afterCode, inDoubt] = [0, false, false, false]
 

@@ -78,7 +78,8 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
         <NotesContext value={notes ? footnotes : null}>
           {pieces.map((piece, place) => {
             if (waits(place)) return null
-            // Pieces are cut from the end. After a change in a document, the pieces behind it keep their keys.
+            // Pieces are cut from the end of the text. So a document's keys count from there: after a change, the
+            // pieces behind it keep theirs.
             const key = String(fromStart ? pieces.length - place : place)
             if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
             if ('written' in piece) return <WrittenPiece key={key} {...piece} />

@@ -45,8 +45,8 @@ const asLines = (blocks: Node[]): Node[] =>
 const isNumbered = ({ type, ordered }: Node): boolean => type === 'list' && ordered === true
 
 /**
- * Whether a list consists of dates: it starts with a year, or an item starts with a second number. If that is a year,
- * the item is a date in a normal numbered list.
+ * Whether a list consists of dates: it starts with a year, or an item starts with a second number such as a day. If
+ * that second number is a year, the item is a date in a normal numbered list.
  */
 const isDated = (list: Node): boolean =>
   isNumbered(list) &&

@@ -1,4 +1,4 @@
-/** The maximum size of a piece that cannot be cut. A larger one would block the page. */
+/** The maximum size of a piece that cannot be cut, in rendered elements. A larger one would block the page. */
 export const MAX_UNCUT_SIZE = 1200
 
 /** The characters of Markdown that may begin an element. */

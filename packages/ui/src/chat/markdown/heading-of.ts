@@ -9,7 +9,7 @@ const anchorName = ({ textContent }: Element) =>
     .replaceAll(' ', '-')
 
 /**
- * The heading of the same text that a link such as "#summary" points to. The second heading with that name is
+ * The heading that a link such as "#summary" in the same text points to. The second heading with that name is
  * "#summary-1".
  */
 export const headingOf = (link: Element, href: string): Element | undefined => {

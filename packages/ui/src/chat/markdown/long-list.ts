@@ -12,7 +12,7 @@ const ITEM = /^(?:([-*+])|(\d{1,9})([.)])) +(?=\S)/
 /** A rule, or the line below a heading or a table's header. */
 const RULE_LINE = /^[-*_=+:|\s]*$/
 const DATE = /^\d+\. *\d+\./
-/** What may be above a list in its block without containing the list. */
+/** Lines that may be above a list in its block without containing the list, such as a heading or a sentence. */
 const ABOVE = /^(?:[\p{L}#]|\*\*|[-*_=\s]*$)/u
 
 const itemOf = (line: string) => {

@@ -21,13 +21,13 @@ export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) =
       </a>
     )
   }
-  const clicked = (event: MouseEvent) => {
+  const handleClick = (event: MouseEvent) => {
     if (event.defaultPrevented) return // a picture in the link has handled the click
     const plain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
     if (plain && isWebLink(href) && openLink?.(href)) event.preventDefault()
   }
   return (
-    <a {...rest} href={href} target="_blank" rel="noreferrer" onClick={clicked}>
+    <a {...rest} href={href} target="_blank" rel="noreferrer" onClick={handleClick}>
       {children}
     </a>
   )

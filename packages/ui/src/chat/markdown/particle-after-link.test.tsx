@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { markdown } from '../../docs/save/blocks'
 import { MARKDOWN_SYNTAX } from './syntax'
 
-/** A link is written as its address in brackets. */
+/** Renders Markdown, with each link as its address in brackets. */
 const draw = (text: string) =>
   renderToStaticMarkup(<Markdown remarkPlugins={MARKDOWN_SYNTAX}>{text}</Markdown>)
     .replace(/<a href="(.*?)">.*?<\/a>/g, (_, address) => `[${decodeURI(address)}]`)

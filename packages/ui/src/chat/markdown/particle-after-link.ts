@@ -25,6 +25,7 @@ const isBareLink = ({ type, children, position }: Node): boolean =>
   type === 'link' &&
   children?.[0]?.value?.length === (position?.end.offset ?? 0) - (position?.start.offset ?? 0)
 
+/** The index at which the address ends; infinity if nothing follows it. */
 const endOf = (written: string): number =>
   HOST.exec(written)?.[0].length ??
   Math.min(...[CLOSING_QUOTE, PARTICLE].map((end) => written.search(end)).filter((at) => at >= 0))

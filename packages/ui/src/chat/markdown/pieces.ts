@@ -4,7 +4,9 @@ import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
 import { splitPlainText, type Written } from './written'
 
-/** About one window of text, and small enough to be parsed and laid out between two key presses. */
+/**
+ * The number of rendered elements in a piece: about one window of text, parsed and laid out between two key presses.
+ */
 const PIECE_SIZE = 400
 
 /** A long code block, which needs no parser. */

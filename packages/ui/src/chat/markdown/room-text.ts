@@ -3,7 +3,7 @@ import { type Node, text } from './tree'
 
 export type LinkPiece = string | { url: string }
 
-/** For text that other people wrote. */
+/** How text that other people wrote is rendered. */
 export interface Untrusted {
   /** Decides where an address without Markdown syntax ends. */
   cutLinks: (text: string) => LinkPiece[]

@@ -6,6 +6,7 @@ import { renderInTurn, reserveInFrame } from './turns'
  * `fromStart` from the start. The returned function tells whether a piece still has to wait.
  */
 export const useDrawing = (pieces: number, fromStart: boolean, dense = 0) => {
+  // The first piece is rendered at once, unless its many elements (`dense`) exceed what this frame can render.
   const [remaining, setRemaining] = useState(() =>
     dense === 0 || reserveInFrame(dense) ? pieces - 1 : pieces,
   )

@@ -1,2 +1,2 @@
-/** The page element of a message of the person or the AI, for scrolling to it. */
+/** The id of a message's element, for scrolling to it. */
 export const anchorOf = (messageId: string) => `msg-${messageId}`

@@ -18,7 +18,7 @@ type Props = {
   children: ReactNode
 }
 
-/** Provides the messages of an open conversation with the engine, the message box and the terminal. */
+/** Gives the messages of an open conversation access to the engine, the message box and the terminal. */
 export const MessageSurroundings = ({
   client,
   sessionKey,

@@ -13,7 +13,7 @@ export const ThreadCard = ({ message: { text, meta } }: BlockProps) => (
   </div>
 )
 
-/** What a coordinator gave a thread to do, or itself to read. */
+/** A task that a coordinator gave to a thread, or the memo that tells a coordinator about its threads' reports. */
 export const ThreadTask = (props: BlockProps) => (
   <div className="flex flex-col gap-1">
     <ThreadHead thread={props.message.meta?.thread} />

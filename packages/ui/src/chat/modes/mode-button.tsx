@@ -19,7 +19,8 @@ export const ModeButton = ({ icon, auto, lit, hint, ...rest }: ButtonProps) => (
     {...rest}
     size="lg"
     title={hint}
-    data-repeats={rest.role !== 'switch' || undefined} // with three settings, each press switches to the next
+    // Each of several quick presses counts: it switches to the next of three settings.
+    data-repeats={rest.role !== 'switch' || undefined}
     className={classes('relative', lit && LIT)}
   >
     <Glyph icon={icon} auto={auto} />

@@ -5,7 +5,7 @@ const FINISHED: readonly WorkflowAgent['state'][] = ['done', 'failed', 'stopped'
 
 const isFinished = ({ state }: WorkflowAgent): boolean => FINISHED.includes(state)
 
-export const title = ({ name, description, id }: WorkflowView): string => name || description || id
+export const workflowTitle = ({ name, description, id }: WorkflowView): string => name || description || id
 
 /** The index of the current phase; undefined if the workflow has no phases. */
 const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {

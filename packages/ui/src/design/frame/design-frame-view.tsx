@@ -27,7 +27,7 @@ export type DesignFrameViewProps = {
   mode?: DesignMode
   /** The scale at which the host shows the page. Given it, outlines and the handle keep their size on screen. */
   scale?: number
-  /** The build step to show; all of them when absent. */
+  /** The step of the page's build-up to show; all steps when absent. */
   step?: number
   /** The elements to select. */
   select?: readonly number[]
@@ -130,7 +130,8 @@ export const DesignFrameView = ({
         typing.current = null
         break
       case 'embeds': {
-        // In the desktop's window the sandbox pages have an origin of their own.
+        // In the desktop's window the sandbox pages have an origin of their own, so websites of both origins are left
+        // out.
         const sandboxOrigin = new URL(sandboxUrl('design-sandbox'), location.href).origin
         setSites({
           content,

@@ -11,7 +11,7 @@ export class EditTurns {
   private typing = false
   private onTypedText = () => {}
 
-  /** Must get every message of the pages. */
+  /** Call it with every message of the pages. */
   handleMessage(message: DesignMessage): void {
     if (message.type !== 'typing' && message.type !== 'edit') return
     this.typing = message.type === 'typing' && message.words !== null

@@ -49,7 +49,8 @@ export class ElementWriter extends EditTurns {
       const again = async () => {
         if ((await files.save(page, edits)).conflict) throw new Error(files.conflict)
       }
-      // The page is drawn again without the edit, which can be saved after a reconnect. A comment stays in its field.
+      // After a lost connection the page is loaded again without the edit, so the window keeps offering to save it. A
+      // comment is still in its input field.
       const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
       const report = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
       report((error as Error).message, { name, again })

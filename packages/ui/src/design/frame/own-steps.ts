@@ -1,10 +1,10 @@
 import type { DesignEdit, DesignFrame } from '@pelmoria/contract'
 import { offsetsAround, offsetsInOrder } from './retyped-offsets'
 
-/** Whether the two versions of a page differ only by changes written here. */
+/** Whether the two versions of a page differ only by changes that this screen saved. */
 export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
-/** Records which versions of a page differ only by changes written here. */
+/** Records which versions of a page differ only by changes that this screen saved. */
 export class OwnSteps {
   /** The times of these versions, by page. */
   private readonly versions = new Map<string, number[]>()
@@ -20,7 +20,7 @@ export class OwnSteps {
     return versions?.at(-1) === to.updatedAt && versions.includes(from.updatedAt)
   }
 
-  /** Converts the edits to the newest version, if only changes written here lie between. */
+  /** Converts the edits to the newest version, if only changes that this screen saved lie between. */
   rebaseOnOwnChanges(frame: DesignFrame, edits: DesignEdit[], newest: DesignFrame | undefined) {
     const offsets =
       newest?.html && this.isStep(frame, newest) ? offsetsInOrder(frame.html, newest.html) : null

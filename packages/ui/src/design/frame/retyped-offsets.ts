@@ -44,15 +44,16 @@ export const retypedOffsets = (
   return isSame && old.length === now.length ? offsets : null
 }
 
-const marksOf = (page: string) => page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
+const offsetsIn = (page: string) =>
+  page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
 
 /**
  * The new offset of each element, by its place in the document. Only for changes that remove no element, and add at
  * most one at the end, as the first notes do.
  */
 export const offsetsInOrder = (before: string, after: string): ReadonlyMap<number, number> | null => {
-  const now = marksOf(after)
-  const offsets = marksOf(before).map((at, place) => [at, now[place] ?? -1] as const)
+  const now = offsetsIn(after)
+  const offsets = offsetsIn(before).map((at, place) => [at, now[place] ?? -1] as const)
   return offsets.length <= now.length ? new Map(offsets) : null
 }
 

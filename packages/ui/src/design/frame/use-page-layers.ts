@@ -7,8 +7,8 @@ import { type IsOther, useOpenPage } from './use-open-page'
 /** A page whose own script has not started by then is shown as it is. On a busy PC a start takes seconds. */
 const START_MS = 5000
 /**
- * The previous page is removed this long after the start of the new one, even if that has not been drawn. It has the
- * same time again to report a press.
+ * The previous page is asked to leave this long after the start of the new one, even if that has not been drawn. Then
+ * it has the same time again to report a press.
  */
 const COVER_MS = 1000
 
@@ -22,7 +22,7 @@ interface PageLayer {
   touchable: boolean
   /** It is removed as soon as it has reported "left". */
   leaving: boolean
-  /** For the element around its `DesignFrameView`. */
+  /** Props of the element around the `DesignFrameView`. */
   box: { ref?: Ref<HTMLDivElement>; className: string; 'data-stage-page': 'live' | 'last' }
   onMessage(message: DesignMessage): void
 }
@@ -60,7 +60,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   const cover = drawn?.key === shown?.key ? undefined : drawn
 
   const coverBox = useRef<HTMLDivElement>(null)
-  /** Keys pressed in a frame that is about to be removed would be lost. */
+  /** Moves the focus out of the cover, since keys pressed in a frame that is about to be removed would be lost. */
   const moveFocusOut = () => {
     if (coverBox.current?.contains(document.activeElement))
       coverBox.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
@@ -77,7 +77,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   /** The version for which the cover is being removed. */
   const [uncovered, setUncovered] = useState<string>()
   const leaving = Boolean(cover && shown && uncovered === shown.key)
-  /** The person may have just pressed the cover, which has not reported it yet. */
+  /** Asks the cover to leave first if the person may have just pressed it; otherwise removes it at once. */
   const startUncovering = () => {
     if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
     else uncover()

@@ -14,7 +14,7 @@ const definitionsIn = (node: Nodes): Target[] => {
   return node.type === 'footnoteDefinition' ? [{ ...node, children: [] }, ...inner] : inner
 }
 
-/** Labels are compared without regard to case. */
+/** Labels are compared without regard to case. Both steps are needed, as "ẞ" and "ß" become equal only then. */
 const fold = (text: string) => text.toLowerCase().toUpperCase()
 
 /** Labels that may belong to a definition ("[label]:"), each cut to its first word. */

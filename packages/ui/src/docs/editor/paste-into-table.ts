@@ -3,7 +3,7 @@ import { Selection } from '@milkdown/prose/state'
 import { handlePaste, isInTable, selectedRect } from '@milkdown/prose/tables'
 import type { EditorView } from '@milkdown/prose/view'
 
-const rowsOf = ({ content }: Node | Slice): Node[] => [...content.content]
+const childrenOf = ({ content }: Node | Slice): Node[] => [...content.content]
 
 const isBlank = (row: Node) => row.textContent === ''
 
@@ -29,15 +29,15 @@ const pasteLines = (view: EditorView, event: ClipboardEvent, { content }: Slice)
  */
 export const pasteIntoTable = (view: EditorView, event: ClipboardEvent, slice: Slice): boolean => {
   if (!isInTable(view.state)) return false
-  const [table, ...others] = rowsOf(slice)
+  const [table, ...others] = childrenOf(slice)
   if (table?.type.name !== 'table' || others.length > 0) return pasteLines(view, event, slice)
-  const [heading, ...rest] = rowsOf(table)
+  const [heading, ...rest] = childrenOf(table)
   if (!heading) return false
   const { table_row, table_cell, table_header } = view.state.schema.nodes
   const { top } = selectedRect(view.state)
   const rows = (rest.length === 1 && isBlank(heading) ? rest : [heading, ...rest]).map((row, at) => {
     const type = top + at === 0 ? table_header : table_cell
-    const cells = rowsOf(row).map((cell) => type?.create(cell.attrs, cell.content) ?? cell)
+    const cells = childrenOf(row).map((cell) => type?.create(cell.attrs, cell.content) ?? cell)
     return table_row?.create(null, cells) ?? row
   })
   if (!handlePaste(view, event, new Slice(Fragment.from(rows), 0, 0))) return false

@@ -1,7 +1,7 @@
 import type { EditorView } from '@milkdown/prose/view'
 import { dataUrl, isSendableImage, pastedFiles, readBase64 } from '../../attachments'
 
-const insert = async (view: EditorView, files: File[]) => {
+const insertPictures = async (view: EditorView, files: File[]) => {
   for (const file of files) {
     const src = dataUrl({ mediaType: file.type, data: await readBase64(file) })
     const picture = view.state.schema.nodes.image?.create({ src })
@@ -13,6 +13,6 @@ const insert = async (view: EditorView, files: File[]) => {
 /** Inserts the copied picture itself. Browsers also copy its web address, which the editor would use but not load. */
 export const pastePictures = (view: EditorView, { clipboardData }: ClipboardEvent): boolean => {
   const pictures = clipboardData ? pastedFiles(clipboardData).filter(isSendableImage) : []
-  insert(view, pictures).catch(() => {}) // the file was removed meanwhile
+  insertPictures(view, pictures).catch(() => {}) // the file was removed meanwhile
   return pictures.length > 0
 }

@@ -79,7 +79,7 @@ const asListItems = (pasted: Slice, { state }: EditorView): Slice => {
   const item = findParent(({ type }) => type.name === 'list_item')($from)?.node
   if (item?.firstChild !== $from.parent || lines.length < 2) return pasted
   if (lines.some(({ type }) => type.name !== 'paragraph')) return pasted
-  const attrs = { ...item.attrs, checked: item.attrs.checked && false }
+  const attrs = { ...item.attrs, checked: item.attrs.checked && false } // null where the items are no tasks
   const items = lines.map((line) => item.type.create(attrs, line))
   return new Slice(Fragment.from(items), pasted.openStart + 1, pasted.openEnd + 1)
 }

@@ -10,6 +10,7 @@ const MAX_BYTES = 100_000
 const largePictures = (doc: Node): Set<string> => {
   const found = new Set<string>()
   doc.descendants(({ attrs: { src } }) => {
+    // The source is base64, which is a third longer than the bytes.
     if (typeof src === 'string' && src.startsWith('data:') && src.length > MAX_BYTES * 1.4) found.add(src)
   })
   return found

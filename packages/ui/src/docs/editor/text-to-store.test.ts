@@ -31,11 +31,11 @@ const FORMS = [
 ]
 
 let seed = 1
-const below = (n: number) => {
+const randomBelow = (n: number) => {
   seed = (seed * 48_271) % 2_147_483_647
   return seed % n
 }
-const form = (n: number) => String(FORMS[below(FORMS.length)]).replaceAll('N', String(n))
+const randomBlock = (n: number) => String(FORMS[randomBelow(FORMS.length)]).replaceAll('N', String(n))
 
 /** A document that was parsed in pieces of three blocks. */
 const open = (sources: string[], gap = '\n\n\n') => {
@@ -54,9 +54,13 @@ const open = (sources: string[], gap = '\n\n\n') => {
 
 test('what is stored does not depend on how much of the document is compared', async () => {
   for (let round = 0; round < 300; round++) {
-    const { source, ...opened } = open(Array.from({ length: 12 }, (_, n) => form(n)))
+    const { source, ...opened } = open(Array.from({ length: 12 }, (_, n) => randomBlock(n)))
     const blocks = [...opened.document.children]
-    blocks.splice(below(13), below(3), ...Array.from({ length: below(3) }, () => blockOf(normal(form(99)))))
+    blocks.splice(
+      randomBelow(13),
+      randomBelow(3),
+      ...Array.from({ length: randomBelow(3) }, () => blockOf(normal(randomBlock(99)))),
+    )
     const edited = docOf(blocks)
     const whole = await keepUntouched(source, write(opened.document), write(edited))
     expect(await textToStore(source, opened, edited, write)).toBe(whole)

@@ -2,7 +2,10 @@ import type { Nodes } from 'mdast'
 
 const HOLDING_TEXT = ['paragraph', 'strong', 'emphasis', 'delete']
 
-/** The editor also leaves an empty node where only a space was bold: it moves the space out. */
+/**
+ * Whether a node holds no text. The editor leaves such a node where only a space was bold, since it moves the space
+ * out.
+ */
 const isEmpty = (node: Nodes) =>
   'children' in node
     ? HOLDING_TEXT.includes(node.type) && node.children.length === 0
@@ -13,7 +16,7 @@ const CELL_BREAK: Nodes = { type: 'html', value: '<br>' }
 
 const isBreak = (node?: Nodes) => node?.type === 'break' || node === CELL_BREAK
 
-/** The Markdown writer would write a space at the start of a line as "&#x20;". */
+/** Removes spaces at the start of each line. The Markdown writer would write them as "&#x20;". */
 const trimStarts = (line: Nodes[]): void => {
   for (const [at, child] of line.entries())
     if (child.type === 'text' && (at === 0 || isBreak(line[at - 1])))

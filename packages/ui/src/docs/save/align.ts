@@ -2,7 +2,10 @@ import { lcs } from '@pelmoria/contract'
 import { inTimeSlices } from '../time-slices'
 import { type DocBlock, keyOf } from './blocks'
 
-/** Computing a key parses the block, so a block with the same text in both lists is compared by its text. */
+/**
+ * The keys by which the blocks of a list are compared. Computing a key parses the block, so one with the same text in
+ * both lists is compared by its text.
+ */
 const keysOf = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {
   const raws = new Set(other.map(({ raw }) => raw))
   const found: string[] = []

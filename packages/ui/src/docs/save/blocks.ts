@@ -18,7 +18,7 @@ export interface DocBlock {
 
 const MAX_CACHED_KEYS = 2000
 
-/** Small enough to be parsed between two key presses. */
+/** The length of a piece in characters, small enough to be parsed between two key presses. */
 export const PIECE_LENGTH = 2000
 /**
  * A blank line, then a visible character. A piece must not begin with a byte-order mark, which the parser would skip.
@@ -45,8 +45,8 @@ export const normal = (raw: string): string => {
 }
 
 /**
- * The parser's offset is after the first line's indentation. That must be included, since a list's other lines are
- * indented relative to it.
+ * The start of a block with its first line's indentation, which the parser's offset leaves out. A list's other lines
+ * are indented relative to it.
  */
 const withIndentation = (text: string, offset: number): number => {
   let start = offset
@@ -121,7 +121,7 @@ const isUnseen = (node: Nodes): boolean =>
   (node.type === 'text' && node.value.trim() === '') ||
   (WITHOUT_WORDS.includes(node.type) && 'children' in node && node.children.every(isUnseen))
 
-/** The objects must not refer to the nodes: a whole parsed document would stay in memory. */
+/** The blocks of a parsed piece. They must not refer to its nodes: a whole parsed document would stay in memory. */
 const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
   nodes.map((node, k) => {
     // For an underlined heading right below a definition, the parser reports the definition's start.
@@ -137,7 +137,7 @@ const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
     }
   })
 
-/** The text must not begin with a byte-order mark: the parser's offsets do not count it. */
+/** The blocks of a text, which must not begin with a byte-order mark: the parser's offsets do not count it. */
 export const blocks = async (text: string, pieceLength?: number): Promise<DocBlock[]> => {
   const found: DocBlock[][] = []
   for await (const piece of inTimeSlices(parsedPieces(text, pieceLength))) found.push(blocksOf(piece))

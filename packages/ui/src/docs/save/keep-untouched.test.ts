@@ -126,21 +126,28 @@ test('random documents with one edit say what the editor showed, and keep their 
   timeout: 120_000,
 }, async () => {
   let seed = 1
-  const below = (n: number) => {
+  const randomBelow = (n: number) => {
     seed = (seed * 48_271) % 2_147_483_647
     return seed % n
   }
-  const form = (n: number) => String(FORMS[below(FORMS.length)]).replaceAll('N', String(n))
+  const randomBlock = (n: number) => String(FORMS[randomBelow(FORMS.length)]).replaceAll('N', String(n))
   const definitions = async (text: string) =>
     (await blocks(text)).flatMap(({ type, raw }) => (type === 'definition' ? raw : []))
 
   for (let round = 0; round < 1000; round++) {
-    const parts = Array.from({ length: 2 + below(5) }, (_, n) => form(n) + '\n'.repeat(1 + below(3)))
-    const source = `${parts.join('')}\n[r]: /r\n`.replaceAll('\n', below(4) ? '\n' : '\r\n')
+    const parts = Array.from(
+      { length: 2 + randomBelow(5) },
+      (_, n) => randomBlock(n) + '\n'.repeat(1 + randomBelow(3)),
+    )
+    const source = `${parts.join('')}\n[r]: /r\n`.replaceAll('\n', randomBelow(4) ? '\n' : '\r\n')
     const nodes = load(source)
     const opened = write(nodes)
     // Deletes, replaces or inserts one block.
-    nodes.splice(below(nodes.length + 1), below(2), ...load(form(9).replace('[r]', '')).slice(0, below(3)))
+    nodes.splice(
+      randomBelow(nodes.length + 1),
+      randomBelow(2),
+      ...load(randomBlock(9).replace('[r]', '')).slice(0, randomBelow(3)),
+    )
     const edited = write(nodes)
 
     const stored = await keepUntouched(source, opened, edited)

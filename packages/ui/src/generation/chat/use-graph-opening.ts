@@ -28,9 +28,9 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
       // Every step of a run sends an event, and the person may have closed the tab since the first.
       if (known.current.has(id)) return
       known.current.add(id)
-      const named = () => list.state.graphs.find(({ name }) => name === graph)
-      if (!named()) await list.reload()
-      if (appOf(named()) === app) open('popped-out')
+      const findGraph = () => list.state.graphs.find(({ name }) => name === graph)
+      if (!findGraph()) await list.reload()
+      if (appOf(findGraph()) === app) open('popped-out')
     }
   })
 

@@ -169,7 +169,10 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
   )
 }
 
-/** `running` lists the nodes at work. The lines into them are animated. */
+/**
+ * `running` has the ids of the nodes at work, one in each line: an equal string, unlike an equal array, does not create
+ * new edges.
+ */
 const useEdges = (edges: readonly FlowEdge[], running: string): PortEdge[] =>
   useMemo(() => {
     const atWork = running.split('\n')

@@ -10,20 +10,20 @@ const follow = () => {
   const engine = heldClient()
   const list = new ImageList('s1')
   list.watch(engine.client)
-  const told = (one: FlowRun) => engine.tell({ type: 'image.run', sessionKey: 's1', run: one })
+  const emitRun = (one: FlowRun) => engine.tell({ type: 'image.run', sessionKey: 's1', run: one })
   const runs = () => list.state.runs.map(({ id, status }) => `${id} ${status}`).join()
-  return { ...engine, list, told, runs }
+  return { ...engine, list, emitRun, runs }
 }
 
 test('two graphs that run in turn keep their places; a new run comes first', async () => {
-  const { answer, told, runs } = follow()
+  const { answer, emitRun, runs } = follow()
   await answer(0, { graphs: [], runs: [run('a'), run('b')], results: [] })
-  for (const id of ['b', 'a', 'b', 'c']) told(run(id))
+  for (const id of ['b', 'a', 'b', 'c']) emitRun(run(id))
   expect(runs()).toBe('c running,a running,b running')
 })
 
 test('what is learnt while a list is on its way outlasts that older list', async () => {
-  const { answer, tell, told, runs, list, calls } = follow()
+  const { answer, tell, emitRun, runs, list, calls } = follow()
   await answer(0, { graphs: [graph('ad', 1)], runs: [], results: [] })
   tell({ type: 'image.changed', sessionKey: 's1' })
   tell({ type: 'turn.ended', sessionKey: 'other', status: 'done' })
@@ -32,7 +32,7 @@ test('what is learnt while a list is on its way outlasts that older list', async
 
   const loaded = list.reload()
   await Promise.resolve()
-  told(run('a', 'done'))
+  emitRun(run('a', 'done'))
   list.putGraph(graph('ad', 2))
   await answer(2, { graphs: [graph('ad', 1)], runs: [run('a')], results: [] })
   await loaded

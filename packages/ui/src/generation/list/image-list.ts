@@ -59,7 +59,7 @@ export class ImageList extends PageStore<ImageState> {
   watch(client: EngineClient): () => void {
     const { sessionKey, light } = this
     if (sessionKey === null) return () => {}
-    const isHere = (event: EngineEvent) => 'sessionKey' in event && event.sessionKey === sessionKey
+    const isOurs = (event: EngineEvent) => 'sessionKey' in event && event.sessionKey === sessionKey
     const source: StateSource<ImageState> = {
       known: this.state,
       ask: (known) =>
@@ -67,9 +67,9 @@ export class ImageList extends PageStore<ImageState> {
           (listed) => ({ ...EMPTY, ...listed, loaded: true }),
           (error) => ({ ...known, available: false, error, loaded: true }),
         ),
-      apply: (now, event) => (event.type === 'image.run' && isHere(event) ? withRun(now, event.run) : now),
+      apply: (now, event) => (event.type === 'image.run' && isOurs(event) ? withRun(now, event.run) : now),
       changes: (event) =>
-        isHere(event) &&
+        isOurs(event) &&
         (event.type === 'image.run'
           ? event.run.status !== 'running'
           : event.type === 'image.changed' || event.type === 'turn.ended'),

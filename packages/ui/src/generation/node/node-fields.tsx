@@ -35,7 +35,7 @@ const SOURCES = {
   default: SHAPES,
 } as const
 
-const THREE = 'grid grid-cols-3 gap-2'
+const THREE_COLUMNS = 'grid grid-cols-3 gap-2'
 
 /** The fields for nodes that call no model. Some kinds have none. */
 export const NodeFields = ({ node, graph, onChange }: Props) => {
@@ -64,7 +64,7 @@ export const NodeFields = ({ node, graph, onChange }: Props) => {
       return <TextField {...field('aspect')} />
     case 'resize':
       return (
-        <div className={THREE}>
+        <div className={THREE_COLUMNS}>
           <NumberField {...field('width')} min={1} max={MAX_SIDE} />
           <NumberField {...field('height')} min={1} max={MAX_SIDE} />
           <ParamField {...field('mode')} spec={FITS} />
@@ -72,7 +72,7 @@ export const NodeFields = ({ node, graph, onChange }: Props) => {
       )
     case 'trim':
       return (
-        <div className={THREE}>
+        <div className={THREE_COLUMNS}>
           {['start', 'end', 'seconds'].map((key) => (
             <NumberField key={key} {...field(key)} min={0} step={0.1} />
           ))}
@@ -90,7 +90,7 @@ export const NodeFields = ({ node, graph, onChange }: Props) => {
       return (
         <>
           <TextBox {...field('text', NODE_COPY.letters)} />
-          <div className={THREE}>
+          <div className={THREE_COLUMNS}>
             <ColorField {...field('color', TOUCH.color)} />
             <ParamField {...field('align')} spec={ALIGNS} />
             <label className="flex h-8 items-center gap-2 self-end text-sm">

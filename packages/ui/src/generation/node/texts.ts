@@ -42,7 +42,7 @@ const PARAM: Readonly<Record<string, string>> = {
 export const paramLabel = (key: string): string => (Object.hasOwn(PARAM, key) ? String(PARAM[key]) : key)
 
 export const NODE_COPY = {
-  /** A text node's own "text". */
+  /** The name of "text" in a node that draws letters. Elsewhere it is a prompt. */
   letters: '글자',
   price: { free: '무료 · 이 PC GPU', picture: '/장', noKey: '키 없음' },
 } as const

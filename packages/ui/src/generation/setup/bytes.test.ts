@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bytes } from './bytes'
+import { sizeText } from './bytes'
 
 const MB = 1024 ** 2
 
@@ -9,5 +9,5 @@ test.each([
   [1536 * MB, '1.5GB'],
   [2 * MB * MB, '2.0TB'],
 ])('%d bytes are written as %s', (size, text) => {
-  expect(bytes(size)).toBe(text)
+  expect(sizeText(size)).toBe(text)
 })

@@ -1,7 +1,7 @@
 import type { EngineClient, LocalImageStatus } from '@pelmoria/contract'
 import { useState } from 'react'
 import { Button, InlineConfirm, LoadingState, Notice, ScrollArea } from '../../kit'
-import { bytes } from './bytes'
+import { sizeText } from './bytes'
 import { LOCAL_COPY } from './texts'
 import { useAct } from './use-act'
 
@@ -20,7 +20,8 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
   const [checking, setChecking] = useState(false)
   const recheck = async () => {
     setChecking(true)
-    await client.call('image.local.status', { refresh: true }).catch(() => {}) // the reload fails too
+    // If this call fails, so does the reload, which shows the error.
+    await client.call('image.local.status', { refresh: true }).catch(() => {})
     await reload()
     setChecking(false)
   }
@@ -62,7 +63,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
           onAgree={closeAndRun('image.local.install')}
           onCancel={close}
         >
-          {LOCAL_COPY.consent(bytes(status.envBytes), status.root)}
+          {LOCAL_COPY.consent(sizeText(status.envBytes), status.root)}
         </InlineConfirm>
       )}
       {phase === 'idle' && question === 'uninstall' && (

@@ -2,7 +2,7 @@ import type { EngineClient, LocalImageStatus } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { Notice } from '../../kit'
 import { Group, NoRows, Rows } from '../../settings/parts'
-import { bytes } from './bytes'
+import { sizeText } from './bytes'
 import { HubToken } from './hub-token'
 import { LocalInstall } from './local-install'
 import { ModelRow } from './model-row'
@@ -66,8 +66,8 @@ const linesOf = (status: LocalImageStatus): [name: string, line: string][] => {
   const { gpu, vramGb, device, installed, freeBytes, envBytes, root, worker } = status
   const about = [gpu, vramGb && `${vramGb}GB`, device && LOCAL_COPY.device[device]]
   const lines: [string, string][] = [[LOCAL_COPY.gpu, about.filter(Boolean).join(' · ')]]
-  if (!installed) lines.push([LOCAL_COPY.size, LOCAL_COPY.sizeLine(bytes(envBytes))])
-  lines.push([LOCAL_COPY.disk, freeBytes === null ? '?' : bytes(freeBytes)], [LOCAL_COPY.where, root])
+  if (!installed) lines.push([LOCAL_COPY.size, LOCAL_COPY.sizeLine(sizeText(envBytes))])
+  lines.push([LOCAL_COPY.disk, freeBytes === null ? '?' : sizeText(freeBytes)], [LOCAL_COPY.where, root])
   if (installed) {
     const what = LOCAL_COPY.installed(LOCAL_COPY.device[installed.device], installed.torch)
     lines.push([LOCAL_COPY.workerLabel, `${what} · ${LOCAL_COPY.worker[worker]}`])

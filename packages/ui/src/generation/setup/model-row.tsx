@@ -1,7 +1,7 @@
 import type { EngineClient, LocalModelView } from '@pelmoria/contract'
 import { Badge, Button, Notice } from '../../kit'
 import { Row } from '../../settings/parts'
-import { bytes } from './bytes'
+import { sizeText } from './bytes'
 import type { LocalPart } from './local-install'
 import { LOCAL_COPY } from './texts'
 import { useAct } from './use-act'
@@ -27,7 +27,7 @@ export const ModelRow = ({ m, token, client, reload }: Props) => {
           <Badge tone={state === 'ready' ? 'done' : 'quiet'}>{stateText(m, locked)}</Badge>
         </>
       }
-      note={`${bytes(m.bytes)} · ${LOCAL_COPY.vram(m.vramGb)}`}
+      note={`${sizeText(m.bytes)} · ${LOCAL_COPY.vram(m.vramGb)}`}
       actions={
         <div className="contents">
           {state === 'missing' && (

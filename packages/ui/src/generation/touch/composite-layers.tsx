@@ -8,7 +8,7 @@ import type { Picture } from './use-pictures'
 interface Props {
   canvas: Size
   params: Params
-  /** From the bottom up. Only those whose pictures have loaded. */
+  /** The layers whose pictures have loaded, from the bottom up. */
   layers: readonly { port: LayerPort; picture: Picture }[]
   grab: Grab
   onParams: (params: Params) => void

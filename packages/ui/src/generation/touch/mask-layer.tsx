@@ -54,7 +54,7 @@ const Shape = ({ shape, canvas: { width, height } }: { shape: MaskShape; canvas:
     case 'stroke':
       return (
         <path
-          // With a single point it draws a round spot.
+          // A path of a single point draws nothing without a line, so add one of length 0: a round spot.
           d={`M${inPixels(shape.points)}${shape.points.length === 1 ? 'h0' : ''}`}
           fill="none"
           stroke={color}

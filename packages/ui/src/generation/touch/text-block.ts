@@ -4,6 +4,7 @@ import type { Params, Point } from './touch-edit'
 /** How a text node will look, estimated without the engine's fonts. All lengths are in pixels of the picture. */
 export interface TextBlock {
   lines: string[]
+  /** The font size. */
   px: number
   lineHeight: number
   /** The distance from the top of the block to the baseline of its first line. */

@@ -88,7 +88,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.screenClosed = false
     return () => {
       this.screenClosed = true
-      // A save that is still running may change the copy.
+      // A save that is still running may change the copy, so keep sharing until it ends.
       const ended = Promise.resolve(this.running)
       lastWork.add(ended.then(() => stops.map((stop) => stop())))
     }
@@ -127,8 +127,8 @@ export class GraphDesk extends PageStore<DeskState> {
     })
 
   /**
-   * Saves unsaved changes first. `on` names another PC. Refuses to run a version that the person has not seen, or that
-   * costs more than `quote`.
+   * Saves unsaved changes, then runs the graph, on another PC if `on` names one. The engine refuses a version that the
+   * person has not seen, and a higher price than that of `quote`.
    */
   run = (on: string | undefined, { force = [], quote }: RunOptions = {}): Promise<void> =>
     this.act(async () => {

@@ -24,7 +24,7 @@ export const useQuote = (
   const version = entry?.updatedAt ?? 0
   const change = `${version} ${newest?.id} ${newest?.status} ${refusals}`
 
-  // The person may add a missing key in another window.
+  // Ask again when this window gets the focus: the person may have added a missing key in another one.
   const [focusCount, setFocusCount] = useState(0)
   const lacksKeys = known !== undefined && known.quote.missingKeys.length > 0
   useEffect(() => {

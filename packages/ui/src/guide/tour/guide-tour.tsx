@@ -90,7 +90,7 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
               ref={main}
               variant="primary"
               size="sm"
-              // biome-ignore lint/plugin: whoever pressed it by key goes on by key, in a bubble that comes later
+              // biome-ignore lint/plugin: the next step has a new button, which a keyboard user needs to continue
               onClick={(event) => {
                 next()
                 if (isByKey(event)) setTimeout(() => main.current?.focus(), NEXT_MS)

@@ -8,7 +8,7 @@ import { createDropSensor } from '../audio/drop-sensor'
 import { type Capture, openMicrophoneCapture } from '../audio/microphone'
 import { joinSamples, levelOf } from '../audio/samples'
 import { openMeetTabAudio } from '../audio/tab-sound'
-import { meetingErrorCode, RECONNECT_FAILED_TEXT, reason, stoppedEarlyText } from '../error-texts'
+import { errorText, meetingErrorCode, RECONNECT_FAILED_TEXT, stoppedEarlyText } from '../error-texts'
 import { isCapturing } from './derived'
 import { noteMeetingOwner } from './owners'
 import { createPieceSender } from './piece-sender'
@@ -129,7 +129,7 @@ export class CaptureRun {
       // A meeting that was deleted at the PC while the connection was down can never be stopped.
       const gone = meetingErrorCode(error) === 'meeting_not_found'
       if (gone) this.#end()
-      return store.patch({ ...(gone ? IDLE : { phase: 'asking' }), captureError: reason(error) })
+      return store.patch({ ...(gone ? IDLE : { phase: 'asking' }), captureError: errorText(error) })
     }
     this.#end()
     store.patch(IDLE)
@@ -209,7 +209,7 @@ export class CaptureRun {
   #onLost() {
     this.#lostEarly = !this.#id
     if (store.state().phase === 'recording') this.#flush()
-    if (store.state().phase !== 'recording') return
+    if (store.state().phase !== 'recording') return // the flush may have reached the length limit
     this.#closeCapture()
     store.patch({ phase: 'lost', level: 0 })
     this.#reportGap()

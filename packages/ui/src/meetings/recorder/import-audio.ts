@@ -1,6 +1,6 @@
 import { type EngineClient, MAX_MEETING_SEC, MEETING_SAMPLE_RATE } from '@pelmoria/contract'
 import type { DecodedFile } from '../audio/decode-file'
-import { isPcOnly, PC_TOO_OLD_TO_RECORD, reason } from '../error-texts'
+import { errorText, isPcOnly, PC_TOO_OLD_TO_RECORD } from '../error-texts'
 import { IMPORT_REFUSAL } from '../texts'
 import { noteMeetingOwner } from './owners'
 import { createPieceSender } from './piece-sender'
@@ -39,7 +39,7 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
     store.patch({ phase: 'idle' })
     processMeeting(id, client)
   } catch (error) {
-    store.patch({ phase: 'idle', captureError: isPcOnly(error) ? PC_TOO_OLD_TO_RECORD : reason(error) })
+    store.patch({ phase: 'idle', captureError: isPcOnly(error) ? PC_TOO_OLD_TO_RECORD : errorText(error) })
   } finally {
     decoded?.close()
   }

@@ -1,6 +1,6 @@
 // What the person can do with a recording that has ended.
 import type { EngineClient } from '@pelmoria/contract'
-import { CANCELLED_TEXT, meetingErrorCode, notDeletedText, reason } from '../error-texts'
+import { CANCELLED_TEXT, errorText, meetingErrorCode, notDeletedText } from '../error-texts'
 import { clientFor } from './owners'
 import { recorderStore } from './store'
 
@@ -28,7 +28,7 @@ const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> 
       await stopAndStore(id, clientFor(id, client))
     return true
   } catch (error) {
-    recorderStore.setLeftover(id, reason(error))
+    recorderStore.setLeftover(id, errorText(error))
     return false
   }
 }

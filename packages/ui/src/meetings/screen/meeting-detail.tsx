@@ -4,7 +4,7 @@ import { useChange } from '../../client/use-change'
 import { Button, Confirm, fieldClass, Notice, type Question } from '../../kit'
 import { ShareToRoomDialog } from '../../rooms/entry'
 import type { ScreenProps } from '../../routes/screen'
-import { reason } from '../error-texts'
+import { errorText } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { MEETING_COPY, PROJECT_COPY } from '../texts'
 import { headcount } from './meeting-list'
@@ -26,7 +26,7 @@ export const MeetingDetail = (props: Props) => {
   const [question, setQuestion] = useState<Question>()
   const [sharedTo, setSharedTo] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
-  const { change } = useChange(setProblem, reason)
+  const { change } = useChange(setProblem, errorText)
   const moveTo = (projectId: string | null) =>
     change(async () =>
       onChange((await clientFor(id, client).call('meeting.setProject', { id, projectId })).meeting),
@@ -45,7 +45,7 @@ export const MeetingDetail = (props: Props) => {
   const share = (roomId: string) =>
     client
       .call('meeting.share', { id, roomId, ...sharing })
-      .catch((error) => Promise.reject(new Error(reason(error))))
+      .catch((error) => Promise.reject(new Error(errorText(error))))
   const closeSharing = (room: string | null) => {
     setSharing(undefined)
     if (room) setSharedTo(room)

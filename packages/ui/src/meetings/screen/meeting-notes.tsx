@@ -23,7 +23,7 @@ import {
   XIcon,
 } from '../../kit'
 import { draftKeyOf, useKeptState } from '../../unsaved'
-import { reason } from '../error-texts'
+import { errorText } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
 import { noteFieldId } from './note-field-id'
@@ -69,7 +69,7 @@ const Notes = (props: Props) => {
   const { client, meeting, onChange } = props
   const { id, status, notes = [] } = meeting
   const [problem, setProblem] = useState<string | null>(null)
-  const { change } = useChange(setProblem, reason)
+  const { change } = useChange(setProblem, errorText)
   const [removed, setRemoved] = useTemporary<MeetingNoteView>(UNDO_MS)
   const remove = (note: MeetingNoteView) =>
     change(async () => {
@@ -114,7 +114,7 @@ const EMPTY: NoteDraft = { text: '' }
 const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const [draft, setDraft] = useKeptState(`${draftKeyOf(client, meeting.id)}:note`, EMPTY)
   const [problem, setProblem] = useState<string | null>(null)
-  const { busy, change } = useChange(setProblem, reason)
+  const { busy, change } = useChange(setProblem, errorText)
   const { afterComposition, compositionProps } = useComposition()
   const text = draft.text.trim()
   const type = (next: string) =>

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
 import { isLinkDown } from '../../client/link-down'
 import { Notice } from '../../kit'
-import { notMadeText, reason } from '../error-texts'
+import { errorText, notMadeText } from '../error-texts'
 import { MEETING_COPY, WAITING_TEXT } from '../texts'
 
 const NOTES_SECTION = /(^|\n)## 메모\r?\n((?:[\s\S]*?\n)??)## 대화(?:\r?\n(?:\r?\n)?|$)/
@@ -35,7 +35,7 @@ const useMinutes = (client: EngineClient, meeting: MeetingView) => {
         (error) =>
           current &&
           // While the connection is down, the minutes on screen stay.
-          setMinutes((now) => (now.markdown && isLinkDown(error) ? now : { error: reason(error) })),
+          setMinutes((now) => (now.markdown && isLinkDown(error) ? now : { error: errorText(error) })),
       )
     load()
     window.addEventListener('focus', load)

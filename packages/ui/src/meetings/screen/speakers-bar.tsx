@@ -3,7 +3,7 @@ import { type MouseEvent, useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { useChange } from '../../client/use-change'
 import { Button, classes, Notice } from '../../kit'
-import { reason } from '../error-texts'
+import { errorText } from '../error-texts'
 import { MenuButton } from '../menu-button'
 import { SPEAKER_COPY as COPY, minutesText } from '../texts'
 import { TypedName } from '../typed-name'
@@ -24,7 +24,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
   const [typingFor, setTypingFor] = useState<number>()
   const typed = speakers.find(({ n }) => n === typingFor)
   const [problem, setProblem] = useState<string | null>(null)
-  const { busy, change } = useChange(setProblem, reason)
+  const { busy, change } = useChange(setProblem, errorText)
 
   const closeTyping = () => setTypingFor(undefined)
   const run = (call: () => Promise<{ meeting: MeetingView }>) => {
@@ -34,11 +34,11 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
       await reload()
     })
   }
-  const name = (speaker: number, as: NameChoice) =>
+  const nameSpeaker = (speaker: number, as: NameChoice) =>
     run(() => client.call('meeting.nameSpeaker', { id, speaker, as }))
   const menuOf = (speaker: MeetingSpeakerView) => {
     const entries = speakerNameChoices(speaker, speakers, profiles)
-    const pick = ({ label, choice }: NamingEntry) => ({ label, onPick: () => name(speaker.n, choice) })
+    const pick = ({ label, choice }: NamingEntry) => ({ label, onPick: () => nameSpeaker(speaker.n, choice) })
     return [
       { choices: entries.first.map(pick) },
       { heading: COPY.known, choices: entries.profiles.map(pick) },
@@ -77,7 +77,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
           <span className="font-medium">{speakerName(typed)}</span>
           <TypedName
             key={typed.n}
-            onSubmit={(newName) => name(typed.n, { newName })}
+            onSubmit={(newName) => nameSpeaker(typed.n, { newName })}
             onCancel={closeTyping}
           />
         </div>

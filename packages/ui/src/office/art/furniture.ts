@@ -1,5 +1,5 @@
 import type { SeatState } from '@pelmoria/contract'
-import { type Sprite, square } from './sprite'
+import { type Sprite, squareRows } from './sprite'
 
 const CUSHION: Record<SeatState, [cushion: string, shade: string]> = {
   working: ['#5b8def', '#3f6fd1'],
@@ -29,7 +29,7 @@ type DiscColours = Record<'rim' | 'top' | 'light' | 'shade', string>
 
 const discSprite = (diameter: number, { rim, top, light, shade }: DiscColours): Sprite => {
   const r = diameter / 2
-  const rows = square(diameter, (x, y) => {
+  const rows = squareRows(diameter, (x, y) => {
     const [dx, dy] = [x + 0.5 - r, y + 0.5 - r]
     const distance = Math.hypot(dx, dy)
     if (distance > r) return '.'
@@ -156,7 +156,7 @@ export const SOFA: Sprite = {
 
 /** A tile whose two diagonals form a lattice of diamonds when it is repeated. */
 const tile = (base: string, line: string, point: string): Sprite => ({
-  rows: square(16, (x, y) => {
+  rows: squareRows(16, (x, y) => {
     if ((x + y) % 16 === 0 || x === y) return 'L'
     return x % 8 === 0 && y % 8 === 0 ? 'P' : 'B'
   }),
@@ -166,7 +166,7 @@ const tile = (base: string, line: string, point: string): Sprite => ({
 export const FLOOR_OFFICE = tile('#9cc3c8', '#8ab4ba', '#b7d7db')
 export const FLOOR_OFF = tile('#c9cdd1', '#bbc0c5', '#d7dade')
 export const FLOOR_LOUNGE: Sprite = {
-  rows: square(16, (x, y) => (y % 4 === 3 || x === (y % 8 < 4 ? 7 : 4) ? 'L' : 'B')),
+  rows: squareRows(16, (x, y) => (y % 4 === 3 || x === (y % 8 < 4 ? 7 : 4) ? 'L' : 'B')),
   palette: { B: '#d8b583', L: '#c39d68' },
 }
 

@@ -26,5 +26,5 @@ export const runsOf = ({ rows, palette }: Sprite): Run[] =>
   )
 
 /** The rows of a square sprite, computed from each pixel's position. */
-export const square = (side: number, pixel: (x: number, y: number) => string): string[] =>
+export const squareRows = (side: number, pixel: (x: number, y: number) => string): string[] =>
   Array.from({ length: side }, (_, y) => Array.from({ length: side }, (_, x) => pixel(x, y)).join(''))

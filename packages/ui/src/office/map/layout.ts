@@ -13,11 +13,13 @@ export interface Metrics {
   seat: number
   /** The distance from a table's edge to the centres of its seats. */
   gap: number
+  /** The size of a table relative to the full map. */
   factor: number
   /** The minimum width of a column of tables. */
   column: number
   /** The height of a row beyond that of its largest table. */
   rowExtra: number
+  /** The minimum size of a table. */
   min: number
 }
 

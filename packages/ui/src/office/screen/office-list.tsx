@@ -67,7 +67,7 @@ const TableRow = ({ room: { mine, person }, table, actions }: CardProps & { tabl
     )
   }
   const key = table.seats.find((seat) => seat.key !== null)?.key
-  const { text, tone } = summary(table) ?? {}
+  const { text, tone } = statusOf(table) ?? {}
   const content = (
     <>
       <TableBody table={table} />
@@ -86,7 +86,7 @@ const TableRow = ({ room: { mine, person }, table, actions }: CardProps & { tabl
   )
 }
 
-const summary = (table: OfficeTable) => {
+const statusOf = (table: OfficeTable) => {
   const working = workingCount([table])
   const states = table.seats.map(({ state }) => state)
   if (working > 0) return { text: OFFICE.working(working), tone: 'text-info' }

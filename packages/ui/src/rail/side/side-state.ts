@@ -5,7 +5,7 @@ export interface SideState {
   items: SideItem[]
   /** Whether the conversation has anything to ask about; null until that is known. */
   ready: boolean | null
-  /** The PC does not offer side questions to this page. */
+  /** The PC's version is too old to offer side questions to this page. */
   oldPc: boolean
   error: string | null
 }

@@ -45,7 +45,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
 
   const send = async () => {
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
-    // On another PC's screen the answer takes time, and the person types on. Only the sent text is removed.
+    // On another PC's screen the call takes time and the person types on, so remove only the sent text.
     if (!mayAsk(state, text) || !(await ask(text.trim()))) return
     afterComposition(() => {
       const now = drafts.get(draftKey)

@@ -17,7 +17,7 @@ export const useSideQuestions = (client: EngineClient, sessionKey: string) => {
         (problem) => withProblem(now, problem),
       ),
     apply: (now, event) => (event.type === 'side.changed' && isHere(event) ? withItem(now, event.item) : now),
-    // There is something to ask about after the first turn, and nothing after the conversation was started over.
+    // Both change `ready`: it is true after the first turn, and false again after the conversation is cleared.
     changes: (event) => isHere(event) && (event.type === 'turn.ended' || event.type === 'session.cleared'),
   })
   const answering = isAnswering(state)

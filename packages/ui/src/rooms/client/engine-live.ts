@@ -92,7 +92,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
       .call('rooms.live.watch', { watch: id, ...what })
       .catch(({ message }: Error) => watches.get(id)?.({ kind: 'error', watch: id, error: message }))
     return () => {
-      // The engine also removes a page's watches when the page closes.
+      // A failed call is harmless: the engine removes a page's watches when the page closes.
       if (watches.delete(id)) client.call('rooms.live.unwatch', { watch: id }).catch(ignore)
     }
   }
@@ -100,11 +100,11 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   const send = async (
     roomId: string,
     body: string,
-    again?: string,
+    resendId?: string,
     images?: RoomImage[],
     files?: RoomFileEntry[],
   ): Promise<Sent> => {
-    const id = isUuid(again) ? again : clientMessageId(now())
+    const id = isUuid(resendId) ? resendId : clientMessageId(now())
     // Register the waiter first: the confirmation may arrive before the call returns.
     const acked = new Promise<void>((resolve, reject) => {
       const waiter = (error: string | null) => (error === null ? resolve() : reject(new Error(error)))

@@ -53,7 +53,7 @@ export class RoomDraft {
   restore = (...texts: string[]): void =>
     this.set({ text: [...texts, this.state.text].filter(Boolean).join('\n') })
 
-  /** The text that would be lost on quit. */
+  /** All text that quitting would lose: messages that wait for their files, and the current text. */
   unsent = (): string =>
     [...[...this.waiting].map(({ text }) => text), this.state.text].filter(Boolean).join('\n')
 

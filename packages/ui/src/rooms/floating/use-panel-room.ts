@@ -62,8 +62,9 @@ export const usePanelRoom = (
     if (!open || !repo) return
     let stopped = false
     const before = roomBeforeOpening.current
-    roomBeforeOpening.current = null // only once: the person may go back to it
+    roomBeforeOpening.current = null // only once: if the person returns to that room, it stays
     setNote(null)
+    // If the person types in the open room while the call runs, that room stays.
     const currentDraft = () => before && messageDraft(rooms, me, before.id).snapshot()
     const draftBefore = currentDraft()
     rooms.projectRoom(repo).then(

@@ -15,7 +15,7 @@ export interface Placed {
   aiFiles?: RoomMessageView
 }
 
-const isAiFiles = ({ kind, body, files = [] }: RoomMessageView): boolean => {
+const isAiFilesMessage = ({ kind, body, files = [] }: RoomMessageView): boolean => {
   const parsed = kind === 'text' ? roomAiFilesNote(body) : null
   if (!parsed) return false
   return files.length > 0 ? files.every(({ name }) => roomAiFileOk(name)) : parsed.note !== null
@@ -26,7 +26,7 @@ const aiFilesUnder = (messages: readonly RoomMessageView[]) => {
   const byAnswer = new Map<string, RoomMessageView>()
   for (const message of messages) {
     const { replyTo, author } = message
-    if (!replyTo || !author || byAnswer.has(replyTo) || !isAiFiles(message)) continue
+    if (!replyTo || !author || byAnswer.has(replyTo) || !isAiFilesMessage(message)) continue
     const answer = messages.find(({ id }) => id === replyTo)
     if (answer?.kind === 'ai' && answer.meta.callerUserId === author.userId) byAnswer.set(replyTo, message)
   }

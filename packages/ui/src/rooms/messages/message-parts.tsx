@@ -24,7 +24,7 @@ export const SystemLine = ({ children }: { children: string }) => (
 
 type DeleteProps = { label?: string; className?: string; onClick: () => void }
 
-/** Visible while its message is hovered or focused, and always on devices without a pointer. */
+/** Visible while its message is hovered or the button is focused, and always on touch screens. */
 export const DeleteButton = ({ label, className, onClick }: DeleteProps) => (
   <Button
     variant="ghost"

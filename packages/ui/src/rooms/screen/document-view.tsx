@@ -37,6 +37,7 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     rooms.document(id).then(
       (loaded) => {
         setDocument(loaded)
+        // An open editor in which nothing was typed shows the new version too.
         setEdit((open) => (open && !documentEdit(me, id).get() ? loaded : open))
         setError(null)
       },
@@ -64,6 +65,10 @@ export const DocumentView = ({ rooms, me, id, onBack }: Props) => {
     setDiscarded(documentEdit(me, id).get())
     discardEdit()
   }
+  /**
+   * A conflict may come from our own last save, whose response was lost. If the room has that content, save on top of
+   * it.
+   */
   const saveToRoom = async (next: DocumentEdit) => {
     const { title, body, version } = next
     try {

@@ -20,7 +20,7 @@ type Props = ComponentProps<typeof PeopleList> & {
 }
 
 /** The column beside a room: its people and its documents. */
-export const RoomInfo = ({ documents, opened: asked, openDocument, onOpenDocument, ...people }: Props) => {
+export const RoomInfo = ({ documents, opened, openDocument, onOpenDocument, ...people }: Props) => {
   const [tab, setTab] = useState<'people' | 'docs'>('people')
   return (
     <aside
@@ -28,7 +28,7 @@ export const RoomInfo = ({ documents, opened: asked, openDocument, onOpenDocumen
       className={surfaceClass(
         classes(
           'flex w-64 shrink-0 flex-col',
-          asked ? 'top-16 right-2 bottom-24 @max-2xl:absolute @max-2xl:shadow-float' : '@max-2xl:hidden',
+          opened ? 'top-16 right-2 bottom-24 @max-2xl:absolute @max-2xl:shadow-float' : '@max-2xl:hidden',
         ),
       )}
     >

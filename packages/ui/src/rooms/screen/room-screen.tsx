@@ -28,7 +28,7 @@ type Props = {
   engine: EngineClient | null
   shell?: DesktopShell
   onLeft: () => void
-  /** Called when a document begins or stops to cover the messages. */
+  /** Called when a document starts or stops covering the messages. */
   onCovered: (covered: boolean) => void
   /** For the floating chat: no header and no side column. */
   compact?: boolean

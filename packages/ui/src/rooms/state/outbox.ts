@@ -122,7 +122,7 @@ export class Outbox {
     const report = (progress: number) => {
       if (uploads.signal.aborted || Math.floor(progress * 100) <= percent) return
       percent = Math.floor(progress * 100)
-      desktopShell()?.updates?.sending()
+      desktopShell()?.updates?.sending() // delays a restart for an update
       this.put({ ...draft, id, files: { picked, metas, progress }, state: 'pending', try: attempt })
     }
     report(0)

@@ -5,7 +5,7 @@ import type { RoomsApi } from '../client/rooms-api'
 
 export type LiveRooms = ReadonlyMap<string, LiveRoomEntry>
 
-const NEVER = () => () => {}
+const subscribeToNothing = () => () => {}
 const NOBODY: string[] = []
 const NOBODY_ONLINE: ReadonlySet<string> = new Set()
 
@@ -13,7 +13,7 @@ const NOBODY_ONLINE: ReadonlySet<string> = new Set()
  * The live client, or null while it is unavailable. After an outage it is a new object, so that hooks subscribe again.
  */
 export const useLive = ({ live }: RoomsApi): LiveClient | null => {
-  const generation = useSyncExternalStore(live?.onFailed ?? NEVER, () =>
+  const generation = useSyncExternalStore(live?.onFailed ?? subscribeToNothing, () =>
     !live || live.failed() ? null : live.generation(),
   )
   return useMemo(() => {

@@ -18,7 +18,7 @@ export const useLocalApprovals = (engine: EngineClient | null, roomId: string): 
   const key = `room:${roomId}`
   const [approvals] = useFollowedState(engine, key, {
     known: NONE,
-    // Fails if nobody has called the AI in this room from this PC.
+    // Fails if nobody has called the AI in this room from this PC. The map then stays empty.
     ask: async (_, { call }) => {
       const history = await call('session.history', { key, limit: 1 })
       return new Map(history.approvals.map((approval) => [approval.id, approval]))

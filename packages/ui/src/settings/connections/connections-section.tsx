@@ -10,13 +10,13 @@ import { APP_TOOLS, CONNECTIONS_UI } from './texts'
 
 type Connections = MethodResult<'zun.connections'>
 
-const changes = ({ type }: EngineEvent) => type === 'zun.connections' || type === 'google.changed'
+const changesConnections = ({ type }: EngineEvent) => type === 'zun.connections' || type === 'google.changed'
 
 /** What the assistant can use right now, as its agent reports it. */
 const ZunConnectionsSection = ({ client }: SectionProps) => {
-  const connections = useAnswer(client, 'zun.connections', {}, changes)
-  const added = useAnswer(client, 'mcp.list', {}, changes)
-  const google = useAnswer(client, 'google.status', {}, changes)
+  const connections = useAnswer(client, 'zun.connections', {}, changesConnections)
+  const added = useAnswer(client, 'mcp.list', {}, changesConnections)
+  const google = useAnswer(client, 'google.status', {}, changesConnections)
   const reload = () => Promise.all([connections.reload(), added.reload(), google.reload()])
   const login = async (name: string) => {
     await client.call('mcp.login', { name })

@@ -13,7 +13,7 @@ type Props = {
 
 export const AddServerForm = ({ projects, busy, adding, onAdd }: Props) => {
   const [form, setForm] = useState({ name: '', url: '', transport: 'http', projectId: '' })
-  const field = (key: keyof typeof form) => ({
+  const fieldProps = (key: keyof typeof form) => ({
     value: form[key],
     onChange: ({ target: { value } }: { target: { value: string } }) =>
       setForm((now) => ({ ...now, [key]: value })),
@@ -31,20 +31,30 @@ export const AddServerForm = ({ projects, busy, adding, onAdd }: Props) => {
   return (
     <form onSubmit={submit} className="grid grid-cols-3 items-end gap-3">
       <Labelled label={MCP_UI.name}>
-        <input {...field('name')} maxLength={64} spellCheck={false} placeholder={MCP_UI.namePlaceholder} />
+        <input
+          {...fieldProps('name')}
+          maxLength={64}
+          spellCheck={false}
+          placeholder={MCP_UI.namePlaceholder}
+        />
       </Labelled>
       <Labelled label={MCP_UI.url} className="col-span-2">
-        <input {...field('url')} maxLength={2048} spellCheck={false} placeholder={MCP_UI.urlPlaceholder} />
+        <input
+          {...fieldProps('url')}
+          maxLength={2048}
+          spellCheck={false}
+          placeholder={MCP_UI.urlPlaceholder}
+        />
       </Labelled>
       <Labelled label={MCP_UI.transport}>
-        <select {...field('transport')} aria-label={MCP_UI.transport}>
+        <select {...fieldProps('transport')} aria-label={MCP_UI.transport}>
           <option value="http">HTTP</option>
           <option value="sse">SSE</option>
         </select>
       </Labelled>
       <div className="col-span-2 flex items-end gap-3">
         <Labelled label={MCP_UI.scope} className="flex-1">
-          <select {...field('projectId')} aria-label={MCP_UI.scope}>
+          <select {...fieldProps('projectId')} aria-label={MCP_UI.scope}>
             <option value="">{MCP_UI.everywhere}</option>
             {projects.map(({ id, name }) => (
               <option key={id} value={id}>

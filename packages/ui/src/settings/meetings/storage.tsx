@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { useChange } from '../../client/use-change'
 import { Button, Confirm, fieldClass, Notice } from '../../kit'
-import { reason } from '../../meetings/error-texts'
+import { errorText } from '../../meetings/error-texts'
 import { meetingBusyReason } from '../../meetings/recorder/derived'
 import { forgetMeetingsOf } from '../../meetings/recorder/owners'
 import { useMeetingRecorderStore } from '../../meetings/recorder/store'
@@ -16,7 +16,7 @@ export const Storage = ({ client, shell }: Pick<SectionProps, 'client' | 'shell'
   const busy = useMeetingRecorderStore((state) => meetingBusyReason(state, client))
   const [asking, setAsking] = useState(false)
   const [problem, setProblem] = useState<string | null>(null)
-  const { change } = useChange(setProblem, reason)
+  const { change } = useChange(setProblem, errorText)
   const setRetention = (audioRetention: AudioRetention) =>
     change(() => client.call('meeting.setSettings', { audioRetention }).then(reload))
   const deleteAll = () =>

@@ -2,7 +2,7 @@ import type { EngineClient, VoiceProfileView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { Button, Confirm, Notice, type Question } from '../../kit'
-import { reason } from '../../meetings/error-texts'
+import { errorText } from '../../meetings/error-texts'
 import { MenuButton } from '../../meetings/menu-button'
 import { TypedName } from '../../meetings/typed-name'
 import { Group, NoRows } from '../parts'
@@ -19,7 +19,7 @@ export const VoiceProfilesTable = ({ client }: { client: EngineClient }) => {
   const profiles = (changed ?? answer)?.profiles ?? []
   const run = (call: Promise<Profiles>) => {
     setProblem(undefined)
-    call.then(setChanged, (error) => setProblem(reason(error)))
+    call.then(setChanged, (error) => setProblem(errorText(error)))
   }
   return (
     <Group title={COPY.title} lead={COPY.lead}>

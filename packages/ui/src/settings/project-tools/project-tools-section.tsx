@@ -7,14 +7,14 @@ import { useAction } from '../use-action'
 import { TOOLS_COPY } from './texts'
 import { ToolGroup } from './tool-group'
 
-const changes = ({ type }: EngineEvent) => type === 'project.changed'
+const changesProjects = ({ type }: EngineEvent) => type === 'project.changed'
 
 /** Which tool servers the assistant and each project give to their new conversations. */
 const ProjectToolsSection = ({ client }: SectionProps) => {
-  const list = useAnswer(client, 'project.list', {}, changes)
-  const assistant = useAnswer(client, 'project.toolsOf', { id: 'zun' }, changes)
+  const list = useAnswer(client, 'project.list', {}, changesProjects)
+  const assistant = useAnswer(client, 'project.toolsOf', { id: 'zun' }, changesProjects)
   const { note, run } = useAction(() => Promise.all([list.reload(), assistant.reload()]))
-  const set = (call: Promise<unknown>) => run('set', async () => void (await call), TOOLS_COPY.failed)
+  const save = (call: Promise<unknown>) => run('set', async () => void (await call), TOOLS_COPY.failed)
 
   const views = [...(assistant.answer ? [assistant.answer.project] : []), ...(list.answer?.projects ?? [])]
   if (views.length === 0) return null
@@ -26,10 +26,10 @@ const ProjectToolsSection = ({ client }: SectionProps) => {
             key={project.id}
             project={project}
             onTool={(tool, on) =>
-              set(client.call('project.setTools', { id: project.id, tools: { [tool]: on } }))
+              save(client.call('project.setTools', { id: project.id, tools: { [tool]: on } }))
             }
             onConnectors={(claudeAi) =>
-              set(client.call('project.setConnectors', { id: project.id, claudeAi }))
+              save(client.call('project.setConnectors', { id: project.id, claudeAi }))
             }
           />
         ))}

@@ -40,7 +40,7 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
   return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
 }
 
-/** Adds missing closing brackets at the end of a formula, as other programs do. */
+/** Adds missing closing brackets, as other programs do. A formula that ends in the middle, such as "=SUM(", stays. */
 const withClosedBrackets = (formula: string): string => {
   if (takesCell(formula)) return formula
   const kinds = tokenize(formula.slice(1))?.map(({ kind }) => kind) ?? []

@@ -59,8 +59,8 @@ export const codeIn = (tab: TabRecord, cell: StoredCell): string | undefined =>
     : undefined
 
 /**
- * Whether a formula refers to cells of the file that are outside the grid. They are not loaded, so its result would be
- * wrong.
+ * Whether a formula refers to cells of the file that are outside the grid. They are not computed, so its result would
+ * be wrong.
  */
 const readsOutsideGrid = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {
   const trees = [formula]

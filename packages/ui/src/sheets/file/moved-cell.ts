@@ -71,7 +71,7 @@ const namesOf = cached((cells) => {
   return names
 })
 
-/** Rule 1. */
+/** Rule 1: maps each line to the place where most of its names are now. */
 const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
   for (const [name, cell] of namesOf(before)) {
@@ -89,7 +89,7 @@ const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number,
   return found
 }
 
-/** Rules 1 to 3. */
+/** Maps each line that rule 1, 2 or 3 finds again to its place now. */
 const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const across = linesOf[ACROSS[axis]]
   const [old, current] = [linesOf[axis](before), linesOf[axis](now)]

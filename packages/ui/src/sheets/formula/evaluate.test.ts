@@ -1,4 +1,4 @@
-// Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
+// Our own rules. Ordinary formulas are compared with LibreOffice, in the desktop's sheet-workbook.test.ts.
 import { expect, test } from 'vitest'
 import { sheetOf, valuesOf } from '../../../testing/sheet-files'
 import { canBeCopiedWith, formulaAfterCut, formulaForCopy } from './formula-at'
@@ -156,7 +156,7 @@ test.each<[string, string, unknown]>([
   ['calls', `${'ABS('.repeat(1999)}-7${')'.repeat(1999)}`, 7],
 ])('thousands of %s', (_, formula, expected) => expect(resultOf(formula)).toBe(expected))
 
-/** Each cell is made from the next one, so the first needs them all. */
+/** The first value of a chain of cells, each with a formula that refers to the next. */
 const chain = (length: number, formula: (next: string) => string, last: unknown) => {
   const nameOf = (n: number) => refName({ col: Math.floor(n / 2000), row: n % 2000 })
   const links = Array.from({ length }, (_, n) => [nameOf(n), n + 1 < length ? formula(nameOf(n + 1)) : last])

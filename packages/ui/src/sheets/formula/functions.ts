@@ -9,7 +9,7 @@ type Func = (args: Operand[]) => CellValue
 /** Added before rounding. 2.675 is stored as 2.67499…, but the person expects it to round up. */
 const NUDGE = 1e-9
 
-const members = (args: Operand[]): CellValue[] => ([] as CellValue[]).concat(...args)
+const allValues = (args: Operand[]): CellValue[] => ([] as CellValue[]).concat(...args)
 
 const isEmpty = (value: CellValue) => value === null || value === ''
 
@@ -35,12 +35,12 @@ const extreme = (pick: (a: number, b: number) => number) =>
 const counting =
   (counts: (value: CellValue) => boolean): Func =>
   (args) =>
-    members(args).filter(counts).length
+    allValues(args).filter(counts).length
 
 const sumIf: Func = ([range = null, wanted, summed = range]) => {
   const matches = criterion(first(wanted))
-  const amounts = members([summed])
-  return members([range]).reduce<number>((total, value, at) => {
+  const amounts = allValues([summed])
+  return allValues([range]).reduce<number>((total, value, at) => {
     const amount = amounts[at]
     return typeof amount === 'number' && matches(value) ? total + amount : total
   }, 0)
@@ -50,7 +50,7 @@ const sumIf: Func = ([range = null, wanted, summed = range]) => {
 const endingAt =
   (decisive: boolean): Func =>
   (args) => {
-    for (const member of members(args)) {
+    for (const member of allValues(args)) {
       const value = toBool(member)
       if (isError(value) || value === decisive) return value
     }
@@ -81,7 +81,7 @@ const round =
     const scale = 10 ** Math.min(Math.abs(Math.trunc(digits)), MAX_POWER)
     const size = Math.abs(number)
     const scaled = digits < 0 ? size / scale : size * scale
-    if (scaled === Number.POSITIVE_INFINITY) return number // The number has fewer digits than that.
+    if (scaled === Number.POSITIVE_INFINITY) return number // so many decimal places that rounding changes nothing
     const whole = toWhole(to15Digits(scaled))
     return Math.sign(number) * (digits < 0 ? whole * scale : whole / scale)
   }
@@ -109,7 +109,7 @@ const mid = ofText((text, args) => {
   return [...text].slice(start - 1, start - 1 + length).join('')
 })
 
-const concat: Func = (args) => joined(members(args))
+const concat: Func = (args) => joined(allValues(args))
 
 export const FUNCS = new Map(
   Object.entries<Func>({

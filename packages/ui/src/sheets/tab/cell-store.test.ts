@@ -31,7 +31,7 @@ const openSheet = (...tabs: object[]) => {
         { key, shiftKey: false, metaKey: false, ctrlKey: false, altKey: false },
         true,
       )
-      // Letters go into the cell's input, which tells its text.
+      // The browser puts letters into the cell's input, which then reports its whole text.
       if (!isKey && key.length === 1) cells.type('cell', (cells.edit?.text ?? '') + key)
     }
   }

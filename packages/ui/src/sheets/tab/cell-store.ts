@@ -65,7 +65,7 @@ const ARROWS = new Map<string, [right: number, down: number]>([
 
 /** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
-  const value = String(typed(text)) // `parseTyped` adds missing closing brackets
+  const value = String(typed(text)) // `typed` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
@@ -83,7 +83,7 @@ const emptyView = () => {
 export class CellStore {
   selection = AT_A1
   /** Each new object asks the grid to take the focus. */
-  focusWish: { touch: boolean } | undefined
+  focusRequest: { touch: boolean } | undefined
   /** The cell that is being edited. Its tab stays on screen, even if somebody else removes it. */
   edit: CellEdit | undefined
   /** The tab on screen, or the last one that was. */
@@ -291,7 +291,7 @@ export class CellStore {
       const isCharacter = [...key].length === 1 && isPlain && !isInInput
       const deletes = key === 'Backspace' || key === 'Delete'
       if (!isCharacter && !deletes && key !== 'F2') return false
-      this.move(0, 0, 'row')
+      this.move(0, 0, 'row') // deselects all other cells and takes the focus
       if (deletes) this.store('')
       else this.type('cell', isCharacter ? key : undefined)
     }
@@ -305,7 +305,7 @@ export class CellStore {
   press(cell: Cell, extend: boolean, touch: boolean): boolean {
     const isEdited = this.edit?.place === 'cell' && refName(cell) === this.ref
     if (isEdited) this.type('cell')
-    if (isEdited || this.point(cell, extend)) return false
+    if (isEdited || this.insertReference(cell, extend)) return false
     this.commit()
     const { active, anchor, dragged } = this.selection
     this.select({ active: cell, anchor: extend ? (!dragged && anchor) || active : undefined })
@@ -317,7 +317,7 @@ export class CellStore {
    * Inserts a reference to a pressed cell into the formula, if one can follow there. With `extend`, a range from the
    * last pressed cell.
    */
-  point(cell: Cell, extend: boolean): boolean {
+  insertReference(cell: Cell, extend: boolean): boolean {
     const { edit } = this
     const { before, corner } = edit?.pointed ?? { before: edit?.text ?? '', corner: cell }
     if (!edit || !takesCell(before)) return false
@@ -342,7 +342,7 @@ export class CellStore {
   }
 
   askFocus(touch = false): void {
-    this.focusWish = { touch }
+    this.focusRequest = { touch }
     this.onChange()
   }
 

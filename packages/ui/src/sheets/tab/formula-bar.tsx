@@ -7,7 +7,7 @@ import { breakLine } from './use-grid-keys'
 
 interface Props {
   cells: CellStore
-  /** The active cell's. */
+  /** The format of the active cell. */
   format: CellFormat
   onFormat: (change: CellFormat) => void
   onAsk?: () => void

@@ -82,7 +82,7 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
   }
   const release = (event: PointerEvent) => {
     const cell = parseRef(refAt(event))
-    if (cell && edit?.pointed) cells.point(cell, true)
+    if (cell && edit?.pointed) cells.insertReference(cell, true)
   }
   const keepFocus = (event: MouseEvent) => {
     if ((event.target as Element).closest('input, select')) return

@@ -6,34 +6,34 @@ import type { CellStore } from './cell-store'
 export const useGridFocus = (
   grid: RefObject<HTMLElement | null>,
   tabName: string,
-  { file, ref, selection: { isCarried, isLine }, edit, focusWish }: CellStore,
+  { file, ref, selection: { isCarried, isLine }, edit, focusRequest }: CellStore,
   hasChoices: boolean,
 ) => {
   /** Stays true when the focused input is removed, which React does not report. */
   const hasFocus = useRef(false)
-  const lastWish = useRef(focusWish)
+  const lastRequest = useRef(focusRequest)
   const place = edit?.place
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the active cell or its control
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
-    const isNewWish = lastWish.current !== focusWish
+    const isNewRequest = lastRequest.current !== focusRequest
     // After a change to a whole line, do not scroll to its first cell: the person already sees the line.
-    const isWanted = place || (!isLine && (!isCarried || isNewWish))
+    const isWanted = place || (!isLine && (!isCarried || isNewRequest))
     if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-    lastWish.current = focusWish
+    lastRequest.current = focusRequest
     // Do not take the focus from a control outside the grid. While another window is in front, the focus can move there
     // without an event.
     const focused = document.activeElement
     const mayTakeFocus = focused === document.body || grid.current?.contains(focused)
-    if (place === 'bar' || !(isNewWish || (hasFocus.current && mayTakeFocus))) return
+    if (place === 'bar' || !(isNewRequest || (hasFocus.current && mayTakeFocus))) return
     // After a touch, a focused input would bring up the on-screen keyboard.
-    const input = focusWish?.touch && !place ? undefined : cell?.querySelector('input')
+    const input = focusRequest?.touch && !place ? undefined : cell?.querySelector('input')
     if (input && input === document.activeElement) return
     input?.setSelectionRange(input.value.length, input.value.length)
     const target = input ?? grid.current
     target?.focus({ preventScroll: true })
-  }, [grid, file, ref, tabName, place, focusWish, hasChoices])
+  }, [grid, file, ref, tabName, place, focusRequest, hasChoices])
 
   return {
     onFocus: ({ target, currentTarget, relatedTarget }: FocusEvent) => {
@@ -41,7 +41,7 @@ export const useGridFocus = (
       // When the focus enters the grid, pass it to the active cell's input, where Korean can be composed. When it
       // leaves, it comes from that input.
       const comesIn = target === currentTarget && !currentTarget.contains(relatedTarget)
-      if (comesIn && !focusWish?.touch && !matchMedia('(pointer: coarse)').matches)
+      if (comesIn && !focusRequest?.touch && !matchMedia('(pointer: coarse)').matches)
         currentTarget.querySelector<HTMLElement>('[data-active] input')?.focus({ preventScroll: true })
     },
     onBlur: (event: FocusEvent) => {

@@ -32,7 +32,7 @@ export const useSheets = (
   const [pending, setPending] = useState<PendingEdit[]>([])
   const { read } = versions
 
-  const named = (name: string | undefined) => files.find((file) => file.name === name)
+  const fileNamed = (name: string | undefined) => files.find((file) => file.name === name)
 
   // Do not switch to another sheet while the grid has the focus, even if the window does not: typing would change the
   // wrong sheet.
@@ -66,7 +66,7 @@ export const useSheets = (
       marks.willSave(written)
       return written
     }
-    const file = await save(name, named(name) ?? null, mutate, edit.words)
+    const file = await save(name, fileNamed(name) ?? null, mutate, edit.words)
     if (file && edited) marks.record(name, file.text, edited, file.updatedAt)
     if (lost) unsavedEdits.add(SHEET_COPY.lost, { name, words: lost })
     await reload()
@@ -75,7 +75,7 @@ export const useSheets = (
   const apply = async (name: string, op: SheetOp, step?: Step) => {
     setNote(undefined)
     const edit = new PendingEdit(name, op)
-    const file = named(name)
+    const file = fileNamed(name)
     const sheet = file && withPendingEdits(file)
     if (sheet && !unreadableSheet(sheet)) history.add(name, inverseOf(sheet, edit.applyTo(sheet), op), step)
     setPending((edits) => [...edits, edit])
@@ -95,7 +95,7 @@ export const useSheets = (
     const text = serializeSheet(emptySheet(SHEET_COPY.create))
     for (let n = 1; ; n++) {
       const name = `sheet-${n}.json`
-      if (named(name)) continue
+      if (fileNamed(name)) continue
       // Without a base, a file that the list does not show is a conflict and stays as it is.
       const { conflict } = await client.call('work.save', { sessionKey, kind: 'sheet', name, text })
       if (conflict) continue
@@ -117,7 +117,9 @@ export const useSheets = (
 
   /** The file to show. It does not change during an edit or a save, nor while the grid has the focus. */
   const fileToShow = (editing: string | undefined): WorkFile | undefined =>
-    available ? (named(editing) ?? named(picked) ?? named(pending.at(-1)?.name) ?? newest) : undefined
+    available
+      ? (fileNamed(editing) ?? fileNamed(picked) ?? fileNamed(pending.at(-1)?.name) ?? newest)
+      : undefined
 
   return {
     files,
@@ -130,7 +132,7 @@ export const useSheets = (
     read,
     withPendingEdits,
     fileToShow,
-    hasFile: (name: string | undefined) => named(name) !== undefined,
+    hasFile: (name: string | undefined) => fileNamed(name) !== undefined,
     isInGrid,
     pick,
     apply,

@@ -63,10 +63,10 @@ export const useComments = (options: Options) => {
 
   // A copy of a slide has the same identity. As long as the draft's own slide exists under its name, the draft belongs
   // only to that one.
-  const stays = (draft: CommentDraft) =>
+  const ownSlideExists = (draft: CommentDraft) =>
     host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
   const draft =
-    (on && drafts.find((one) => one.slide === slide && (one.name === name || !stays(one)))) || null
+    (on && drafts.find((one) => one.slide === slide && (one.name === name || !ownSlideExists(one)))) || null
 
   // Unsaved text of a new comment survives leaving the deck. The next place that is picked in this deck gets it.
   const keptKey = `${draftKeyOf(store.client, store.sessionKey)}:comment-${store.deck}`

@@ -9,7 +9,7 @@ const HEADING = 'px-2.5 pt-1.5 pb-0.5 text-xs text-muted-foreground'
 
 type Props = {
   frame: DesignFrame
-  /** The name of the slide before it. */
+  /** The name of the previous slide. */
   prev: string | undefined
   n: number
   count: number

@@ -15,7 +15,7 @@ import type { EditorMode, SlideResult } from '../writes'
 export interface SlideEditorProps {
   /** The deck's title. */
   deck: string
-  /** Reads the pages that the editor holds. */
+  /** Loads the pages of the slides that the editor shows. */
   store: RemoteDeck
   /** The store's frames; never empty. */
   slides: readonly DesignFrame[]

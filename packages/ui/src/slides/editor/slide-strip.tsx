@@ -17,7 +17,7 @@ interface Props {
   busy: boolean
   /** Counts the slide actions and reorders. */
   actionCount: number
-  /** The arrow keys move the elements selected on the stage. */
+  /** True while the arrow keys move the elements that are selected on the stage. */
   arrowsTaken: boolean
   /** The slide whose menu is open. */
   menuOf: string | undefined
@@ -55,7 +55,7 @@ export const SlideStrip = (props: Props) => {
     else if (event.key.startsWith('Arrow')) onMove(index, to)
   }
 
-  const dragging = (name: string, index: number) => ({
+  const dragHandlers = (name: string, index: number) => ({
     draggable: !busy,
     onDragStart(event: DragEvent) {
       event.dataTransfer.setData('text/plain', name)
@@ -89,7 +89,7 @@ export const SlideStrip = (props: Props) => {
       {slides.map((slide, index) => (
         <li
           key={slide.name}
-          {...dragging(slide.name, index)}
+          {...dragHandlers(slide.name, index)}
           data-slide-name={slide.name}
           onContextMenu={(event) => {
             event.preventDefault()

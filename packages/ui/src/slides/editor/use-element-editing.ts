@@ -99,9 +99,9 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
 
   return {
     ats,
-    /** For the frame. */
+    /** Props of the slide's frame. */
     frame: on ? { select: ats, nudge, reload } : { reload },
-    /** For the properties panel. */
+    /** Props of the properties panel. */
     panel: {
       items,
       selectionId: changes?.id,
@@ -119,6 +119,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     onArrow(key: FrameKey, shift: boolean): boolean {
       const direction = ARROWS[key]
       if (!direction || !page || items.length === 0) return false
+      // Until the elements are measured again, the key does nothing, but it still counts as handled.
       if (writer.isWriting || !(writer.hasPendingMove || isMeasured)) return true
       const step = shift ? SHIFT_STEP : 1
       const [dx, dy] = [direction[0] * step, direction[1] * step]

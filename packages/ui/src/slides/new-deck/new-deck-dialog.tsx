@@ -53,7 +53,7 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
   }
   const error = deckFormError(form, decks)
 
-  const field = (name: keyof typeof typed) => ({
+  const fieldProps = (name: keyof typeof typed) => ({
     value: typed[name],
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) =>
       setTyped({ ...typed, [name]: target.value }),
@@ -81,14 +81,14 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
     >
       <h2 className="text-lg font-semibold">{COPY.title}</h2>
       <Labelled label={COPY.topic}>
-        <input {...field('topic')} maxLength={MAX_DECK_TITLE} placeholder={COPY.topicPlaceholder} />
+        <input {...fieldProps('topic')} maxLength={MAX_DECK_TITLE} placeholder={COPY.topicPlaceholder} />
       </Labelled>
       <div className="grid grid-cols-[80px_minmax(0,1fr)] gap-2">
         <Labelled label={COPY.count}>
-          <input {...field('count')} {...blurOnWheel} type="number" min={MIN_SLIDES} max={MAX_SLIDES} />
+          <input {...fieldProps('count')} {...blurOnWheel} type="number" min={MIN_SLIDES} max={MAX_SLIDES} />
         </Labelled>
         <Labelled label={COPY.theme}>
-          <select {...field('theme')}>
+          <select {...fieldProps('theme')}>
             <option value="">{COPY.themeNew}</option>
             {decks.map(({ name, title }) => (
               <option key={name} value={name}>
@@ -99,10 +99,14 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
         </Labelled>
       </div>
       <Labelled label={COPY.audience}>
-        <input {...field('audience')} maxLength={MAX_DECK_TITLE} placeholder={COPY.audiencePlaceholder} />
+        <input
+          {...fieldProps('audience')}
+          maxLength={MAX_DECK_TITLE}
+          placeholder={COPY.audiencePlaceholder}
+        />
       </Labelled>
       <Labelled label={COPY.tone}>
-        <input {...field('tone')} maxLength={MAX_DECK_TITLE} placeholder={COPY.tonePlaceholder} />
+        <input {...fieldProps('tone')} maxLength={MAX_DECK_TITLE} placeholder={COPY.tonePlaceholder} />
       </Labelled>
       <div className="flex flex-col gap-1">
         <Labelled label={COPY.slug}>

@@ -111,6 +111,7 @@ export class NotesDraft {
     let answer = await this.host().onSave(this.latest.frame, sent)
     if (answer?.conflict && answer.frame) {
       this.recordVersion(answer.frame)
+      // Somebody has changed the slide, but not its notes: save on top of the new version.
       if (isSameText(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.recordVersion(answer.frame)

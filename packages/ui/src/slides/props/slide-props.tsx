@@ -21,7 +21,7 @@ interface Props {
   slide: { w: number; h: number }
   /** A write is on its way, or the items were measured on an older version of the slide. */
   busy: boolean
-  /** It lies under the stage, in its whole width. */
+  /** The panel lies under the stage, at the stage's full width. */
   below?: boolean
   /** Pass the callback of the same render as `items`: the change applies to their elements, also when it comes late. */
   onChange(change: SelectionChange): void

@@ -48,7 +48,7 @@ export class RemoteDeck {
   private outlineSeq = 0
   private running = 0
   private alive = true
-  private pumpTimer: Timer | undefined
+  private readTimer: Timer | undefined
   private recheckTimer: Timer | undefined
   private outlineTimer: Timer | undefined
 
@@ -141,7 +141,7 @@ export class RemoteDeck {
 
   close(): void {
     this.alive = false
-    for (const timer of [this.pumpTimer, this.recheckTimer, this.outlineTimer]) clearTimeout(timer)
+    for (const timer of [this.readTimer, this.recheckTimer, this.outlineTimer]) clearTimeout(timer)
     this.subscribers.clear()
   }
 
@@ -182,13 +182,13 @@ export class RemoteDeck {
       else this.queue.add(name)
     }
     // After the current task, so that the holds of one render share a call.
-    if (this.queue.size) this.pumpTimer ??= setTimeout(() => this.pump())
+    if (this.queue.size) this.readTimer ??= setTimeout(() => this.readQueued())
     clearTimeout(this.recheckTimer)
     if (Number.isFinite(earliest)) this.recheckTimer = setTimeout(() => this.recheck(), earliest - now)
   }
 
-  private pump() {
-    this.pumpTimer = undefined
+  private readQueued() {
+    this.readTimer = undefined
     for (const name of this.queue) if (!this.holds.has(name) || this.loaded(name)) this.queue.delete(name)
     while (this.queue.size && this.running < PARALLEL) this.read([...this.queue].slice(0, MAX_FRAME_NAMES))
   }

@@ -8,7 +8,7 @@ export interface OpenDeckProps {
   sessionKey: string
   deck: string
   listedTitle: string | undefined
-  /** Each slide that arrives is selected, until the person takes over. */
+  /** Each new slide is selected, until the person takes over. */
   follow: boolean
   notes: boolean
   shell: DesktopShell | undefined

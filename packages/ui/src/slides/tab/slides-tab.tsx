@@ -26,7 +26,7 @@ interface SlidesTabProps {
   onAsk?: (text: string) => void
   pick?: DeckPick
   onPicked?: () => void
-  /** The page runs away from the PC that has the decks. */
+  /** The page is on another device than the PC that has the decks. */
   remote?: boolean
   /** In a sheet: the back gesture ends the show, then leaves the deck, then calls `onClose`. */
   layers?: { onClose: () => void }

@@ -20,7 +20,7 @@ type Props = { viewer: Viewer; store: RemoteDeck; slides: readonly DesignFrame[]
 export const ViewerTools = ({ viewer, store, slides }: Props) => {
   const { busy, index, name, writes, mouse, comments, actions } = viewer
   const frame = slides[index]
-  const step = (direction: 'undo' | 'redo') => (
+  const historyButton = (direction: 'undo' | 'redo') => (
     <Button
       variant="ghost"
       size="sm"
@@ -35,8 +35,8 @@ export const ViewerTools = ({ viewer, store, slides }: Props) => {
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-1 border-b px-2 py-1.5">
       <Segments label={VIEWER_COPY.modes} options={MODES} chosen={viewer.mode} onChoose={viewer.setMode} />
-      {step('undo')}
-      {step('redo')}
+      {historyButton('undo')}
+      {historyButton('redo')}
       <div className="flex grow items-center justify-end gap-1">
         <CommentCount count={viewer.commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
         {viewer.withMouse && (

@@ -7,7 +7,7 @@ import {
 import { Lru, type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
-/** In characters: pages contain their pictures, so their number says little about their size. */
+/** In characters, not in pages: the pictures that a page contains make its size vary greatly. */
 const MAX_PAGES_LENGTH = 32 * 1024 * 1024
 
 type Version = Pick<OutlineSlide, 'name' | 'updatedAt' | 'file'>
@@ -99,7 +99,7 @@ export class RenameTrail {
     const first = write(page)
     const missed = await first.then(
       ({ conflict }) => conflict,
-      // A name that no file has any more is a failure, not a conflict.
+      // If no file has the page's name any more, the call fails instead of reporting a conflict.
       () => this.store.loadOutline().then(() => !this.store.item(page.name)),
     )
     const renamed = missed && (await this.find(page))

@@ -36,7 +36,7 @@ export interface WritesHost {
   setBusy(busy: boolean): void
   select(name: string): void
   say: Say
-  /** On a phone or another PC. It makes one change of the deck at a time, also of its history. */
+  /** The page is on a phone or another PC. There an undo or a redo also runs alone, like a reorder. */
   isDevice?: boolean
 }
 
@@ -45,7 +45,10 @@ export type SlideWrites = ReturnType<typeof slideWrites>
 const newNameOf = (moved: SlideMove[], name: string | undefined) =>
   moved.find(({ from }) => from === name)?.to
 
-/** The functions that change the open deck. Each names the versions that it changes. */
+/**
+ * The functions that change the open deck. Each call names the versions it is based on, so that the engine finds
+ * conflicts.
+ */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
   /** Changes at once; the host's own flag changes only with its next render. */
   let changing = false

@@ -40,7 +40,7 @@ export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => 
               <li key={name} className="flex flex-wrap gap-x-3 wrap-anywhere">
                 <b className="font-semibold">{name}</b>
                 <span className="text-muted-foreground">{placeOf(entry)}</span>
-                {Object.hasOwn(sources, name) && <Found source={sources[name]} />}
+                {Object.hasOwn(sources, name) && <SourceStatus source={sources[name]} />}
                 <span className="ml-auto text-muted-foreground">{used.has(name) ? TL.used : TL.unused}</span>
               </li>
             ))}
@@ -85,7 +85,7 @@ export const lostMedia = (
 const placeOf = (entry: TimelineMedia): string =>
   'graph' in entry ? `${entry.graph} / ${entry.node}` : entry.file
 
-const Found = ({ source }: { source?: TimelineSource }) =>
+const SourceStatus = ({ source }: { source?: TimelineSource }) =>
   source?.kind ? (
     <span>
       {TL.kind[source.kind]}

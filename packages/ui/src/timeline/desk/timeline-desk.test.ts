@@ -81,7 +81,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
   return { host, desk, open, bases, answers, write, list, edit, at, text: () => file.text, file: () => file }
 }
 
-/** Someone else moves a clip. */
+/** The file's text after somebody else has moved a clip. */
 const movedBy = (text: string, clip: string, at: number): string => {
   const result = moveClip(JSON.parse(text), clip, 'V1', at)
   if (!result.ok) throw new Error(result.why)
@@ -287,7 +287,7 @@ test('edits whose save fails after the editor has closed can be saved from the w
   edit('c0', 4)
   edit('c0', 5)
   close()
-  await lastWork.ended() // so long a window stays that is being closed
+  await lastWork.ended() // a closing window stays open until then
   expect(unsavedEdits.state.edits).toMatchObject([{ why: '디스크가 가득 찼어요' }])
   if (save) answers['work.save'] = save
   for (const unsaved of unsavedEdits.state.edits) await unsavedEdits.saveAgain(unsaved)

@@ -122,11 +122,11 @@ export const loosened = (timeline: Timeline): EditResult => {
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
     const ends = new Set(track.clips.map((clip) => endOf(clip, fps)))
-    const stands = (clip: TimelineClip): boolean =>
+    const keepsTransition = (clip: TimelineClip): boolean =>
       clip.transitionIn?.kind !== 'dissolve' || ends.has(startOf(clip, fps))
-    if (track.clips.every(stands)) return track
+    if (track.clips.every(keepsTransition)) return track
     dropped = true
-    const clips = track.clips.map((clip) => (stands(clip) ? clip : without(clip, 'transitionIn')))
+    const clips = track.clips.map((clip) => (keepsTransition(clip) ? clip : without(clip, 'transitionIn')))
     return { ...track, clips } as TimelineTrack
   })
   return dropped

@@ -121,8 +121,8 @@ test('a faulty file is shown as far as it makes sense, and cannot be edited', ()
   expect(changedClips(before, after)).toEqual({ changed: ['b', 'd'], removed: 1 })
 })
 
-/** A small repeatable source of chance. */
-const chance = (seed: number) => {
+/** A random number generator with a seed, so that each run makes the same edits. */
+const seededRandom = (seed: number) => {
   let state = seed
   return (below: number): number => {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0
@@ -218,7 +218,7 @@ const picture = (
 const close = (place: number): unknown => expect.closeTo(place, 3)
 
 test('10,000 random edits: valid or refused, and what a cut keeps looks as before', () => {
-  const below = chance(7)
+  const below = seededRandom(7)
   let timeline = randomFilm(below)
   let applied = 0
   for (let edit = 0; edit < 10_000; edit += 1) {

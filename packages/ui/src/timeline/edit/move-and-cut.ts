@@ -116,7 +116,7 @@ export const splitClip = (timeline: Timeline, id: string, at: number): EditResul
   }
 }
 
-/** Tracks and clips share their ids. */
+/** An id that neither a track nor a clip has: they must all differ. */
 const freshId = ({ tracks }: Timeline, base: string): string => {
   const taken = new Set(tracks.flatMap(({ id, clips }) => [id, ...clips.map((clip) => clip.id)]))
   const stem = base.replace(/-\d+$/, '').slice(0, 34)

@@ -35,7 +35,7 @@ export const readTimeline = (text: string): ReadTimeline => {
   return { shown: bestEffort(raw), check, editable: false }
 }
 
-const side = (value: unknown, fallback: number): number =>
+const sideLength = (value: unknown, fallback: number): number =>
   Number.isInteger(value) && Number(value) > 0 ? Number(value) : fallback
 
 /** The valid parts of a document with errors: records of the right type, without their invalid fields. */
@@ -49,11 +49,11 @@ const bestEffort = (raw: unknown): Timeline | null => {
   return {
     version: 1,
     fps,
-    width: side(raw.width, 1920),
-    height: side(raw.height, 1080),
+    width: sideLength(raw.width, 1920),
+    height: sideLength(raw.height, 1080),
     media: Object.fromEntries(media) as Timeline['media'],
     tracks: records(raw.tracks).flatMap((track) => readTrack(track, fps)),
-    markers: markers.map(sensible) as unknown as NonNullable<Timeline['markers']>,
+    markers: markers.map(withValidFields) as unknown as NonNullable<Timeline['markers']>,
   }
 }
 
@@ -75,7 +75,7 @@ const FORMS: Readonly<Record<string, (value: unknown) => boolean>> = {
   keys: (value) => Array.isArray(value) && value.every((key) => isNumber(fields(key).t)),
 }
 
-const sensible = (record: Fields): Fields =>
+const withValidFields = (record: Fields): Fields =>
   Object.fromEntries(
     Object.entries(record).filter(([name, value]) =>
       (Object.hasOwn(FORMS, name) ? FORMS[name] : isNumber)?.(value),
@@ -88,7 +88,7 @@ const readTrack = ({ id, kind, clips }: Fields, fps: number): TimelineTrack[] =>
   if (!isString(id) || !TRACK_KINDS.includes(kind) || !Array.isArray(clips)) return []
   const name = kind === 'text' ? 'text' : 'media'
   const shown = records(clips)
-    .map((clip) => sensible(kind === 'text' ? clip : without(clip, 'text')))
+    .map((clip) => withValidFields(kind === 'text' ? clip : without(clip, 'text')))
     .map((clip): Fields => (name in clip ? clip : { ...clip, [name]: '' }))
     .filter((clip) => {
       const isPlaced = isString(clip.id) && isNumber(clip.at)

@@ -17,10 +17,10 @@ const BEDS_MAX = 20
 interface CutClip {
   /** The node whose result is shown. */
   clip: string
-  /** Within that result. */
+  /** The part of that result that is shown, in seconds. */
   start: number
   end: number
-  /** On the timeline. */
+  /** When it starts on the timeline, in seconds. */
   at: number
 }
 

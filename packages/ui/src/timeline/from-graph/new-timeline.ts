@@ -18,13 +18,13 @@ export const timelineFromCut = (
   graphName: string,
 ): Timeline | null => {
   const media: Timeline['media'] = {}
-  const use = (node: string): boolean => {
+  const addMedium = (node: string): boolean => {
     if (!TIMELINE_ID.test(node)) return false
     const file = Object.hasOwn(files, node) ? files[node] : undefined
     media[node] = file === undefined ? { graph: graphName, node } : { file }
     return true
   }
-  if (!clips.every(({ clip }) => use(clip))) return null
+  if (!clips.every(({ clip }) => addMedium(clip))) return null
 
   let end = 0
   const video = clips.map(({ clip, ...stretch }, i): VideoClip => {
@@ -37,7 +37,7 @@ export const timelineFromCut = (
   // Each sound lasts until the end of the film, so each gets its own track.
   const beds = audio.flatMap(({ sound, offset, volume }, i) => {
     const at = frameOf(offset, FPS)
-    if (sound === null || at >= end || !use(sound)) return []
+    if (sound === null || at >= end || !addMedium(sound)) return []
     const clip = { id: `a${i + 1}`, media: sound, at: timeOf(at), in: 0, out: timeOf(end - at) }
     return [volume === 1 ? clip : { ...clip, volume }]
   })

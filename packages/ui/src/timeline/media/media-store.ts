@@ -5,7 +5,7 @@ import { TL } from '../texts'
 import { loadTimelineMedia } from './load-timeline-media'
 import { OnceStore } from './once-store'
 
-/** Media are loaded if they are needed within so many seconds before or after the play head. */
+/** Media are loaded if the play head needs them within this many seconds before or after its time. */
 const NEAR_BEFORE = 1
 const NEAR_AFTER = 6
 

@@ -23,7 +23,7 @@ test('an export that goes on or ends while its editor is closed is told by the n
   close()
   hear('new', 'running', 0.5)
   hear('old', 'cancelled')
-  // Another export, begun because this one cannot be seen, would stop it.
+  // If the page did not show this export, the person would start another one, which would stop it.
   const closeAtOnce = store.open()
   expect(shown()).toMatchObject({ id: 'new', progress: 0.5 })
   closeAtOnce()

@@ -6,7 +6,7 @@ import type { LoadedMedia } from '../media/media-store'
 import { TL } from '../texts'
 import { placeStyle } from './place-style'
 import { TextLayer } from './text-layer'
-import { useInStep } from './use-in-step'
+import { useSyncedPlayback } from './use-in-step'
 
 interface Props {
   kind: TrackKind
@@ -78,7 +78,7 @@ const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
   const element = useRef<HTMLVideoElement>(null)
   /** Some browsers cannot decode videos of phones, and only play their sound, without an error. */
   const [hasNoPicture, setHasNoPicture] = useState(false)
-  useInStep(element, playback)
+  useSyncedPlayback(element, playback)
   return (
     <>
       {/* biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own */}
@@ -99,7 +99,7 @@ const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
 
 const Sound = (playback: Playback) => {
   const element = useRef<HTMLAudioElement>(null)
-  useInStep(element, playback)
+  useSyncedPlayback(element, playback)
   // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
   return <audio ref={element} src={playback.url} preload="auto" />
 }

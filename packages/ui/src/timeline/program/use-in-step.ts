@@ -15,7 +15,7 @@ const PLAYING_DRIFT = 0.3
 const STANDING_DRIFT = 0.002
 
 /** Synchronises a media element with the play head, which has its own clock. */
-export const useInStep = (
+export const useSyncedPlayback = (
   element: RefObject<HTMLMediaElement | null>,
   { url, seconds, volume, playing }: Wanted,
 ): void => {

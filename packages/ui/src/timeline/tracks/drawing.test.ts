@@ -1,6 +1,6 @@
 import type { TextTrack, Timeline } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { short, timecode } from '../display'
+import { rulerTime, timecode } from '../display'
 import { readTimeline } from '../edit/read-timeline'
 import { PlacedClips } from '../program/placed-clips'
 import { clipsInSight } from './clips-in-sight'
@@ -18,7 +18,7 @@ test.each([
 
 test('ticks never stand too close', () => {
   expect([928 / 60, 112, 0.01].map(tickSpacing)).toEqual([5, 0.5, 600])
-  expect(short(65.9)).toBe('1:05')
+  expect(rulerTime(65.9)).toBe('1:05')
 })
 
 test('a bar is as high as the loudest moment that it stands for', () => {
@@ -55,7 +55,7 @@ test('whatever stands in a faulty file, what is left of it can be drawn', () => 
     ],
     markers: [{ at: 1, note: 'x' }],
   }
-  /** Puts something else in the place of each value of the document in turn. */
+  /** Yields copies of the document. In each copy another value is replaced by a wrong one. */
   const spoilt = function* (value: unknown): Generator<unknown> {
     for (const other of [null, 'x', -1, {}, [null], [[]]]) yield other
     if (typeof value !== 'object' || !value) return

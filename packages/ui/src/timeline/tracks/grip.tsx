@@ -1,6 +1,6 @@
 import { type EditResult, secondsOf } from '@pelmoria/contract'
 import { type CSSProperties, type KeyboardEvent, useRef } from 'react'
-import { r2 } from '../display'
+import { toHundredths } from '../display'
 import type { Selection } from './selection'
 
 type Props = Pick<Selection, 'desk' | 'lane' | 'base'> & {
@@ -60,8 +60,8 @@ export const Grip = ({
       tabIndex={0}
       aria-label={label}
       aria-valuemin={0}
-      aria-valuemax={r2(max)}
-      aria-valuenow={r2(value)}
+      aria-valuemax={toHundredths(max)}
+      aria-valuenow={toHundredths(value)}
       aria-valuetext={text}
       onKeyDown={keyDown}
       onClick={(event) => event.stopPropagation()} // a click on the track's background would clear the selection

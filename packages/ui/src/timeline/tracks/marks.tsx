@@ -7,7 +7,7 @@ import {
 } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
 import { classes, tooltip } from '../../kit'
-import { r2 } from '../display'
+import { toHundredths } from '../display'
 import { setTransition } from '../edit/transitions'
 import { TL } from '../texts'
 import type { Selection } from './selection'
@@ -76,7 +76,7 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
 
   const { desk, base, clip, sources } = selection
   const keyDown = (event: KeyboardEvent) => {
-    const to = { ...lengthAfter(frames, Math.round(fps) * Number(event.shiftKey) || 1) }[event.key]
+    const to = { ...lengthByKey(frames, Math.round(fps) * Number(event.shiftKey) || 1) }[event.key]
     if (to === undefined || event.altKey) return
     event.preventDefault()
     event.stopPropagation()
@@ -89,7 +89,7 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
       aria-label={TL.dissolveOf(clip.id)}
       aria-valuemin={0}
       aria-valuemax={MAX_SECONDS}
-      aria-valuenow={r2(seconds)}
+      aria-valuenow={toHundredths(seconds)}
       aria-valuetext={label}
       {...tooltip(label)}
       onKeyDown={keyDown}
@@ -102,7 +102,7 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
 }
 
 /** The length of a dissolve after each key, in frames. */
-const lengthAfter = (frames: number, step: number): Record<string, number> => {
+const lengthByKey = (frames: number, step: number): Record<string, number> => {
   const [less, more] = [Math.max(1, frames - step), frames + step]
   return {
     ArrowLeft: less,

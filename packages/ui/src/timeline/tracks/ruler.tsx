@@ -2,7 +2,7 @@ import type { TimelineMarker } from '@pelmoria/contract'
 import { memo, type PointerEvent } from 'react'
 import { tooltip } from '../../kit'
 import { type Playhead, useTime } from '../desk/playhead'
-import { r2, short, timecode } from '../display'
+import { rulerTime, timecode, toHundredths } from '../display'
 import { TL } from '../texts'
 import type { Sight } from './clips-in-sight'
 import type { Lane } from './lane'
@@ -34,7 +34,7 @@ export const Ruler = ({ playhead, lane, span, pps, sight, markers = [] }: Props)
       aria-label={TL.ruler}
       aria-valuemin={0}
       aria-valuemax={Math.round(span * 10) / 10}
-      aria-valuenow={r2(time)}
+      aria-valuenow={toHundredths(time)}
       aria-valuetext={timecode(time, playhead.fps)}
       onPointerDown={(event) => {
         if (event.button !== 0 || !event.isPrimary) return
@@ -75,7 +75,7 @@ const Ticks = memo(({ span, pps, from, to }: Sight & { span: number; pps: number
         className="timeline-tick"
         style={{ left: seconds * pps }}
       >
-        {Number.isInteger(seconds) && short(seconds)}
+        {Number.isInteger(seconds) && rulerTime(seconds)}
       </span>
     )
   })

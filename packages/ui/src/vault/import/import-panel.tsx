@@ -12,7 +12,7 @@ export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
   const saving = done !== undefined
   return (
     <section
-      ref={reveal}
+      ref={focusPanel}
       tabIndex={-1}
       aria-label={VAULT_UI.importTitle}
       className="flex flex-col gap-3 rounded-xl border p-4 outline-none"
@@ -34,7 +34,7 @@ export const ImportPanel = ({ rows, done, onSave, onCancel }: Props) => {
   )
 }
 
-const reveal = (panel: HTMLElement | null) => panel?.focus()
+const focusPanel = (panel: HTMLElement | null) => panel?.focus()
 
 const PlannedRows = memo(({ rows }: Pick<Props, 'rows'>) => (
   <ScrollArea label={VAULT_UI.importTitle} className="max-h-72 rounded-lg bg-muted px-3 py-2">

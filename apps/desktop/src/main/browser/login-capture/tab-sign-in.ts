@@ -34,9 +34,9 @@ export class TabSignIn {
     private readonly now: () => number,
     private readonly onSuccess: (login: TypedLogin) => void,
   ) {
-    page.on('started', () => this.started())
-    page.on('committed', () => this.committed())
-    page.on('loaded', () => this.loaded())
+    page.on('started', () => this.handleStart())
+    page.on('committed', () => this.handleCommit())
+    page.on('loaded', () => this.handleLoad())
     page.on('gone', () => this.forgetLogin())
   }
 
@@ -62,7 +62,7 @@ export class TabSignIn {
     }
   }
 
-  private started(): void {
+  private handleStart(): void {
     const { navigation, provisional } = this
     const now = this.now()
     Object.assign(navigation, { startedAt: now, committed: false, count: navigation.count + 1 })
@@ -75,20 +75,20 @@ export class TabSignIn {
     else this.forgetLogin()
   }
 
-  private committed(): void {
+  private handleCommit(): void {
     this.navigation.committed = true
     if (this.provisional?.stage === 'started') this.provisional.stage = 'committed'
   }
 
-  private loaded(): void {
+  private handleLoad(): void {
     const { provisional } = this
     if (provisional?.stage !== 'committed') return
     provisional.loadedAt = this.now()
     clearTimeout(provisional.settleTimer)
-    provisional.settleTimer = setTimeout(() => void this.confirm(provisional), SETTLE_MS).unref()
+    provisional.settleTimer = setTimeout(() => void this.reportIfSignedIn(provisional), SETTLE_MS).unref()
   }
 
-  private async confirm(provisional: ProvisionalLogin): Promise<void> {
+  private async reportIfSignedIn(provisional: ProvisionalLogin): Promise<void> {
     const login = { ...provisional.login }
     this.forgetLogin()
     if (this.now() - provisional.at > CONFIRM_MS) return

@@ -73,7 +73,7 @@ export class VaultCapture {
     return null
   }
 
-  /** When the vault refuses the name, the offer stays, so that the person can enter another one. */
+  /** If the vault refuses the name, the offer stays, so that the person can enter another one. */
   answer(key: string, id: string, choice: SaveOfferChoice, name?: string): SaveOfferAnswer {
     const { pending } = this
     if (pending?.id !== id || pending.key !== key) return { ok: false, why: SAVE_OFFER_COPY.ended }
@@ -99,7 +99,7 @@ export class VaultCapture {
 
   private readonly now = (): number => this.deps.now?.() ?? Date.now()
 
-  /** Reports one sign-in after another in the tab's document. */
+  /** Handles the sign-ins in the tab's document, one after another. */
   private async watchSignIns(key: string, page: PageHandle): Promise<void> {
     const origin = loginOrigin(originOf(page.url()) ?? '')
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return

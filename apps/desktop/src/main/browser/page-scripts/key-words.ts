@@ -34,7 +34,10 @@ export function* keyLikeWords(text: string): Generator<{ word: string; index: nu
 
 export const hasKeyLike = (text: string): boolean => !keyLikeWords(text).next().done
 
-/** Never cuts inside a word, since half of a secret key would not be recognised. Also sent into pages as text. */
+/**
+ * Shortens a text, but never inside a word: half of a secret key would not be recognised. Sent into pages as text, so
+ * it uses only its arguments.
+ */
 export const cutText = (text: string, max: number): string => {
   if (text.length <= max) return text
   const inWord = (index: number) => /[\w+/=-]/.test(text.charAt(index))

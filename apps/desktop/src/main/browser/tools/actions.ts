@@ -39,7 +39,7 @@ export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: Abo
   const site = tab.origin // the site that the person has allowed
   await tab.untilAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'
-  if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
+  if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
   await tab.page.key(key, { site, signal })
   return tab.textResult(`pressed ${key} · ${tab.where}`)
 }

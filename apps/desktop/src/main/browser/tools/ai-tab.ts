@@ -57,6 +57,7 @@ export class AiTab {
     return this.filled.filledIn(this.sessionKey) && this.page.url() !== ''
   }
 
+  /** Marks the AI as active until some seconds after its last call. */
   markBusy(): void {
     this.host.setAi(this.sessionKey, true)
     clearTimeout(this.idleTimer)
@@ -82,11 +83,12 @@ export class AiTab {
       stop = page.on('changed', () => page.question() || resolve())
     })
     await bounded(answered, { ms: SCRIPT_MS })
-      .catch(() => this.refuseQuestion(page))
+      .catch(() => this.refuseWhileAsking(page))
       .finally(stop)
   }
 
-  private refuseQuestion(page: PageHandle): void {
+  /** Throws if the page shows a dialog. The agent is told its text. */
+  private refuseWhileAsking(page: PageHandle): void {
     const question = page.question()
     if (!question) return
     const { kind, message } = question
@@ -94,6 +96,7 @@ export class AiTab {
     throw new Refused(PAGE_COPY.asks(kind, words))
   }
 
+  /** Wraps a text as a tool's result, with its keys hidden. Throws if the text contains a filled secret. */
   textResult(text: string) {
     if (this.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
     return toolText(this.keys.hide(text, null))
@@ -105,8 +108,11 @@ export class AiTab {
     return this.runWithTimeLimit(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
 
-  /** Whether the page holds a filled secret, by this test. If the test cannot run, assume that it does. */
-  async vaultTest(code: string): Promise<boolean> {
+  /**
+   * Whether the page holds a filled secret, as the script `code` tests it. If the script cannot run, assume that it
+   * does.
+   */
+  async testForSecret(code: string): Promise<boolean> {
     return this.mayHoldSecret && (await this.run(code).catch(() => true)) !== false
   }
 
@@ -127,7 +133,7 @@ export class AiTab {
   private async runWithTimeLimit<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
     await this.untilAnswered(page)
     return bounded(run(), { ms: SCRIPT_MS }).catch((error: unknown) => {
-      this.refuseQuestion(page)
+      this.refuseWhileAsking(page)
       throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error
     })
   }

@@ -15,12 +15,12 @@ export class AllowedSites {
   private readonly conversations = new Map<string, (AllowedCall & { at: number })[]>()
 
   add(sessionKey: string, call: AllowedCall): void {
-    this.conversations.set(sessionKey, [...this.waiting(sessionKey), { ...call, at: performance.now() }])
+    this.conversations.set(sessionKey, [...this.waitingCalls(sessionKey), { ...call, at: performance.now() }])
   }
 
   /** Whether the call may start on the site. A call that needed no approval may start anywhere. */
   admits(sessionKey: string, name: string, input: object, site: string | null): boolean {
-    const waiting = this.waiting(sessionKey)
+    const waiting = this.waitingCalls(sessionKey)
     // Agents send several calls at once. The input tells which approval belongs to which call.
     const sameCalls = waiting.filter(
       (call) =>
@@ -40,7 +40,7 @@ export class AllowedSites {
     this.conversations.delete(sessionKey)
   }
 
-  private waiting(sessionKey: string) {
+  private waitingCalls(sessionKey: string) {
     const earliest = performance.now() - BEGINS_WITHIN_MS
     return (this.conversations.get(sessionKey) ?? []).filter(({ at }) => at > earliest)
   }

@@ -1,4 +1,4 @@
-import { undeclared } from '@pelmoria/engine/testing/own-tools'
+import { undeclaredTools } from '@pelmoria/engine/testing/own-tools'
 import { connectTo } from '@pelmoria/engine/testing/tool-client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ScriptedPage, ScriptedView } from '../../../../test/support/scripted-view'
@@ -32,7 +32,7 @@ const setUp = async (options: BrowserToolOptions = {}) => {
     await client.close()
     return `${isError ? '! ' : ''}${(content as { text: string }[])[0]?.text}`
   }
-  await connect() // loads the kit in real time
+  await connect() // loads the tool server's library before the clock is replaced
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] })
   onTestFinished(() => void vi.useRealTimers())
   /** The answer, after as much fake time as the call needs. */
@@ -64,7 +64,7 @@ test('the permission check knows every tool', async () => {
   const all = { login: () => null, newPassword: () => null, requestFill: () => ({ ok: true }) as never }
   const { connect } = await setUp(all)
   vi.useRealTimers()
-  expect(await undeclared('pelmoria-browser', await connect())).toEqual([])
+  expect(await undeclaredTools('pelmoria-browser', await connect())).toEqual([])
 })
 
 test('the AI counts as active until 8 s after its last call, whichever server took it', async () => {

@@ -17,14 +17,14 @@ export const screenshot = async (tab: AiTab) => {
   await tab.untilAnswered()
   // Capture the page that was tested: a new window may have become the AI's tab meanwhile.
   const { page } = tab
-  if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
-  if (await tab.vaultTest(CODE_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.code)
+  if (await tab.testForSecret(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
+  if (await tab.testForSecret(CODE_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.code)
   if (page.url()) {
     await tab.attempt(AI_CURSOR_HIDE_JS, HIDE_MAX_MS)
     const world = VAULT_WORLD
-    await refuseKeys(tab, page.run(KEY_TEXT_JS, { world }))
+    await refuseIfSecret(tab, page.run(KEY_TEXT_JS, { world }))
     for (const frame of await withTimeLimit(page.frames()))
-      await refuseKeys(tab, frame.run(FRAME_KEY_TEXT_JS, { world }))
+      await refuseIfSecret(tab, frame.run(FRAME_KEY_TEXT_JS, { world }))
   }
   const picture = await page.capture()
   if (!picture?.length) throw new Refused(SHOT_EMPTY)
@@ -34,7 +34,7 @@ export const screenshot = async (tab: AiTab) => {
 const withTimeLimit = <T>(question: Promise<T>): Promise<T> =>
   bounded(question, { ms: SCRIPT_MS }).catch(() => Promise.reject(new Refused(SHOT_COPY.unknown)))
 
-const refuseKeys = async (tab: AiTab, reading: Promise<unknown>): Promise<void> => {
+const refuseIfSecret = async (tab: AiTab, reading: Promise<unknown>): Promise<void> => {
   const text = await withTimeLimit(reading)
   if (typeof text !== 'string') throw new Refused(SHOT_COPY.unknown)
   if (tab.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)

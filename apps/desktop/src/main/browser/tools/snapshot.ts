@@ -26,7 +26,7 @@ interface FramePart {
 
 export const snapshot = async (tab: AiTab) => {
   await tab.untilAnswered()
-  if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
+  if (await tab.testForSecret(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   const { page } = tab
   const answer = await tab.run(SNAPSHOT_JS)
   if (fields(answer).shown) throw new Refused(FILL_COPY.shown)
@@ -93,7 +93,7 @@ const readFrames = async (page: PageHandle, lastRef: number) => {
 }
 
 const formatSnapshot = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: FramePart[]): string => {
-  const head = ({ origin, note }: FramePart) => {
+  const frameHeading = ({ origin, note }: FramePart) => {
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
@@ -102,8 +102,8 @@ const formatSnapshot = ({ keys, origin: topOrigin }: AiTab, top: PageReading, pa
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']
   for (const part of parts) {
-    if (part.note || part.text) texts.push(`${head(part)}\n${keys.hide(part.text, part.origin)}`)
-    if (part.elements) elements.push(`${head(part)}\n${keys.hide(part.elements, part.origin)}`)
+    if (part.note || part.text) texts.push(`${frameHeading(part)}\n${keys.hide(part.text, part.origin)}`)
+    if (part.elements) elements.push(`${frameHeading(part)}\n${keys.hide(part.elements, part.origin)}`)
   }
   const whole = texts.join('\n\n')
   const text = whole.length > MAX_TEXT ? `${cutText(whole, MAX_TEXT)}\n…(cut)` : whole

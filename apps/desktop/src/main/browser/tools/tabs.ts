@@ -41,7 +41,7 @@ export const resize = async (tab: AiTab, { width }: { width: number }) => {
   if (!tab.page.url()) throw new Refused(PAGE_COPY.blank)
   const fits = (size: { width: number }) => Math.abs(size.width - width) <= 2
 
-  host.askRail(sessionKey, 0)
+  host.askRail(sessionKey, 0) // only opens the rail, so that the page can be measured
   const first = await waitForSize(tab, () => true)
   if (!first) throw new Refused(RESIZE_COPY.hidden)
   if (fits(first)) return toolText(RESIZE_COPY.done(first))
@@ -53,6 +53,7 @@ export const resize = async (tab: AiTab, { width }: { width: number }) => {
   return toolText(RESIZE_COPY.done(newSize) + (fits(newSize) ? '' : limit))
 }
 
+/** Resolves with the page's size once its width passes the test, or with null if that takes too long. */
 const waitForSize = async ({ host, sessionKey }: AiTab, test: (width: number) => boolean) => {
   for (const end = Date.now() + RESIZE_MS; Date.now() < end; await pause(50)) {
     const size = host.pageSize(sessionKey)

@@ -53,7 +53,7 @@ export const fillNewPassword = async (
     for (const field of fields)
       await runFiller(tab, fillJs(field, value, 'password', [login.origin], false), failure)
   }
-  await fillAll(null, FILL_COPY.silent)
+  await fillAll(null, FILL_COPY.silent) // only tests the fields, before the password is saved
   const saved = login.save()
   if (!saved.ok) throw new Refused(saved.why)
   tab.filled.add(tab.sessionKey, 'password', saved.value)
@@ -70,7 +70,7 @@ export const fillRequest = async (
 ) => {
   if (!field || !key === !ref) throw new Refused(REQUEST_FILL_COPY.bad)
   tab.refuseMeet()
-  const { value, site } = key ? hiddenKey(tab, key) : await fieldValue(tab, ref)
+  const { value, site } = key ? findHiddenKey(tab, key) : await readFieldValue(tab, ref)
   if (tab.holdsFilledSecret(value)) throw new Refused(REQUEST_FILL_COPY.secret)
   if (!site) throw new Refused(REQUEST_FILL_COPY.noSite)
   const card = requestFill(tab.sessionKey, field, value, site)
@@ -78,14 +78,14 @@ export const fillRequest = async (
   return toolText(REQUEST_FILL_COPY.done(field, card.name, card.missing))
 }
 
-const hiddenKey = (tab: AiTab, handle: string) => {
+const findHiddenKey = (tab: AiTab, handle: string) => {
   const key = tab.keys.value(handle)
   if (!key) throw new Refused(REQUEST_FILL_COPY.noKey(handle))
   if (key.origins.length > 1) throw new Refused(REQUEST_FILL_COPY.manySites(key.origins))
   return { value: key.value, site: key.origins[0] }
 }
 
-const fieldValue = async (tab: AiTab, ref: string) => {
+const readFieldValue = async (tab: AiTab, ref: string) => {
   refuseFrame(tab, ref)
   const read = await runInVault<ValueResult>(tab, valueJs(ref), FILL_COPY.silent)
   if (!read.ok) throw new Refused(noElement(ref))

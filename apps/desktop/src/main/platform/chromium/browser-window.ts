@@ -148,11 +148,11 @@ export class BrowserWindow implements AppWindow {
   }
 
   show(): Promise<void> {
-    return this.appear(true)
+    return this.showWindow(true)
   }
 
   showInactive(): Promise<void> {
-    return this.appear(false)
+    return this.showWindow(false)
   }
 
   async hide(): Promise<void> {
@@ -220,7 +220,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   send(channel: string, ...args: unknown[]): void {
-    this.tell({ type: 'push', channel, args })
+    this.sendToPage({ type: 'push', channel, args })
   }
 
   on(event: WindowEvent, run: () => void): () => void {
@@ -234,7 +234,7 @@ export class BrowserWindow implements AppWindow {
     return this.listeners.add((happened) => happened === event && run())
   }
 
-  tell(message: ToPage): void {
+  sendToPage(message: ToPage): void {
     this.link?.push(message)
   }
 
@@ -252,7 +252,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   /** The operating system's id of the window; undefined if it has none. */
-  async systemNumber(): Promise<number | undefined> {
+  async systemWindowId(): Promise<number | undefined> {
     return (await this.findNative())?.id
   }
 
@@ -300,6 +300,7 @@ export class BrowserWindow implements AppWindow {
     return this.frame.read().catch(() => {}) // the browser is ending; the last known bounds stay
   }
 
+  /** Does what `onClose` has decided. */
   private applyCloseAnswer(answer: CloseAnswer): Promise<void> {
     if (answer === 'close') return this.destroy()
     return answer === 'hide' ? this.hide() : this.minimize()
@@ -311,7 +312,7 @@ export class BrowserWindow implements AppWindow {
     return done
   }
 
-  private async appear(withFocus: boolean): Promise<void> {
+  private async showWindow(withFocus: boolean): Promise<void> {
     if (this.visible || this.destroyed) return
     this.visible = true
     await this.enqueueChange(() => (this.target ? this.enterScreen(withFocus) : this.open()))
@@ -347,12 +348,12 @@ export class BrowserWindow implements AppWindow {
   }
 
   private findNative(): Promise<NativeWindow | undefined> {
-    this.native ??= this.lookUpNative().catch(() => undefined) // then `hide` minimises the window instead
+    this.native ??= this.identifyNative().catch(() => undefined) // then `hide` minimises the window instead
     return this.native
   }
 
-  /** If several windows are new, this one gets a unique title for a moment to be found. */
-  private async lookUpNative(): Promise<NativeWindow | undefined> {
+  /** Finds this window in the system's list. If several windows are new, this one gets a unique title for a moment. */
+  private async identifyNative(): Promise<NativeWindow | undefined> {
     const { host, screen } = this.deps
     const { target } = this
     if (!target || !screen.system) return undefined
@@ -377,6 +378,7 @@ export class BrowserWindow implements AppWindow {
     this.listeners.emit(focused ? 'focus' : 'blur')
   }
 
+  /** Called when the page has closed, by whatever cause. `onClose` decides whether the window may stay closed. */
   private async handleGone(target: PageTarget): Promise<void> {
     if (target !== this.target) return
     this.target = undefined

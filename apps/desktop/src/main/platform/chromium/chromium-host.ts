@@ -54,7 +54,7 @@ interface HostOptions {
   onStarted(): void
 }
 
-/** One run of the browser. */
+/** One run of the browser program. */
 interface Running {
   process: BrowserProcess
   arrivals: WindowArrivals
@@ -88,7 +88,7 @@ const DISPLAY_UNREACHABLE = /Missing X server|Failed to connect to Wayland displ
 export class ChromiumHost {
   mode: DesktopPlatform['mode'] = 'isolated'
   /** Generated files, served in addition to those in the folder. */
-  readonly made: Map<string, MadeFile>
+  readonly generatedFiles: Map<string, MadeFile>
   readonly oneTime = new OneTimeTexts()
   private current: Running | undefined
   private headless = false
@@ -101,11 +101,11 @@ export class ChromiumHost {
 
   constructor(private readonly options: HostOptions) {
     const { app, pages, connectOrigin, launcher } = options
-    this.made = appDescription(app, 'framed')
+    this.generatedFiles = appDescription(app, 'framed')
     launcher.serve({
       folder: pages,
       hosts: new Map([
-        [PAGE_HOSTS.framed, this.made],
+        [PAGE_HOSTS.framed, this.generatedFiles],
         [PAGE_HOSTS.frameless, appDescription(app, 'frameless')],
       ]),
       oneTime: this.oneTime,
@@ -148,7 +148,7 @@ export class ChromiumHost {
     if (this.closed) return running.process.close()
     this.current = running
     writeFile(this.iconFile, this.options.app.icon).catch(() => {}) // notices then have no icon
-    this.watchEnd(running)
+    this.watchForEnd(running)
 
     grantPermissions(this.browser, PLAIN_ORIGIN)
     if (running.missed.tooMany) this.mode = 'plain'
@@ -184,7 +184,7 @@ export class ChromiumHost {
     }
   }
 
-  private watchEnd(running: Running): void {
+  private watchForEnd(running: Running): void {
     const { onProcessGone, onEnd } = this.options
     const { devtools, ended } = running.process
     watchProcesses(devtools.browser, ended, onProcessGone)
@@ -270,8 +270,8 @@ export class ChromiumHost {
     return arrivals.expect(url, () => process.openAppWindow(url))
   }
 
-  offerWindowsOf(page: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
-    this.running.arrivals.offerWindowsOf(page, take)
+  offerWindowsOf(page: ArrivedPage, accept: (page: ArrivedPage) => boolean): void {
+    this.running.arrivals.offerWindowsOf(page, accept)
   }
 
   /**

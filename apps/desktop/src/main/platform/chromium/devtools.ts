@@ -104,7 +104,7 @@ export class DevTools {
       }
     }
     if (message.method === 'Target.detachedFromTarget') {
-      this.forget((message.params as { sessionId: string }).sessionId)
+      this.endSession((message.params as { sessionId: string }).sessionId)
     }
   }
 
@@ -117,7 +117,7 @@ export class DevTools {
     else call.resolve(result as never)
   }
 
-  private forget(session: string): void {
+  private endSession(session: string): void {
     this.listeners.delete(session)
     this.failCalls((call) => call.session === session, 'the page has gone')
   }
@@ -127,9 +127,9 @@ export class DevTools {
     this.failCalls(() => true, 'the browser has gone')
   }
 
-  private failCalls(concerned: (call: Call) => boolean, why: string): void {
+  private failCalls(matches: (call: Call) => boolean, why: string): void {
     for (const [id, call] of this.calls) {
-      if (!concerned(call)) continue
+      if (!matches(call)) continue
       this.calls.delete(id)
       clearTimeout(call.timer)
       call.reject(new Error(`${call.method}: ${why}`))

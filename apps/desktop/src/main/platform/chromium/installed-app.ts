@@ -29,10 +29,10 @@ export async function readAppId(profile: string, kind: AppKind): Promise<string>
   const file = path.join(profile, ID_FILES[kind])
   const known = await readFile(file, 'utf8').catch(() => '') // the file does not exist before the first start
   if (/^[a-z2-7]{56}$/.test(known)) return known
-  const made = newAppId()
+  const created = newAppId()
   await mkdir(profile, { recursive: true })
-  await writeFile(file, made, { flush: true })
-  return made
+  await writeFile(file, created, { flush: true })
+  return created
 }
 
 /**

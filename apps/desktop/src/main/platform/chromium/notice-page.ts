@@ -1,4 +1,4 @@
-import { showNotices } from './in-page/notices'
+import { createNoticeHandler } from './in-page/notices'
 
 /**
  * The browser shows the page's host above each notice. For an installed app that is a row of random letters, so a
@@ -13,7 +13,7 @@ export const noticePage = (icon: Uint8Array): string => `<!doctype html><script>
   const icon = 'data:image/png;base64,${Buffer.from(icon).toString('base64')}'
   addEventListener('message', ({ source, ports: [port] }) => {
     if (source !== parent) return
-    port.onmessage = (${showNotices})(Notification, (message) => port.postMessage(message), icon)
+    port.onmessage = (${createNoticeHandler})(Notification, (message) => port.postMessage(message), icon)
     port.postMessage(Notification.permission === 'granted')
   })
 </script>`

@@ -73,7 +73,7 @@ export async function openOffscreenPage(
   })
   const destroy = async () => {
     await browser.close()
-    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // a few files may stay in the system's temporary folder
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // it is a temporary folder
   }
   try {
     const target = await openTarget(browser)

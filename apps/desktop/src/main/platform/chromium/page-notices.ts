@@ -10,8 +10,8 @@ export class PageNotices {
   show(window: BrowserWindow, options: NoticeOptions): () => void {
     const id = ++this.lastId
     this.shown.set(id, options)
-    window.tell({ type: 'notice', id, title: options.title, body: options.body })
-    return () => window.tell({ type: 'endNotice', id })
+    window.sendToPage({ type: 'notice', id, title: options.title, body: options.body })
+    return () => window.sendToPage({ type: 'endNotice', id })
   }
 
   handleEvent(id: number, event: 'show' | 'click' | 'close' | 'error'): void {

@@ -19,13 +19,13 @@ export function watchProcesses(
 
   // The browser raises no event for these processes, so compare its process list.
   let known: { id: number; type: string }[] = []
-  const compare = async () => {
+  const compareProcesses = async () => {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
     for (const { id, type } of known) {
       if (!processInfo.some((one) => one.id === id)) gone({ name: type, reason: 'unknown', exitCode: null })
     }
     known = processInfo.filter(({ type }) => LASTING.includes(type))
   }
-  const timer = setInterval(() => compare().catch(() => {}), POLL_MS).unref() // the browser has ended
+  const timer = setInterval(() => compareProcesses().catch(() => {}), POLL_MS).unref() // the browser has ended
   void ended.then(() => clearInterval(timer))
 }

@@ -20,7 +20,7 @@ export class Questions {
   async ask(options: QuestionOptions): Promise<number> {
     const { host } = this.deps
     const page = `question/${randomUUID()}.html`
-    host.made.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
+    host.generatedFiles.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
     try {
       // Older browsers do not know the displays before a window is open.
       const display = await this.displayAtPointer().catch(() => undefined)
@@ -43,7 +43,7 @@ export class Questions {
         window.open().then(() => window.listen(), reject)
       })
     } finally {
-      host.made.delete(`/${page}`)
+      host.generatedFiles.delete(`/${page}`)
     }
   }
 

@@ -26,7 +26,10 @@ export async function serveSandboxPages(
   icon: Uint8Array,
 ): Promise<void> {
   const serve = async (from: Session, { requestId, request }: PausedRequest) =>
-    from.send('Fetch.fulfillRequest', { requestId, ...(await answer(folder, icon, new URL(request.url))) })
+    from.send('Fetch.fulfillRequest', {
+      requestId,
+      ...(await createResponse(folder, icon, new URL(request.url))),
+    })
   const refuse = (from: Session, { requestId }: PausedRequest) =>
     from.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
 
@@ -51,7 +54,7 @@ export async function serveSandboxPages(
   })
 }
 
-async function answer(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
+async function createResponse(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
   const page = origin === NOTICE_ORIGIN ? Buffer.from(noticePage(icon)) : await readPage(folder, pathname)
   if (!page) return { responseCode: 404 }
   const headers = { ...HEADERS, ...connectionHeaders(pathname) }

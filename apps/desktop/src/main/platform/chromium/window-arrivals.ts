@@ -64,9 +64,9 @@ export class WindowArrivals {
     })
   }
 
-  /** Passes every window that this page opens to `take`, which returns whether it uses the window. */
-  offerWindowsOf({ id, closed }: ArrivedPage, take: (page: ArrivedPage) => boolean): void {
-    this.windowHandlers.set(id, take)
+  /** Passes every window that this page opens to `accept`, which returns whether it uses the window. */
+  offerWindowsOf({ id, closed }: ArrivedPage, accept: (page: ArrivedPage) => boolean): void {
+    this.windowHandlers.set(id, accept)
     void closed.then(() => this.windowHandlers.delete(id))
   }
 

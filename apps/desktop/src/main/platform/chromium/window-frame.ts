@@ -54,6 +54,7 @@ export class WindowFrame {
     if (this.options.fullscreen) await this.setState('fullscreen')
   }
 
+  /** Called when the window has closed. */
   detach(): void {
     this.window = undefined
   }

@@ -96,8 +96,8 @@ test('of many starts at once exactly one holds the lock, and it hears all the ot
 test('a successor waits until its predecessor has gone, and then holds the lock', async () => {
   const old = start('leaves')
   expect(await old.held).toBe(true)
-  const successor = () => readFile(path.join(data, 'successor'), 'utf8')
-  await expect.poll(successor, { timeout: 10_000 }).toBe('held')
+  const readSuccessor = () => readFile(path.join(data, 'successor'), 'utf8')
+  await expect.poll(readSuccessor, { timeout: 10_000 }).toBe('held')
   expect(old.lines).toEqual(['held'])
 })
 

@@ -86,7 +86,7 @@ async function listenAsHolder(
       onSecond(data)
     })
   })
-  if (!(await claim(server, place))) return undefined
+  if (!(await listenAt(server, place))) return undefined
   return {
     stopAnswering: () => {
       leaving = true
@@ -99,7 +99,7 @@ async function listenAsHolder(
 }
 
 /** Listens at the path. Returns false if another process was faster. */
-async function claim(server: Server, place: string): Promise<boolean> {
+async function listenAt(server: Server, place: string): Promise<boolean> {
   const windows = process.platform === 'win32'
   // The socket file is moved to its path only once it listens. So a socket there that refuses a connection belongs to a
   // dead process.

@@ -24,7 +24,7 @@ export const keychainSealer = (service: string): Required<Sealer> => {
       fetching = undefined // the next use tries again
     }
   }
-  const fetchedKey = (): Buffer => {
+  const requireKey = (): Buffer => {
     if (!key) throw new Error('the keychain has not been reached')
     return key
   }
@@ -35,12 +35,12 @@ export const keychainSealer = (service: string): Required<Sealer> => {
     available: () => !failed,
     seal(text) {
       const nonce = randomBytes(NONCE_BYTES)
-      const cipher = createCipheriv('aes-256-gcm', fetchedKey(), nonce)
+      const cipher = createCipheriv('aes-256-gcm', requireKey(), nonce)
       return Buffer.concat([nonce, cipher.update(text, 'utf8'), cipher.final(), cipher.getAuthTag()])
     },
     open(bytes) {
       const nonce = bytes.subarray(0, NONCE_BYTES)
-      const decipher = createDecipheriv('aes-256-gcm', fetchedKey(), nonce, { authTagLength: TAG_BYTES })
+      const decipher = createDecipheriv('aes-256-gcm', requireKey(), nonce, { authTagLength: TAG_BYTES })
       decipher.setAuthTag(bytes.subarray(-TAG_BYTES))
       return Buffer.concat([
         decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES)),

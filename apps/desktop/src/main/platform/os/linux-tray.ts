@@ -22,7 +22,7 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
     options.onShown?.(now)
   }
 
-  async function appear(): Promise<void> {
+  async function showIcon(): Promise<void> {
     await pause(AFTER_START_MS, undefined, { ref: false })
     if (removed) return
     const { default: dbus } = await import('dbus-native')
@@ -64,7 +64,7 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
     }
   }
 
-  appear().catch(() => {}) // no session bus, so no panel either
+  showIcon().catch(() => {}) // no session bus, so no panel either
   return {
     get shown() {
       return shown
@@ -106,19 +106,20 @@ function trayItem({ icon, tip, activate }: TrayOptions): InterfaceDefinition {
 function panelPicture(png: Uint8Array): [number, number, Buffer] {
   const { width, height, rgba } = readPng(png)
   const argb = Buffer.alloc(rgba.length)
-  for (let at = 0; at < rgba.length; at += 4) argb.writeUInt32BE(rotated(rgba.readUInt32BE(at)), at)
+  for (let at = 0; at < rgba.length; at += 4) argb.writeUInt32BE(rgbaToArgb(rgba.readUInt32BE(at)), at)
   return [width, height, argb]
 }
 
-const rotated = (rgba: number): number => ((rgba >>> 8) | (rgba << 24)) >>> 0
+/** Moves the alpha byte from the end to the beginning. */
+const rgbaToArgb = (rgba: number): number => ((rgba >>> 8) | (rgba << 24)) >>> 0
 
 /** The menu as the panel reads it. Item 0 is the menu itself; its entries start at 1. */
 function trayMenu({ menu }: TrayOptions): InterfaceDefinition {
-  const properties = (id: number): Record<string, unknown> => {
+  const propertiesOf = (id: number): Record<string, unknown> => {
     const entry = menu[id - 1]
     return entry ? { label: entry.label } : { 'children-display': 'submenu' }
   }
-  const node = (id: number, children: unknown[] = []) => [id, properties(id), children]
+  const node = (id: number, children: unknown[] = []) => [id, propertiesOf(id), children]
   const entries = menu.map((_, index) => ['(ia{sv}av)', node(index + 1)])
   const press = (id: number, event: string) => {
     if (event === 'clicked') menu[id - 1]?.run()
@@ -134,12 +135,12 @@ function trayMenu({ menu }: TrayOptions): InterfaceDefinition {
       GetGroupProperties: {
         in: { ids: 'ai', names: 'as' },
         out: { properties: 'a(ia{sv})' },
-        handler: ({ ids }) => ids.map((id: number) => [id, properties(id)]),
+        handler: ({ ids }) => ids.map((id: number) => [id, propertiesOf(id)]),
       },
       GetProperty: {
         in: { id: 'i', name: 's' },
         out: { value: 'v' },
-        handler: ({ id, name }) => ['s', properties(id)[name] ?? ''],
+        handler: ({ id, name }) => ['s', propertiesOf(id)[name] ?? ''],
       },
       Event: {
         in: { id: 'i', event: 's', data: 'v', time: 'u' },

@@ -14,8 +14,8 @@ function run([verb, browser, name]) {
 }`
 
 /**
- * On macOS a program cannot hide a single window of another program, only all of them. Minimised windows then disappear
- * from the Dock too. Written from the documentation.
+ * Hides or shows all windows, since on macOS a program cannot hide a single window of another one. Minimised windows
+ * then disappear from the Dock too. Never tried on macOS.
  */
 export async function setMacApplicationHidden(hidden: boolean, browser: number, name: string): Promise<void> {
   await runFirst([macScript(SET_HIDDEN, hidden ? 'hide' : 'show', String(browser), name)])

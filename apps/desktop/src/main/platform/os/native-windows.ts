@@ -82,6 +82,7 @@ export class NativeWindows {
     await this.setAllHidden?.(allHidden).catch(() => {}) // the windows are minimised in any case
   }
 
+  /** Waits until the system lists a window like this. */
   private async waitFor(
     wanted: (window: SystemWindow) => boolean,
     stillOpen = () => true,

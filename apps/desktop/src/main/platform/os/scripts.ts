@@ -33,4 +33,4 @@ export const powerShell = (script: string): Command => {
 }
 
 /** Quotes a text for PowerShell, which treats typographic quotation marks like plain ones. */
-export const quoted = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`
+export const quote = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`

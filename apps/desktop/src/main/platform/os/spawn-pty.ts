@@ -53,7 +53,7 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     resume: () => pty.resume(),
     kill: (signal) => {
       if (!onWindows) pty.kill(signal)
-      // Windows has no signals, and the first call has already ended all processes in the terminal
+      // Windows has no signals. A call without one ends all processes in the terminal.
       else if (!signal) pty.kill()
     },
   }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { SaveOptions } from '../desktop-platform'
 import { TEXTS } from '../texts'
-import { appleScript, powerShell, quoted } from './scripts'
+import { appleScript, powerShell, quote } from './scripts'
 import { type Command, runFirst } from './system-programs'
 
 /** Opens the operating system's folder chooser. Null when the person cancels, undefined when there is none. */
@@ -24,7 +24,8 @@ export async function chooseSavePath(
   parent?: number,
 ): Promise<string | null | undefined> {
   const chosen = await chosenPath(saveDialogs(process.platform, options, parent), running)
-  // Some dialogs do not add the extension. They have then not asked whether to replace the file with the full name.
+  // Some dialogs do not add the extension. Add it, unless that names an existing file: nobody has asked whether to
+  // replace it.
   const ending = `.${options.filter.extension}`
   if (!chosen || chosen.toLowerCase().endsWith(ending)) return chosen
   return existsSync(chosen + ending) ? chosen : chosen + ending
@@ -53,7 +54,7 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
   if (platform === 'win32') {
     const chooser = '$d = New-Object System.Windows.Forms.FolderBrowserDialog'
     const show = `if ($d.ShowDialog(${ON_TOP}) -eq 'OK') { [Console]::Write($d.SelectedPath) } else { exit 1 }`
-    return [powerShell(`${chooser}; $d.SelectedPath = ${quoted(start)}; ${show}`)]
+    return [powerShell(`${chooser}; $d.SelectedPath = ${quote(start)}; ${show}`)]
   }
   return [
     [
@@ -89,7 +90,7 @@ function saveDialogs(
     }
     const steps = [
       '$d = New-Object System.Windows.Forms.SaveFileDialog',
-      ...Object.entries(settings).map(([name, value]) => `$d.${name} = ${quoted(value)}`),
+      ...Object.entries(settings).map(([name, value]) => `$d.${name} = ${quote(value)}`),
       `if ($d.ShowDialog(${ON_TOP}) -eq 'OK') { [Console]::Write($d.FileName) } else { exit 1 }`,
     ]
     return [powerShell(steps.join('; '))]
@@ -119,7 +120,7 @@ function messageBoxes(platform: NodeJS.Platform, title: string, message: string)
     return [appleScript(dialog, title, message)]
   }
   if (platform === 'win32') {
-    const texts = `${quoted(message)}, ${quoted(title)}`
+    const texts = `${quote(message)}, ${quote(title)}`
     return [powerShell(`[void][System.Windows.Forms.MessageBox]::Show(${ON_TOP}, ${texts})`)]
   }
   return [

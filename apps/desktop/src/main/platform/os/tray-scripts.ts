@@ -1,4 +1,4 @@
-// The scripts that `scriptTray` runs, written from the documentation of macOS and Windows.
+// The scripts that `scriptTray` runs. They follow the documentation of macOS and Windows, and were never tried there.
 import { macScript, powerShell } from './scripts'
 import type { Command } from './system-programs'
 

@@ -33,7 +33,7 @@ const USER32 = {
 
 type User32 = Record<keyof typeof USER32, (...args: unknown[]) => number>
 
-/** Controls windows on Windows. Written from the documentation. */
+/** Controls windows on Windows. Follows the documentation, and was never tried there. */
 export class Win32Windows implements WindowSystem {
   private loaded: Promise<User32> | undefined
 

@@ -18,12 +18,12 @@ export class X11Windows implements WindowSystem {
   async list(): Promise<SystemWindow[] | undefined> {
     const display = await this.connect()
     const root = rootOf(display)
-    if ((await property(display, root, '_NET_SUPPORTING_WM_CHECK')).length === 0) return undefined
-    const ids = await numbers(display, root, '_NET_CLIENT_LIST')
+    if ((await readProperty(display, root, '_NET_SUPPORTING_WM_CHECK')).length === 0) return undefined
+    const ids = await readNumbers(display, root, '_NET_CLIENT_LIST')
     return Promise.all(
       ids.map(async (id) => {
-        const process = await property(display, id, '_NET_WM_PID')
-        const title = await property(display, id, '_NET_WM_NAME')
+        const process = await readProperty(display, id, '_NET_WM_PID')
+        const title = await readProperty(display, id, '_NET_WM_NAME')
         return { id, process: process.length === 4 ? process.readUInt32LE() : 0, title: title.toString() }
       }),
     )
@@ -31,8 +31,8 @@ export class X11Windows implements WindowSystem {
 
   async hide(id: number): Promise<void> {
     const display = await this.connect()
-    const states = await numbers(display, id, '_NET_WM_STATE')
-    const maximised = await Promise.all(MAXIMISED.map((name) => atom(display, name)))
+    const states = await readNumbers(display, id, '_NET_WM_STATE')
+    const maximised = await Promise.all(MAXIMISED.map((name) => atomNumber(display, name)))
     display.client.UnmapWindow(id)
     // The window manager clears the window's states when it releases the window. Wait for that, or it would clear the
     // states that are set for the next time.
@@ -45,7 +45,7 @@ export class X11Windows implements WindowSystem {
 
   async show(id: number): Promise<void> {
     const display = await this.connect()
-    const activate = await atom(display, '_NET_ACTIVE_WINDOW')
+    const activate = await atomNumber(display, '_NET_ACTIVE_WINDOW')
     display.client.MapWindow(id)
     // Source 2 is a pager: it tells the window manager that the person wants this, so that it is not prevented.
     display.client.SendClientMessage(rootOf(display), id, activate, 32, [2, 0, 0])
@@ -58,7 +58,7 @@ export class X11Windows implements WindowSystem {
     await setProperty(display, id, '_NET_WM_USER_TIME', CARDINAL, [0])
     if (floating) {
       // The window manager clears these states whenever the window is hidden.
-      const states = await Promise.all(FLOATING.map((name) => atom(display, name)))
+      const states = await Promise.all(FLOATING.map((name) => atomNumber(display, name)))
       await setProperty(display, id, '_NET_WM_STATE', ATOM, states)
       await setProperty(display, id, '_NET_WM_DESKTOP', CARDINAL, [ALL_WORKSPACES])
     }
@@ -105,21 +105,21 @@ async function connect(display: string, gone: () => void): Promise<XDisplay> {
  */
 async function untilManaged(display: XDisplay, id: number, managed: boolean): Promise<void> {
   for (const limit = Date.now() + MANAGED_WITHIN_MS; Date.now() < limit; await pause(5)) {
-    const state = await property(display, id, 'WM_STATE')
+    const state = await readProperty(display, id, 'WM_STATE')
     if (Boolean(state[0]) === managed) return
   }
 }
 
 const rootOf = ({ screen }: XDisplay): number => screen[0]?.root ?? 0
 
-const atom = ({ client }: XDisplay, name: string): Promise<number> =>
+const atomNumber = ({ client }: XDisplay, name: string): Promise<number> =>
   new Promise((resolve, reject) => {
     client.InternAtom(false, name, (error, found) => (error ? reject(error) : resolve(found)))
   })
 
-/** Empty if the window has no such property, or is gone. */
-const property = async (display: XDisplay, window: number, name: string): Promise<Buffer> => {
-  const number = await atom(display, name)
+/** Reads a property of a window. Empty if the window has no such property, or is gone. */
+const readProperty = async (display: XDisplay, window: number, name: string): Promise<Buffer> => {
+  const number = await atomNumber(display, name)
   return new Promise((resolve) => {
     display.client.GetProperty(0, window, number, 0, 0, 10_000, (error, found) =>
       resolve(error ? Buffer.alloc(0) : found.data),
@@ -127,8 +127,8 @@ const property = async (display: XDisplay, window: number, name: string): Promis
   })
 }
 
-const numbers = async (display: XDisplay, window: number, name: string): Promise<number[]> => {
-  const list = await property(display, window, name)
+const readNumbers = async (display: XDisplay, window: number, name: string): Promise<number[]> => {
+  const list = await readProperty(display, window, name)
   return Array.from({ length: list.length / 4 }, (_, index) => list.readUInt32LE(index * 4))
 }
 
@@ -140,5 +140,5 @@ const setProperty = async (
   values: number[],
 ) => {
   const data = Buffer.from(new Uint32Array(values).buffer)
-  display.client.ChangeProperty(0, window, await atom(display, name), type, 32, data)
+  display.client.ChangeProperty(0, window, await atomNumber(display, name), type, 32, data)
 }

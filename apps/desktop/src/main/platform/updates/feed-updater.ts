@@ -79,7 +79,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 
   /** Downloads to `target`. Throws unless the file has the manifest's checksum. */
   protected async download({ url, sha256, size }: UpdateFile, target: string): Promise<void> {
-    const { ok, status, body } = await this.get(url)
+    const { ok, status, body } = await this.request(url)
     if (!ok || !body) throw new Error(`update download: HTTP ${status}`)
     const hash = createHash('sha256')
     let received = 0
@@ -114,7 +114,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     this.emit('checking-for-update', undefined)
     const address = new URL(url)
     address.searchParams.set('t', String(Date.now()))
-    const answer = await this.get(address.href, { 'cache-control': 'no-cache' })
+    const answer = await this.request(address.href, { 'cache-control': 'no-cache' })
     if (!answer.ok) throw new Error(`update manifest: HTTP ${answer.status}`)
     const manifest = verifyManifest(parseJson(await answer.text()), publicKey)
     if (!manifest) throw new Error('update manifest: signature or shape does not check out')
@@ -131,7 +131,11 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     this.emit('update-downloaded', { version })
   }
 
-  private async get(url: string, headers?: Record<string, string>): Promise<Response> {
+  /**
+   * Fetches an address. Throws if the network has answered with a page of its own, which says that it blocks the
+   * address.
+   */
+  private async request(url: string, headers?: Record<string, string>): Promise<Response> {
     const answer = await (this.options.fetch ?? fetch)(url, { headers, signal: this.stopped.signal })
     if (!isBlockPage(answer)) return answer
     await answer.body?.cancel()

@@ -25,20 +25,21 @@ const TEXTS = {
 }
 
 /** Windows may still lock some files. Those are removed before the next download. */
-const remove = (place: string) => rm(place, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+const removeIfPossible = (place: string) =>
+  rm(place, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
 
 export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
   private readonly versions = path.join(this.options.installation, 'versions')
   private readonly current = path.join(this.options.installation, 'current')
 
   quitAndInstall(_silent?: boolean, relaunch = true): void {
-    if (!this.swap()) return
+    if (!this.activateUpdate()) return
     this.emit('before-quit-for-update', undefined)
     this.options.quit(relaunch)
   }
 
   installOnQuit(): void {
-    if (this.autoInstallOnAppQuit) this.swap()
+    if (this.autoInstallOnAppQuit) this.activateUpdate()
   }
 
   protected async checkPlace(): Promise<void> {
@@ -50,7 +51,8 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
     const { versions } = this
     const running = this.options.version
     // Remove earlier versions, and the rest of an interrupted download.
-    for (const name of await readdir(versions)) if (name !== running) await remove(path.join(versions, name))
+    for (const name of await readdir(versions))
+      if (name !== running) await removeIfPossible(path.join(versions, name))
 
     const work = await mkdtemp(path.join(versions, 'download-'))
     try {
@@ -72,12 +74,14 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
       await renameFolder(unpacked, path.join(versions, version))
       return path.join(versions, version)
     } finally {
-      await remove(work)
+      await removeIfPossible(work)
     }
   }
 
-  /** Returns whether `current` now names the prepared update. */
-  private swap(): boolean {
+  /**
+   * Makes the prepared update the version that the launcher starts. Returns false if there is none or if that fails.
+   */
+  private activateUpdate(): boolean {
     const update = this.takePrepared()
     if (!update) return false
     try {

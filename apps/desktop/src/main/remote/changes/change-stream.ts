@@ -59,7 +59,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
    */
   let reconnectWindowMs = FIRST_WINDOW_MS
 
-  const withoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
+  const outcomeWithoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
 
   const connect = async (signal: AbortSignal): Promise<Response | EndReason | 'failed'> => {
     const get = async (source: () => Promise<string | null>) => {
@@ -72,7 +72,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
     }
     let response = await get(options.token)
     if (response?.status === 401 && options.refresh) response = await get(options.refresh)
-    if (!response) return withoutToken()
+    if (!response) return outcomeWithoutToken()
     if (response.status === 401) return options.signedIn?.() === false ? 'signed_out' : 'failed'
     if (response.status === UPDATE_REQUIRED) return 'update_required'
     return response.status === 200 ? response : 'failed'
@@ -112,7 +112,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
     }
   }
 
-  const backOffMs = () =>
+  const nextBackOffMs = () =>
     (Math.min(MIN_DELAY_MS * 2 ** Math.min(failures++, 16), MAX_DELAY_MS) * (1 + random())) / 2
 
   const run = async () => {
@@ -122,7 +122,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       if (outcome === 'update_required') options.onUpdateRequired?.()
       if (outcome === 'signed_out') options.onLive?.(false)
       if (outcome === 'update_required' || outcome === 'signed_out') return options.onEnd?.(outcome)
-      await sleep(outcome === 'closed' ? random() * reconnectWindowMs : backOffMs(), stopping.signal)
+      await sleep(outcome === 'closed' ? random() * reconnectWindowMs : nextBackOffMs(), stopping.signal)
     }
   }
   void run()

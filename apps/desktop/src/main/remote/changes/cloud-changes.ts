@@ -42,8 +42,8 @@ export class CloudChanges {
 
   /** Call this when the sign-in or the registration has changed. */
   refresh(): void {
-    if (this.active) void this.countRooms()
-    else this.forget()
+    if (this.isActive) void this.countRooms()
+    else this.clearState()
     this.openOrClose()
   }
 
@@ -53,6 +53,10 @@ export class CloudChanges {
     this.openOrClose()
   }
 
+  /**
+   * Call this when a job was sent or claimed. The stream then stays open for some minutes, to report how the job goes
+   * on.
+   */
   jobsActive(): void {
     if (this.stopped) return
     clearTimeout(this.recentJobsTimer)
@@ -63,6 +67,7 @@ export class CloudChanges {
     this.openOrClose()
   }
 
+  /** Call this with the number of rooms that the person is in, whenever a response tells it. */
   roomsSeen(count: number): void {
     this.inRooms = count > 0
     this.openOrClose()
@@ -72,7 +77,7 @@ export class CloudChanges {
   roomsLive(on: boolean): void {
     if (on === this.roomsAreLive) return
     this.roomsAreLive = on
-    if (!on && this.active) void this.countRooms()
+    if (!on && this.isActive) void this.countRooms()
     this.openOrClose()
   }
 
@@ -91,18 +96,18 @@ export class CloudChanges {
     this.refresh()
   }
 
-  private get active(): boolean {
+  private get isActive(): boolean {
     return !this.stopped && this.options.signedIn()
   }
 
-  private get wanted(): boolean {
+  private get isWanted(): boolean {
     return (
-      this.active &&
+      this.isActive &&
       ((this.inRooms && !this.roomsAreLive) || this.focused || this.recentJobsTimer !== undefined)
     )
   }
 
-  private forget(): void {
+  private clearState(): void {
     this.counts++
     this.inRooms = false
     clearTimeout(this.recountTimer)
@@ -118,14 +123,14 @@ export class CloudChanges {
     if (number !== this.counts) return
     if (count !== undefined) this.inRooms = count > 0
     this.openOrClose()
-    if (this.active) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
+    if (this.isActive) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
   }
 
   private openOrClose(): void {
-    if (this.wanted) {
+    if (this.isWanted) {
       this.cancelClosing()
       this.stream ??= this.openStream()
-    } else if (!this.active) {
+    } else if (!this.isActive) {
       this.close()
     } else if (this.stream) {
       this.closeTimer ??= setTimeout(() => this.close(), LINGER_MS).unref()
@@ -136,7 +141,7 @@ export class CloudChanges {
     const { open = openChangeStream, roomCount: _, ...connection } = this.options
     return open({
       ...connection,
-      onChange: (change) => this.changed(change),
+      onChange: (change) => this.handleChange(change),
       onResync: () => {
         this.notifyRooms('ai_requests', null)
         this.notifyRooms('messages', null)
@@ -157,7 +162,7 @@ export class CloudChanges {
     this.closeTimer = undefined
   }
 
-  private changed({ t, room_id }: Change): void {
+  private handleChange({ t, room_id }: Change): void {
     if (t === 'pc_jobs') this.notifyJobs()
     const table = ROOM_TABLES.find((name) => name === t)
     if (table) this.notifyRooms(table, room_id)

@@ -33,7 +33,7 @@ export const discard = (response: Response): void => {
 export const clientHeaderValue = (platform: string, version: string): string | undefined =>
   /^\d{1,4}\.\d{1,4}\.\d{1,6}$/.test(version) ? `${platform}/${version}` : undefined
 
-const isUnder = (address: string, origin: string): boolean =>
+const isWithinOrigin = (address: string, origin: string): boolean =>
   address === origin || address.startsWith(`${origin}/`)
 
 interface ClientFetchOptions {
@@ -58,7 +58,7 @@ export const clientFetch = ({
   const { origin } = new URL(apiUrl)
   return async (input, init) => {
     const request = input instanceof Request ? input : undefined
-    if (!isUnder(request?.url ?? String(input), origin)) return send(input, init)
+    if (!isWithinOrigin(request?.url ?? String(input), origin)) return send(input, init)
     const headers = new Headers(init?.headers ?? request?.headers)
     if (client) headers.set(CLIENT_HEADER, client)
     const askedAt = Date.now()

@@ -27,7 +27,7 @@ interface ProofOptions extends NetworkPlaces {
   fetch?: Fetch
 }
 
-const endpointOf = async ({ bin, home }: NetworkPlaces): Promise<string> => {
+const readEndpoint = async ({ bin, home }: NetworkPlaces): Promise<string> => {
   const env = { ...process.env, PELMORIA_NETWORK_HOME: home }
   const { code, stdout, stderr } = await runProcess(bin, ['endpoint'], { timeout: ENDPOINT_MS, env })
   if (code !== 0) throw new Error(stderr.trim() || `the program ended with ${code ?? 'a signal'}`)
@@ -44,7 +44,7 @@ export const attachNetworkProof = async (options: ProofOptions): Promise<Network
   const { proofUrl, token, ask, fetch: send = fetch } = options
   let reached: Pick<NetworkProof, 'step' | 'got'> = { step: 'endpoint' }
   try {
-    const endpoint = await endpointOf(options)
+    const endpoint = await readEndpoint(options)
 
     reached = { step: 'fetch' }
     const response = await send(proofUrl, jsonPost({ endpoint }, bearer(token)))

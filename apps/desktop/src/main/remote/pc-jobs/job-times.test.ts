@@ -15,17 +15,17 @@ const busyDesktop = async () => {
   })
   const { requests } = desktop.providers
   /** Waits until the provider has been called this many times. */
-  const called = (times: number) => until(() => requests.length >= times)
-  return { ...pcs, release, requests, called }
+  const untilCalled = (times: number) => until(() => requests.length >= times)
+  return { ...pcs, release, requests, untilCalled }
 }
 
 test('a line that drops for a moment loses neither the job nor its result', async () => {
-  const { cloud, laptop, start, called, release } = await busyDesktop()
+  const { cloud, laptop, start, untilCalled, release } = await busyDesktop()
   const run = await start()
-  await called(1)
+  await untilCalled(1)
   cloud.pcJobs.off.push('데스크톱')
-  const looks = Array<string>(8).fill('pc_job_status')
-  for (const lost of [...looks, 'pc_job_result', 'pc_job_put', 'pc_job_part', 'pc_job_part'])
+  const statusPolls = Array<string>(8).fill('pc_job_status')
+  for (const lost of [...statusPolls, 'pc_job_result', 'pc_job_put', 'pc_job_part', 'pc_job_part'])
     cloud.traffic.next(lost, { cut: 'before' })
   laptop.clock.leap(30 * MINUTE)
   release()
@@ -33,9 +33,9 @@ test('a line that drops for a moment loses neither the job nor its result', asyn
 })
 
 test('nobody waits for ever', async () => {
-  const { cloud, desktop, laptop, start, called, until } = await busyDesktop()
+  const { cloud, desktop, laptop, start, untilCalled, until } = await busyDesktop()
   const late = await start()
-  await called(1)
+  await untilCalled(1)
   laptop.clock.leap(44 * MINUTE)
   expect(await late.note()).toBe('‘데스크톱’에서 만드는 중')
   laptop.clock.leap(2 * MINUTE)
@@ -43,11 +43,11 @@ test('nobody waits for ever', async () => {
 
   await desktop.engine.stop()
   const unclaimed = await start()
-  const looks = () => cloud.traffic.received('pc_job_status').length
+  const countStatusPolls = () => cloud.traffic.received('pc_job_status').length
   await until(unclaimed.note)
-  const before = looks()
+  const before = countStatusPolls()
   laptop.clock.leap(24 * MINUTE)
-  await until(() => looks() > before + 1)
+  await until(() => countStatusPolls() > before + 1)
   expect(await unclaimed.note()).toBe('‘데스크톱’에 보냈어요') // it still counts as online
   laptop.clock.leap(2 * MINUTE)
   expect(await unclaimed.ended()).toMatchObject({ error: expect.stringMatching('‘데스크톱’이 꺼져 있거나') })
@@ -61,11 +61,11 @@ test('nobody waits for ever', async () => {
 })
 
 test('what running jobs may cost counts, and a question goes when its sender gives up', async () => {
-  const { desktop, start, called, question, requests, until } = await busyDesktop()
+  const { desktop, start, untilCalled, question, requests, until } = await busyDesktop()
   await desktop.call('image.setSettings', { remote: { autoUsd: 0.04 } })
   await start({ params: { prompt: '1', quality: 'low' } })
   await start({ params: { prompt: '2', quality: 'low' } })
-  await called(2)
+  await untilCalled(2)
   const third = await start({ params: { prompt: '3', quality: 'low' } })
   const { id } = await question()
   await third.cancel()
@@ -77,10 +77,10 @@ test('what running jobs may cost counts, and a question goes when its sender giv
 })
 
 test('three jobs run at once, the next when one has ended, and a quit tells the senders', async () => {
-  const { cloud, desktop, start, called, release, requests } = await busyDesktop()
+  const { cloud, desktop, start, untilCalled, release, requests } = await busyDesktop()
   const runs = []
   for (const prompt of ['1', '2', '3', '4']) runs.push(await start({ params: { prompt, quality: 'low' } }))
-  await called(3)
+  await untilCalled(3)
   const waiting = () => cloud.pcJobs.rows.filter(({ status }) => status === 'queued').length
   expect([requests.length, waiting()]).toEqual([3, 1])
   release()

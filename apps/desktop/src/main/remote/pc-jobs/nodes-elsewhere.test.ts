@@ -112,30 +112,30 @@ const filmingPcs = async () => {
   await desktop.call('image.setSettings', { remote: { autoUsd: 1 } })
   const film = (prompt: string) =>
     start({ kind: 'text_to_video', model: 'kling/kling-v3', params: { prompt } })
-  const ordered = () => requests.filter(({ method }) => method === 'POST').length
+  const countOrders = () => requests.filter(({ method }) => method === 'POST').length
   const notes = async () => (await laptop.call('zun.history', {})).messages.map(({ text }) => text)
   /** Waits until the laptop shows that the work goes on, with its cost. */
-  const goesOn = () =>
+  const untilShownAsRunning = () =>
     until(async () => (await notes()).some((text) => text.includes('계속 만들고 있어요 · 최대 $0.840')))
-  return { ...pcs, switches, film, ordered, goesOn }
+  return { ...pcs, switches, film, countOrders, untilShownAsRunning }
 }
 
 test('a film that another PC loses sight of counts at both', async () => {
-  const { switches, film, goesOn } = await filmingPcs()
+  const { switches, film, untilShownAsRunning } = await filmingPcs()
   switches.pollStatuses = Array(10_000).fill(503)
   expect(await (await film('rain')).ended()).toMatchObject({ state: 'failed', costUsd: 0 })
-  await goesOn()
+  await untilShownAsRunning()
 })
 
 test('a film that its sender stops counts and is booked at the PC that has it made, also after a restart', async () => {
-  const { desktop, question, until, switches, film, ordered, goesOn } = await filmingPcs()
+  const { desktop, question, until, switches, film, countOrders, untilShownAsRunning } = await filmingPcs()
 
   const rain = await film('rain')
-  await until(() => ordered() === 1)
+  await until(() => countOrders() === 1)
   await until(async () => (await rain.note()) === '‘데스크톱’에서 만드는 중')
   await rain.cancel()
   expect(await rain.ended()).toMatchObject({ state: 'cancelled' })
-  await goesOn()
+  await untilShownAsRunning()
   const snow = await film('snow')
   expect((await question()).summary).toContain('kling/kling-v3 · 예상 $0.840')
   await snow.cancel()
@@ -147,5 +147,5 @@ test('a film that its sender stops counts and is booked at the PC that has it ma
   await next.start()
   const { key: sessionKey } = await next.call('zun.history', {})
   await until(async () => (await next.call('image.list', { sessionKey })).spend?.todayUsd === 0.84)
-  expect(ordered()).toBe(1)
+  expect(countOrders()).toBe(1)
 })

@@ -78,28 +78,28 @@ export class PcRegistration {
     clearInterval(this.timer)
     this.mainPc = null
     this.projectsReportedAt = Number.NEGATIVE_INFINITY
-    this.update(UNREGISTERED)
+    this.updateState(UNREGISTERED)
   }
 
   async register(): Promise<void> {
     const { relayHostId, publicKeyB64, appVersion } = this.options
     const name = cut(this.options.name, NAME_MAX)
-    const answer = await this.ask('pc_register', {
+    const answer = await this.callCloud('pc_register', {
       relay_host_id: relayHostId,
       host_public_key: publicKeyB64,
       name: name || 'PC',
       app_version: appVersion,
     })
-    this.update({
+    this.updateState({
       pcId: text(answer.id) ?? null,
-      ...this.switchesOf(answer),
+      ...this.readSwitches(answer),
       name: text(answer.name) ?? name,
     })
   }
 
   async setMain(): Promise<RegistrationState> {
-    await this.change('pc_set_default', {})
-    this.update({ isDefault: true })
+    await this.sendChange('pc_set_default', {})
+    this.updateState({ isDefault: true })
     await this.syncProjects()
     return this.state
   }
@@ -113,25 +113,26 @@ export class PcRegistration {
       } catch (error) {
         this.logFailure('saving remote off', error)
       }
-      this.update({ remoteEnabled: false })
+      this.updateState({ remoteEnabled: false })
       await this.sendSwitchOff().catch((error: unknown) => this.logFailure('remote off', error))
       return this.state
     }
-    const answer = await this.change('pc_set_remote', { enabled })
+    const answer = await this.sendChange('pc_set_remote', { enabled })
     unsentOff.set(false)
-    return this.update({ remoteEnabled: answer.remoteEnabled === true })
+    return this.updateState({ remoteEnabled: answer.remoteEnabled === true })
   }
 
+  /** Tells the cloud that remote access is off, if it does not know it yet. */
   private async sendSwitchOff(): Promise<void> {
     const { unsentOff } = this.options
     if (!unsentOff.get()) return
-    await this.change('pc_set_remote', { enabled: false })
+    await this.sendChange('pc_set_remote', { enabled: false })
     unsentOff.set(false)
   }
 
   async rename(name: string): Promise<RegistrationState> {
-    const answer = await this.change('pc_rename', { name: cut(name.trim(), NAME_MAX) })
-    return this.update({ name: text(answer.name) ?? this.state.name })
+    const answer = await this.sendChange('pc_rename', { name: cut(name.trim(), NAME_MAX) })
+    return this.updateState({ name: text(answer.name) ?? this.state.name })
   }
 
   /** Never rejects. A failed report is sent again when the next one is due. */
@@ -142,7 +143,7 @@ export class PcRegistration {
     try {
       const repos = await this.options.projects()
       if (!repos || pcId !== this.state.pcId) return
-      const answer = await this.ask('pc_projects', { pc: pcId, projects: projectSlugs(repos) })
+      const answer = await this.callCloud('pc_projects', { pc: pcId, projects: projectSlugs(repos) })
       if (pcId !== this.state.pcId) return
       const mainProjects = texts(answer.mainProjects).map((slug) => slug.toLowerCase())
       this.mainPc = { isMain: answer.isMain === true, mainProjects }
@@ -157,40 +158,40 @@ export class PcRegistration {
       if (!pcId) return await this.register()
       await this.sendSwitchOff()
       const { storedChanges } = this
-      const answer = await this.ask('pc_heartbeat', { pc: pcId })
+      const answer = await this.callCloud('pc_heartbeat', { pc: pcId })
       // A response from before the person switched remote access off would allow the devices again.
       if (storedChanges !== this.storedChanges) return
       const before = this.state
-      const { isDefault } = this.update({
-        ...this.switchesOf(answer),
+      const { isDefault } = this.updateState({
+        ...this.readSwitches(answer),
         name: text(answer.name) ?? before.name,
       })
       const due = Date.now() - this.projectsReportedAt >= PROJECTS_EVERY_MS
       if (due || isDefault !== before.isDefault) await this.syncProjects()
     } catch (error) {
       this.logFailure('heartbeat', error)
-      if (error instanceof RpcError && error.code === NO_SUCH_PC) this.update({ pcId: null })
+      if (error instanceof RpcError && error.code === NO_SUCH_PC) this.updateState({ pcId: null })
     }
   }
 
-  private switchesOf({ remoteEnabled, isDefault }: Fields): Partial<RegistrationState> {
+  private readSwitches({ remoteEnabled, isDefault }: Fields): Partial<RegistrationState> {
     return {
       remoteEnabled: remoteEnabled === true && !this.options.unsentOff.get(),
       isDefault: isDefault === true,
     }
   }
 
-  private async change(fn: string, args: object): Promise<Fields> {
+  private async sendChange(fn: string, args: object): Promise<Fields> {
     if (!this.state.pcId) await this.register()
     const { pcId } = this.state
     if (!pcId) throw new Error('pc_not_registered')
-    const answer = await this.ask(fn, { pc: pcId, ...args })
+    const answer = await this.callCloud(fn, { pc: pcId, ...args })
     this.storedChanges++
     return answer
   }
 
   /** Calls a cloud function. Throws `StoppedMeanwhile` if `stop` was called before the response. */
-  private async ask(fn: string, args: object): Promise<Fields> {
+  private async callCloud(fn: string, args: object): Promise<Fields> {
     const { run } = this
     const answer = await this.options.rpc(fn, args).finally(() => {
       if (run !== this.run) throw new StoppedMeanwhile()
@@ -198,7 +199,7 @@ export class PcRegistration {
     return fields(answer)
   }
 
-  private update(change: Partial<RegistrationState>): RegistrationState {
+  private updateState(change: Partial<RegistrationState>): RegistrationState {
     const next = { ...this.current, ...change }
     if (isDeepStrictEqual(next, this.current)) return next
     this.current = next

@@ -30,7 +30,7 @@ const team = async (settings?: Partial<CloudSettings>) => {
 type Pc = Awaited<ReturnType<typeof roomPc>>
 
 /** Subscribes to a room's messages as a page does. An unconfirmed text ends in a question mark. */
-const follow = async (pc: Pc, roomId: string) => {
+const watchMessages = async (pc: Pc, roomId: string) => {
   const watch = await pc.watch({ what: 'messages', roomId })
   const texts = () => watch.last('batch')?.messages.map(({ body, pending }) => body + (pending ? '?' : ''))
   await expect.poll(texts).toBeDefined()
@@ -43,7 +43,7 @@ test('an invited teammate sees typing, a message with its picture, and its delet
     (await pc.call('rooms.call', { fn, args })).result as Answer
   const { id: roomId } = await call<{ id: string }>(ann, 'room_create', { name: '새 방' })
   await call(ben, 'room_join', await call(ann, 'room_invite', { room: roomId, renew: false }))
-  const [own, seen] = [await follow(ann, roomId), await follow(ben, roomId)]
+  const [own, seen] = [await watchMessages(ann, roomId), await watchMessages(ben, roomId)]
   const typing = await ben.watch({ what: 'typing', roomId })
 
   await ann.call('rooms.live.typing', { roomId, on: true })
@@ -67,8 +67,8 @@ test('an invited teammate sees typing, a message with its picture, and its delet
 
 test('a lost answer, a dropped line and a restart leave every message once and in one order', async () => {
   const { cloud, roomId, ann, ben } = await team()
-  const seen = await follow(ben, roomId)
-  await follow(ann, roomId)
+  const seen = await watchMessages(ben, roomId)
+  await watchMessages(ann, roomId)
   for (const fault of ['lose-answer', 'drop-line'] as const) {
     cloud.rooms.nextWrite(fault)
     expect(await (await ann.send(roomId, fault)).acked()).toBeNull()
@@ -96,12 +96,12 @@ test('a lost answer, a dropped line and a restart leave every message once and i
   const all = ['lose-answer', 'drop-line', 'refused', 'offline', 'restart']
   expect(cloud.rooms.messages(roomId).map(({ body }) => body)).toEqual(all)
   await expect.poll(seen.texts).toEqual(all)
-  await expect.poll((await follow(again, roomId)).texts).toEqual(all)
+  await expect.poll((await watchMessages(again, roomId)).texts).toEqual(all)
 })
 
 test('every watch of someone who is taken out hears "left" before its error, and the store refuses them', async () => {
   const { cloud, roomId, ann, ben } = await team()
-  const watches = [await follow(ben, roomId), await follow(ben, roomId)]
+  const watches = [await watchMessages(ben, roomId), await watchMessages(ben, roomId)]
   await ann.call('rooms.call', { fn: 'room_remove_member', args: { room: roomId, who: ben.userId } })
   for (const { events } of watches) {
     await expect
@@ -117,7 +117,7 @@ test('the live page is the newest hundred, and an older page ends before a given
   const { cloud, roomId, ben } = await team()
   const numbers = Array.from({ length: 205 }, (_, index) => String(index))
   for (const body of numbers.slice(0, -1)) cloud.rooms.call(ANN, 'room_send', { room: roomId, body })
-  const seen = await follow(ben, roomId)
+  const seen = await watchMessages(ben, roomId)
   cloud.rooms.call(ANN, 'room_send', { room: roomId, body: '204' })
   await expect.poll(seen.texts).toEqual(numbers.slice(105))
 
@@ -158,8 +158,8 @@ test('presence comes back after a dropped connection, and ends with the sign-out
 
 test('a sign-in that the store no longer renews is made anew, and a message sent meanwhile arrives', async () => {
   const { cloud, roomId, ann, ben } = await team()
-  const seen = await follow(ben, roomId)
-  await follow(ann, roomId)
+  const seen = await watchMessages(ben, roomId)
+  await watchMessages(ann, roomId)
   const tokens = [holdAnswer(cloud, '/firestore-token'), holdAnswer(cloud, '/firestore-token')]
   cloud.rooms.expireSignIns()
   await expect.poll(() => cloud.traffic.received('/firestore-token').length).toBe(4)

@@ -9,7 +9,7 @@ const EDITED = { command: 'ls build' }
  * A request whose agent asks to run a command. With `slowly`, the room's copy of the approval is confirmed only after
  * `release`.
  */
-const asking = async (slowly = false) => {
+const openApproval = async (slowly = false) => {
   const team = await roomTeam()
   const { cloud, room, say, messages } = team
   const pc = await askerPc(team)
@@ -35,7 +35,7 @@ const asking = async (slowly = false) => {
 }
 
 test('the room sees the command, and only the asker decides it there', async () => {
-  const { card, verdict, inRoom } = await asking()
+  const { card, verdict, inRoom } = await openApproval()
   expect(card.summary).toContain(ORIGINAL.command)
   expect(() => inRoom(MATE, 'approve')).toThrow()
   inRoom(ASKER, 'approve')
@@ -43,21 +43,21 @@ test('the room sees the command, and only the asker decides it there', async () 
 })
 
 test('an edit on the PC runs as edited, and the room shows it', async () => {
-  const { verdict, onPc, status } = await asking()
+  const { verdict, onPc, status } = await openApproval()
   expect(await onPc('edit')).toEqual({ ok: true })
   expect(await verdict).toEqual({ behavior: 'allow', updatedInput: EDITED })
   expect(status()).toBe('edited')
 })
 
 test('the decision that reached the server first holds', async () => {
-  const { cloud, card, verdict, onPc } = await asking()
+  const { cloud, card, verdict, onPc } = await openApproval()
   Object.assign(cloud.rooms.approvals.get(card.id) ?? {}, { status: 'declined' }) // the PC does not know it yet
   expect(await onPc('approve')).toEqual({ ok: false })
   expect(await verdict).toMatchObject({ behavior: 'deny' })
 })
 
 test('without the server nothing is decided', async () => {
-  const { cloud, verdict, onPc } = await asking()
+  const { cloud, verdict, onPc } = await openApproval()
   cloud.traffic.next('room_approval_decide', { cut: 'before' })
   await expect(onPc('edit')).rejects.toThrow('서버에 연결하지 못했어요 · 잠시 뒤 다시 해 주세요')
   expect(await onPc('decline')).toEqual({ ok: true })
@@ -65,7 +65,7 @@ test('without the server nothing is decided', async () => {
 })
 
 test('after a sign-out a card can be refused, but not allowed', async () => {
-  const { pc, verdict, onPc } = await asking()
+  const { pc, verdict, onPc } = await openApproval()
   await pc.call('auth.signOut', {})
   await expect(onPc('approve')).rejects.toThrow('서버에 연결하지 못했어요')
   expect(await onPc('decline')).toEqual({ ok: true })
@@ -73,21 +73,21 @@ test('after a sign-out a card can be refused, but not allowed', async () => {
 })
 
 test('an edit whose answer is lost runs as edited, never as the original', async () => {
-  const { cloud, pc, verdict, onPc } = await asking()
+  const { cloud, pc, verdict, onPc } = await openApproval()
   cloud.traffic.next('room_approval_decide', { cut: 'after' })
   await expect(onPc('edit')).rejects.toThrow()
-  await pc.rounds(() => pc.logged('room.approval.decided'))
+  await pc.advanceClockUntil(() => pc.logged('room.approval.decided'))
   expect(await verdict).toEqual({ behavior: 'allow', updatedInput: EDITED })
 })
 
 test('an edit of which this PC knows nothing declines', async () => {
-  const { verdict, inRoom } = await asking()
+  const { verdict, inRoom } = await openApproval()
   inRoom(ASKER, 'edit')
   expect(await verdict).toMatchObject({ behavior: 'deny' })
 })
 
 test('a card that is decided before its copy is confirmed is decided in the room too', async () => {
-  const { onPc, release, status } = await asking(true)
+  const { onPc, release, status } = await openApproval(true)
   expect(await onPc('approve')).toEqual({ ok: true })
   release()
   await until(() => status() === 'approved')
@@ -96,7 +96,7 @@ test('a card that is decided before its copy is confirmed is decided in the room
 test.each([false, true])(
   'a card that is given up closes its copy (still unconfirmed: %s)',
   async (slowly) => {
-    const { stop, release, status, onPc } = await asking(slowly)
+    const { stop, release, status, onPc } = await openApproval(slowly)
     stop()
     release()
     await until(() => status() === 'interrupted')

@@ -7,13 +7,13 @@ import { holdAnswer } from '../../../../test/support/test-cloud'
 
 const ATTACH = ['pelmoria-room-answer', 'room_attach'] as const
 
-const agentAtWork = async (settings?: Parameters<typeof roomTeam>[0]) => {
+const startRequest = async (settings?: Parameters<typeof roomTeam>[0]) => {
   const team = await roomTeam(settings)
   const pc = await askerPc(team)
   team.say(ASKER, '@AI 첫째')
-  const stored = (key = '') => Buffer.concat(team.cloud.rooms.objects.get(key) ?? []).toString()
-  const filesMessage = () => team.messages('text').find(({ body }) => body.startsWith('AI가 만든 파일'))
-  return { ...team, pc, stored, filesMessage, ...(await pc.agentAsked('첫째')) }
+  const readStoredFile = (key = '') => Buffer.concat(team.cloud.rooms.objects.get(key) ?? []).toString()
+  const findFilesMessage = () => team.messages('text').find(({ body }) => body.startsWith('AI가 만든 파일'))
+  return { ...team, pc, readStoredFile, findFilesMessage, ...(await pc.agentAsked('첫째')) }
 }
 
 test.each([
@@ -31,7 +31,7 @@ test.each([
 })
 
 test('a second request waits for the first, and a stopped one is told as such', async () => {
-  const { pc, room, say, messages, agent } = await agentAtWork()
+  const { pc, room, say, messages, agent } = await startRequest()
   say(ASKER, '@AI 둘째')
   await until(() => pc.events.some((event) => event.type === 'phase' && event.held === 1))
   await pc.call('session.interrupt', { key: `room:${room}` })
@@ -46,21 +46,21 @@ test('a second request waits for the first, and a stopped one is told as such', 
 test.each(['before', 'after'] as const)(
   'an answer whose line is cut %s it arrives stands once, with its file under it',
   async (cut) => {
-    const { cloud, pc, agent, write, use, messages, filesMessage, stored } = await agentAtWork()
+    const { cloud, pc, agent, write, use, messages, findFilesMessage, readStoredFile } = await startRequest()
     write('메뉴.md', 'old')
     await use(...ATTACH, { files: ['메뉴.md'] })
     write('메뉴.md', '딸기 크루아상')
     expect(await use(...ATTACH, { files: ['메뉴.md'] })).toContain('(이 요청의 첨부 1개)')
     cloud.traffic.next('ai_answer', { cut })
     agent.answer('만들었어요')
-    const { files, replyTo } = await pc.rounds(filesMessage)
+    const { files, replyTo } = await pc.advanceClockUntil(findFilesMessage)
     expect(messages('ai')).toMatchObject([{ id: replyTo, body: '만들었어요' }])
-    expect(files?.map(({ name, key }) => [name, stored(key)])).toEqual([['메뉴.md', '딸기 크루아상']])
+    expect(files?.map(({ name, key }) => [name, readStoredFile(key)])).toEqual([['메뉴.md', '딸기 크루아상']])
   },
 )
 
 test('an answer that the server will never take ends as failed in the room', async () => {
-  const { cloud, agent, messages } = await agentAtWork()
+  const { cloud, agent, messages } = await startRequest()
   cloud.traffic.next('ai_answer', { status: 413 })
   agent.answer('너무 긴 답')
   expect(await until(() => messages()[1])).toMatchObject({ kind: 'system', body: ROOM_LINES.failed })
@@ -70,28 +70,30 @@ test('an answer that the server will never take ends as failed in the room', asy
 test.each(['lose-answer', 'refuse'] as const)(
   'a files message stands once when the store does: %s',
   async (fault) => {
-    const { cloud, pc, agent, write, use, messages } = await agentAtWork()
+    const { cloud, pc, agent, write, use, messages } = await startRequest()
     await use(...ATTACH, { files: [write('a.txt', 'a')] })
     cloud.rooms.nextWrite(fault)
     agent.answer('여기요')
-    await pc.rounds(() => cloud.traffic.received('files/upload').length >= 2 && messages().length >= 3)
+    await pc.advanceClockUntil(
+      () => cloud.traffic.received('files/upload').length >= 2 && messages().length >= 3,
+    )
     expect(messages().filter(({ files }) => files)).toHaveLength(1)
   },
 )
 
 test('a file that changed after its approval stays back and is named, whatever its name says', async () => {
-  const { agent, write, use, filesMessage } = await agentAtWork()
+  const { agent, write, use, findFilesMessage } = await startRequest()
   await use(...ATTACH, { files: [write('@ai 요약.pdf', 'approved'), write('표.csv', '1,2')] })
   write('@ai 요약.pdf', 'replaced')
   agent.answer('여기요')
-  expect(await until(filesMessage)).toMatchObject({
+  expect(await until(findFilesMessage)).toMatchObject({
     body: 'AI가 만든 파일\n승인 뒤 바뀌어 올리지 않았어요: @ai 요약.pdf',
     files: [{ name: '표.csv' }],
   })
 })
 
 test('an upload holds no request up, and a file that changes during it does not go', async () => {
-  const { cloud, pc, say, agent, write, use, filesMessage, messages } = await agentAtWork()
+  const { cloud, pc, say, agent, write, use, findFilesMessage, messages } = await startRequest()
   await use(...ATTACH, { files: [write('a.txt', 'approved')] })
   const slots = holdAnswer(cloud, 'files/upload')
   agent.answer('여기요')
@@ -101,37 +103,37 @@ test('an upload holds no request up, and a file that changes during it does not 
   await until(() => messages('ai').length === 2)
   write('a.txt', 'replaced')
   slots.release()
-  expect((await until(filesMessage)).body).toContain('올리지 않았어요: a.txt')
+  expect((await until(findFilesMessage)).body).toContain('올리지 않았어요: a.txt')
   expect(cloud.rooms.objects.size).toBe(0)
 })
 
 test('files are given up after five tries', async () => {
-  const { cloud, pc, agent, write, use } = await agentAtWork()
+  const { cloud, pc, agent, write, use } = await startRequest()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   for (let n = 0; n < 5; n++) cloud.traffic.next('files/upload', { status: 500 })
   agent.answer('여기요')
   const count = (path: string) => cloud.traffic.received(path).length
-  await pc.rounds(() => count('files/upload') === 5)
+  await pc.advanceClockUntil(() => count('files/upload') === 5)
   const claims = count('ai_claim')
-  await pc.rounds(() => count('ai_claim') > claims + 5)
+  await pc.advanceClockUntil(() => count('ai_claim') > claims + 5)
   expect(count('files/upload')).toBe(5)
 })
 
 test('files outlast minutes without a network', async () => {
-  const { cloud, pc, agent, write, use, filesMessage } = await agentAtWork()
+  const { cloud, pc, agent, write, use, findFilesMessage } = await startRequest()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   cloud.traffic.next('files/upload', { cut: 'before' })
   agent.answer('여기요')
   await until(() => cloud.traffic.received('files/upload').length)
   cloud.traffic.offline = true
-  let looks = 0
-  await pc.rounds(() => looks++ > 100)
+  let checks = 0
+  await pc.advanceClockUntil(() => checks++ > 100)
   cloud.traffic.offline = false
-  expect((await pc.rounds(filesMessage)).files).toMatchObject([{ name: 'a.txt' }])
+  expect((await pc.advanceClockUntil(findFilesMessage)).files).toMatchObject([{ name: 'a.txt' }])
 })
 
 test('one refused file refuses the whole attachment, and an answer takes ten at most', async () => {
-  const { agent, write, use, messages } = await agentAtWork()
+  const { agent, write, use, messages } = await startRequest()
   const attach = (...files: string[]) => use(...ATTACH, { files })
   const files = Array.from({ length: 11 }, (_, n) => write(`${n}.txt`, 'x'))
   expect(await attach(...files)).toBe('refused: files는 1..10개의 경로 목록이어야 해요')
@@ -156,7 +158,7 @@ test('a request that cannot start fails in the room, and the next one runs', asy
 })
 
 test('a request that comes during a round does not wait for the next half minute', async () => {
-  const { cloud, pc, other, say } = await agentAtWork()
+  const { cloud, pc, other, say } = await startRequest()
   const claim = holdAnswer(cloud, 'ai_claim')
   say(ASKER, '@AI 둘째')
   await claim.requestArrived()
@@ -170,7 +172,7 @@ test('a request that comes during a round does not wait for the next half minute
 })
 
 test('a restart runs a request again, closes its old card, and posts one answer', async () => {
-  const { pc, options, prompt, messages, ...team } = await agentAtWork()
+  const { pc, options, prompt, messages, ...team } = await startRequest()
   void options.canUseTool('Bash', { command: 'make' })
   await until(() => messages('approval')[0])
   await until(() => pc.logged('room.approval.mirrored'))
@@ -188,7 +190,7 @@ test('a restart runs a request again, closes its old card, and posts one answer'
 test.each(['kill', 'quit'])(
   'after a %s no card stays of an agent that worked on after its answer',
   async (end) => {
-    const { pc, room, options, agent, messages, ...team } = await agentAtWork()
+    const { pc, room, options, agent, messages, ...team } = await startRequest()
     const call = new AbortController()
     // like the real agent programs, which end after the rooms have stopped
     if (end === 'quit') void agent.exited.then(() => call.abort())
@@ -218,7 +220,7 @@ test("a project room works in the repository's folder", async () => {
   await pc.call('project.add', { dir })
   const { id } = cloud.rooms.call(ASKER, 'project_room', { repo: 'shop/site' })
   say(ASKER, '@AI 첫째', id)
-  await pc.rounds(() => pc.children[0])
+  await pc.advanceClockUntil(() => pc.children[0])
   const { options, prompt } = await pc.agentAsked('첫째')
   expect(options.cwd).toBe(dir)
   expect(prompt).toContain(`지금 폴더(${dir})`)

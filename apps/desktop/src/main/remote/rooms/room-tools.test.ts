@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { ASKER, askerPc, MATE, roomTeam } from '../../../../test/support/room-team'
 
 /** The assistant's agent, which has the tools for rooms. */
-const assistant = async (settings?: Parameters<typeof roomTeam>[0]) => {
+const startAssistant = async (settings?: Parameters<typeof roomTeam>[0]) => {
   const home = tempFolder()
   for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home)
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -19,7 +19,7 @@ const assistant = async (settings?: Parameters<typeof roomTeam>[0]) => {
 }
 
 test("an agent lists the rooms and posts in the person's name, within the limits that it is told", async () => {
-  const { cloud, pc, options, tools, use, post, messages } = await assistant()
+  const { cloud, pc, options, tools, use, post, messages } = await startAssistant()
   expect(options.mcpServers).not.toHaveProperty('pelmoria-room-answer')
   expect((await (await tools('pelmoria-rooms')).listTools()).tools[1]?.inputSchema.properties).toMatchObject({
     body: { maxLength: 4000 },
@@ -54,7 +54,7 @@ test("an agent lists the rooms and posts in the person's name, within the limits
 })
 
 test('a posted file comes back from the room: the newest of its name, replacing nothing', async () => {
-  const { cloud, use, post, write, messages, saved } = await assistant()
+  const { cloud, use, post, write, messages, saved } = await startAssistant()
   const get = (name = '보고.pdf') => use('room_file_get', { room: '빵집', name })
   await post({ files: [write('보고.pdf', 'first')] })
   expect(await post({ files: [write('빈.txt', ''), write('보고.pdf', 'second')] })).toBe(
@@ -73,7 +73,7 @@ test('a posted file comes back from the room: the newest of its name, replacing 
 })
 
 test('a post with files that the store refuses, or never confirms, is not called posted', async () => {
-  const { cloud, pc, post, write } = await assistant()
+  const { cloud, pc, post, write } = await startAssistant()
   const files = [write('a.txt', 'a')]
   cloud.rooms.nextWrite('refuse')
   expect(await post({ files })).toContain('refused: 서버가 이 메시지를 받지 않았어요')
@@ -83,10 +83,10 @@ test('a post with files that the store refuses, or never confirms, is not called
   void post({ files }).then((text) => {
     answer = text
   })
-  expect(await pc.rounds(() => answer)).toContain('아직 받았다고 답하지 않았어요')
+  expect(await pc.advanceClockUntil(() => answer)).toContain('아직 받았다고 답하지 않았어요')
 })
 
 test('with files switched off the agent is told so', async () => {
-  const { post, write } = await assistant({ roomFiles: false })
+  const { post, write } = await startAssistant({ roomFiles: false })
   expect(await post({ files: [write('a.txt', 'a')] })).toContain('파일이 꺼져 있어요')
 })

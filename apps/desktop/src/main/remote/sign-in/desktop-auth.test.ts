@@ -30,7 +30,7 @@ const open = async ({
 }
 
 /** A browser that never goes beyond the first page. */
-const idleBrowser = () => {
+const createIdleBrowser = () => {
   const opened: URL[] = []
   const callback = async (index = 0) => {
     const { searchParams } = await vi.waitUntil(() => opened[index], { interval: 5, timeout: 10_000 })
@@ -66,7 +66,7 @@ test.each([
   ['&error=access_denied', 'cancelled', FAILED_PAGE],
   ['&code=forged', 'exchange_failed', DONE_PAGE],
 ])('a callback with "%s" fails as %s and keeps the old session', async (ending, code, page) => {
-  const browser = idleBrowser()
+  const browser = createIdleBrowser()
   const { auth } = await open({ openUrl: browser.openUrl, secondsLeft: 600 })
   const failure = failureOf(auth.signIn())
   const callback = await browser.callback()
@@ -76,7 +76,7 @@ test.each([
 })
 
 test('a sign-in ends and frees its port when another begins, when its time is up, or without a browser', async () => {
-  const browser = idleBrowser()
+  const browser = createIdleBrowser()
   const { auth, settings } = await open({ openUrl: browser.openUrl })
   const first = failureOf(auth.signIn())
   const callback = await browser.callback()

@@ -80,7 +80,7 @@ export class DesktopAuth {
     if (!response.ok) throw new AuthError('exchange_failed')
     const session = toStored(await response.json())
     if (signal.aborted) throw new AuthError('cancelled')
-    this.replace(session)
+    this.replaceSession(session)
     return this.status()
   }
 
@@ -90,7 +90,7 @@ export class DesktopAuth {
 
   async signOut(): Promise<AuthStatus> {
     const { session } = this
-    this.replace(null)
+    this.replaceSession(null)
     if (session) {
       const init = { method: 'POST', headers: bearer(session.accessToken), signal: timeLimit() }
       await this.request('logout', init).then(discard, () => {}) // this PC is signed out either way
@@ -127,7 +127,7 @@ export class DesktopAuth {
       const fresh = toStored(JSON.parse(answer.body))
       // Keep the new session even if writing its file fails: the old refresh token is no longer valid.
       if (fresh.userId === session.userId) this.session = fresh
-      this.replace(fresh)
+      this.replaceSession(fresh)
       return fresh
     }
     if (answer.status !== 401) return null
@@ -138,7 +138,7 @@ export class DesktopAuth {
       this.session = stored
       return this.isFresh(stored) ? stored : this.refreshFrom(stored, false)
     }
-    this.replace(null)
+    this.replaceSession(null)
     return null
   }
 
@@ -158,19 +158,19 @@ export class DesktopAuth {
   private async pageToOpen(start: string): Promise<string> {
     const { authUrl, webOrigin, signInPage = (page) => isOwnAuthorizePage(page, authUrl) } = this.options
     // if this fails, the browser opens `start` itself
-    const target = webOrigin && (await this.redirectOf(start).catch(() => null))
+    const target = webOrigin && (await this.readRedirect(start).catch(() => null))
     return target && signInPage(target)
       ? `${webOrigin}/?desktop_login=${encodeURIComponent(target)}`
-      : this.address(start)
+      : this.endpointUrl(start)
   }
 
-  private async redirectOf(path: string): Promise<string | null> {
+  private async readRedirect(path: string): Promise<string | null> {
     const response = await this.request(path, { redirect: 'manual', signal: timeLimit() })
     discard(response)
     return response.status >= 300 && response.status < 400 ? response.headers.get('location') : null
   }
 
-  private replace(session: StoredSession | null): void {
+  private replaceSession(session: StoredSession | null): void {
     writeSession(this.options.file, session)
     this.generation++
     this.refreshing = undefined
@@ -189,11 +189,11 @@ export class DesktopAuth {
     for (const listener of [...this.listeners]) listener(status)
   }
 
-  private address(path: string): string {
+  private endpointUrl(path: string): string {
     return `${this.options.authUrl}/v1/desktop/auth/${path}`
   }
 
   private request(path: string, init: RequestInit): Promise<Response> {
-    return (this.options.fetch ?? fetch)(this.address(path), init)
+    return (this.options.fetch ?? fetch)(this.endpointUrl(path), init)
   }
 }

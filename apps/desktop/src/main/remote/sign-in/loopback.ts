@@ -5,11 +5,11 @@ import { AuthError } from './auth-error'
 
 export const CALLBACK_PATH = '/auth/callback'
 
-const page = (line: string) =>
+const messagePage = (line: string) =>
   `<!doctype html><html lang="ko"><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>pelmoria</title><p style="margin-top:40vh;text-align:center;font:16px system-ui,sans-serif">${line}</p></html>`
 
-export const DONE_PAGE = page(REMOTE_COPY.signInDone)
-export const FAILED_PAGE = page(REMOTE_COPY.signInFailed)
+export const DONE_PAGE = messagePage(REMOTE_COPY.signInDone)
+export const FAILED_PAGE = messagePage(REMOTE_COPY.signInFailed)
 
 interface CallbackOptions {
   state: string
@@ -22,12 +22,12 @@ interface CallbackOptions {
 /** Listens on the loopback address until the browser returns from the sign-in. Resolves with the authorization code. */
 export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions): Promise<string> =>
   new Promise((resolve, reject) => {
-    const release = () => {
+    const stopListening = () => {
       clearTimeout(timer)
       server.close()
     }
     const fail = (error: unknown) => {
-      release()
+      stopListening()
       reject(error)
     }
 
@@ -40,14 +40,14 @@ export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions)
         .writeHead(code ? 200 : 400, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
         .end(code ? DONE_PAGE : FAILED_PAGE)
       if (!code) return fail(new AuthError(query.get('error') ? 'cancelled' : 'state_mismatch'))
-      release()
+      stopListening()
       resolve(code)
     })
     const timer = setTimeout(() => fail(new AuthError('timeout')), timeoutMs)
     signal.addEventListener('abort', () => fail(new AuthError('cancelled')))
 
     server.on('error', fail).listen(0, '127.0.0.1', () => {
-      if (signal.aborted) return release()
+      if (signal.aborted) return stopListening()
       const { port } = server.address() as AddressInfo
       open(`http://127.0.0.1:${port}${CALLBACK_PATH}`).catch(fail)
     })

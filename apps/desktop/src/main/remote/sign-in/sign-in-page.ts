@@ -4,26 +4,28 @@ import { CALLBACK_PATH } from './loopback'
 
 const GOOGLE_AUTHORIZE = 'https://accounts.google.com/o/oauth2/v2/auth'
 
-const parse = (address: string | null) => (address && URL.canParse(address) ? new URL(address) : undefined)
+const parseUrl = (address: string | null) => (address && URL.canParse(address) ? new URL(address) : undefined)
 
-const pageOf = ({ origin, pathname }: URL) => origin + pathname
+const withoutQuery = ({ origin, pathname }: URL) => origin + pathname
 
 const functionCallback = (apiUrl: string) => `${authFunctionUrl({ apiUrl })}/v1/desktop/auth/callback`
 
+/** Whether this is the SQL service's page that leads to Google, and returns to this PC or to our sign-in function. */
 const isServicePage = (url: URL, config: CloudConfig): boolean => {
-  if (!URL.canParse(config.supabaseUrl) || pageOf(url) !== supabaseAuthorizeUrl(config)) return false
+  if (!URL.canParse(config.supabaseUrl) || withoutQuery(url) !== supabaseAuthorizeUrl(config)) return false
   const query = url.searchParams
-  const back = parse(query.get('redirect_to'))
+  const back = parseUrl(query.get('redirect_to'))
   if (query.get('provider') !== 'google' || !query.get('code_challenge') || !back) return false
   const toLoopback =
     back.protocol === 'http:' && back.hostname === '127.0.0.1' && back.pathname === CALLBACK_PATH
-  return toLoopback || pageOf(back) === functionCallback(url.origin)
+  return toLoopback || withoutQuery(back) === functionCallback(url.origin)
 }
 
+/** Whether this is Google's own sign-in page, and returns to our sign-in function. */
 const isGooglePage = (url: URL, { apiUrl }: CloudConfig): boolean => {
   const query = url.searchParams
   return (
-    pageOf(url) === GOOGLE_AUTHORIZE &&
+    withoutQuery(url) === GOOGLE_AUTHORIZE &&
     query.get('redirect_uri') === functionCallback(apiUrl) &&
     query.get('response_type') === 'code' &&
     query.get('code_challenge_method') === 'S256' &&
@@ -33,7 +35,7 @@ const isGooglePage = (url: URL, { apiUrl }: CloudConfig): boolean => {
 
 /** The address without parameters that suggest an account. Null if the web app must not open the page. */
 export const desktopSignInPage = (address: string, config: CloudConfig): string | null => {
-  const url = parse(address)
+  const url = parseUrl(address)
   if (!url || !(isServicePage(url, config) || isGooglePage(url, config))) return null
   url.searchParams.delete('login_hint')
   url.searchParams.delete('prompt')
@@ -43,4 +45,4 @@ export const desktopSignInPage = (address: string, config: CloudConfig): string 
 /** Checks a sign-in page if there is no configuration to check it against. */
 export const isOwnAuthorizePage = (address: string, authUrl: string): boolean =>
   address.startsWith(`${new URL(authUrl).origin}/auth/v1/authorize?`) &&
-  parse(address)?.searchParams.get('provider') === 'google'
+  parseUrl(address)?.searchParams.get('provider') === 'google'

@@ -1,4 +1,4 @@
-// Kinds without inputs. Planning a run also reads their values.
+// Node kinds without inputs. Their values are also read when a run is planned.
 import { textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'

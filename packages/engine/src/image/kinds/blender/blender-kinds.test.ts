@@ -98,7 +98,7 @@ bpy.context.scene.view_settings.exposure = 5`
     },
   )
 
-  // Debian's Blender lacks the denoiser that Cycles uses by default.
+  // This also covers Debian's Blender, which lacks the denoiser that Cycles uses by default.
   testWith('blender', 'ffmpeg')(
     'a clip has all its frames, however the scene would save its own',
     async () => {

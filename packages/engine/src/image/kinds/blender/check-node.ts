@@ -14,7 +14,7 @@ const PARAMS = [
   ...['engine', 'samples', 'pass', 'timeout_s'],
 ]
 
-const isModels = (value: unknown): boolean =>
+const areModelFiles = (value: unknown): boolean =>
   Array.isArray(value) && value.length <= MODELS_MAX && value.every((file) => MODEL_EXT.test(str(file)))
 
 export const checkBlenderNode = ({ params }: FlowNode, output: 'image' | 'video'): string | null => {
@@ -36,7 +36,7 @@ export const checkBlenderNode = ({ params }: FlowNode, output: 'image' | 'video'
     () =>
       scene === undefined || SCENE_EXT.test(str(scene)) ? null : 'scene must be a .blend file in this folder',
     () =>
-      models === undefined || isModels(models)
+      models === undefined || areModelFiles(models)
         ? null
         : `models must be up to ${MODELS_MAX} paths of .glb .gltf .fbx .obj .stl .ply files in this folder`,
     optInt(params, 'frames', 1, 1000),

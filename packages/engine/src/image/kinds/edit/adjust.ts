@@ -4,7 +4,7 @@ import { imagesIn } from '../inputs'
 import { first, only, optInt, optNum } from '../params'
 import { FREE_EDIT } from './edit-kind'
 
-/** Change the tone or the size of pictures on this PC. */
+/** The node kinds that change the tone or size of pictures on this PC. */
 export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
   adjust: {
     kind: 'adjust',

@@ -45,7 +45,7 @@ const checkSize = (node: FlowNode): string | null =>
 
 const layerPort: InputPort = { type: 'image', multi: true, required: never }
 
-/** Lays pictures over one another. */
+/** The node kind that lays pictures over one another. */
 export const COMPOSITE_KIND: NodeKinds<'composite'> = {
   composite: {
     kind: 'composite',

@@ -36,7 +36,7 @@ const checkMask = ({ params }: FlowNode): string | null =>
     optInt(params, 'grow', -100, 100),
   )
 
-/** Select parts of pictures. */
+/** The node kinds that select parts of pictures. */
 export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
   mask: {
     kind: 'mask',

@@ -76,7 +76,7 @@ const run = async (
   return { ...result, requests, pictures: await Promise.all((result.values as MediaValue[]).map(readRaster)) }
 }
 
-const at = ({ width, data }: Raster, x: number, y: number) => [
+const pixelAt = ({ width, data }: Raster, x: number, y: number) => [
   ...data.subarray((y * width + x) * 4).slice(0, 4),
 ]
 
@@ -84,7 +84,7 @@ const at = ({ width, data }: Raster, x: number, y: number) => [
 const sameWhere = (one: Raster, other: Raster, counts: (x: number, y: number) => boolean): boolean => {
   for (let y = 0; y < one.height; y++) {
     for (let x = 0; x < one.width; x++) {
-      if (counts(x, y) && at(one, x, y).join() !== at(other, x, y).join()) return false
+      if (counts(x, y) && pixelAt(one, x, y).join() !== pixelAt(other, x, y).join()) return false
     }
   }
   return true
@@ -110,7 +110,7 @@ describe('inpaint', () => {
     )
     const [made] = pictures
     if (!made) throw new Error('no picture')
-    expect([made.width, made.height, at(made, 150, 100)]).toEqual([300, 200, RED])
+    expect([made.width, made.height, pixelAt(made, 150, 100)]).toEqual([300, 200, RED])
     expect(sameWhere(made, photo, outside)).toBe(true)
     expect(result).toMatchObject({ costUsd: 0.5, partial: '2장 중 1장만 만들었어요' })
 
@@ -121,7 +121,10 @@ describe('inpaint', () => {
       { size: '1536x1024', n: 2, background: 'auto' },
     ])
     if (!hole) throw new Error('no mask')
-    expect([at(decode(hole), 150, 100)[3], at(decode(hole), 10, 10)]).toEqual([0, at(photo, 10, 10)])
+    expect([pixelAt(decode(hole), 150, 100)[3], pixelAt(decode(hole), 10, 10)]).toEqual([
+      0,
+      pixelAt(photo, 10, 10),
+    ])
   })
 
   test('shows the mask as a second picture to a model that takes none', async () => {
@@ -133,8 +136,11 @@ describe('inpaint', () => {
     )
     expect([params, none]).toEqual([{ aspect_ratio: '3:2', n: 1 }, undefined])
     const shown = images.map(decode)
-    expect(shown.map((one) => at(one, 150, 100))).toEqual([at(photo, 150, 100), [255, 255, 255, 255]])
-    expect(shown[1] && at(shown[1], 10, 10)).toEqual([0, 0, 0, 255])
+    expect(shown.map((one) => pixelAt(one, 150, 100))).toEqual([
+      pixelAt(photo, 150, 100),
+      [255, 255, 255, 255],
+    ])
+    expect(shown[1] && pixelAt(shown[1], 10, 10)).toEqual([0, 0, 0, 255])
   })
 
   test('sends a large picture smaller and gives it back whole', async () => {
@@ -157,14 +163,14 @@ test('outpaint paints around the picture and keeps it', async () => {
   const { pictures, requests } = await run('outpaint', simple, { left: 0.5 }, { image: [photo] }, () => [red])
   const [made] = pictures
   if (!made) throw new Error('no picture')
-  expect([made.width, made.height, at(made, 10, 40)]).toEqual([150, 80, RED])
+  expect([made.width, made.height, pixelAt(made, 10, 40)]).toEqual([150, 80, RED])
   const moved = { ...made, data: new Uint8Array(made.data) }
   for (let y = 0; y < 80; y++) moved.data.set(photo.data.subarray(y * 400, y * 400 + 400), (y * 150 + 50) * 4)
   // The model also repaints 2 pixels of the old picture at the seam, and their blurred edge.
   expect(sameWhere(made, moved, (x) => x >= 50 + 2 + 1 + 3)).toBe(true)
   expect(requests[0]?.prompt).toMatch(/^Extend the picture outward naturally/)
   const [sent] = requests[0]?.images ?? []
-  expect(sent && at(decode(sent), 0, 7)).toEqual(at(photo, 0, 7))
+  expect(sent && pixelAt(decode(sent), 0, 7)).toEqual(pixelAt(photo, 0, 7))
 })
 
 describe('remove_bg', () => {

@@ -37,7 +37,7 @@ const checkExtent = ({ params }: FlowNode): string | null => {
     : 'say how far to extend: aspect ("16:9") or left/right/top/bottom (shares, e.g. 0.25)'
 }
 
-/** Repaint a part of a picture with a model, or extend it beyond its edges. */
+/** The node kinds that repaint part of a picture with a model, or extend it beyond its edges. */
 export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
     kind: 'inpaint',

@@ -69,7 +69,7 @@ export const checkText = ({ params }: FlowNode): string | null =>
     optNum(params, 'opacity', 0, 1),
   )
 
-/** Writes on pictures. */
+/** The node kind that writes text on pictures. */
 export const TEXT_KIND: NodeKinds<'text'> = {
   text: {
     kind: 'text',

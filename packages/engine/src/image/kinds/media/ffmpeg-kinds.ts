@@ -44,11 +44,11 @@ const noParams: NodeKind['check'] = ({ params }) => first(only(params, []))
 
 const num = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined)
 
-const isNumbers = (value: unknown, max: number): boolean =>
+const areNumbersUpTo = (value: unknown, max: number): boolean =>
   value === undefined ||
   (Array.isArray(value) && value.length <= MAX_TRACKS && value.every((item) => numIn(item, 0, max)))
 
-/** The size of the first clip whose size is known. */
+/** The size of the first clip whose size is known, otherwise 1280 × 720. */
 const firstKnownSize = (probes: readonly MediaProbe[]): { width: number; height: number } => {
   for (const { width, height } of probes) if (width && height) return { width, height }
   return { width: 1280, height: 720 }
@@ -182,11 +182,11 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       first(
         only(params, ['volumes', 'offsets', 'seconds']),
         () =>
-          isNumbers(params.volumes, MAX_VOLUME)
+          areNumbersUpTo(params.volumes, MAX_VOLUME)
             ? null
             : `volumes must be a list of numbers 0–${MAX_VOLUME} (1 = as it is), one per audio edge in edge order`,
         () =>
-          isNumbers(params.offsets, MAX_MIX_SECONDS)
+          areNumbersUpTo(params.offsets, MAX_MIX_SECONDS)
             ? null
             : `offsets must be a list of seconds 0–${MAX_MIX_SECONDS}, one per audio edge in edge order`,
         () =>

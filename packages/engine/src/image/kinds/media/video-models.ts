@@ -31,7 +31,7 @@ const MISSING = 'model is required (a video model, image_models)'
 const TAKES_VIDEO: readonly VideoMode[] = ['extend', 'edit', 'foley']
 const PROMPTLESS: readonly VideoMode[] = ['extend', 'foley']
 
-const images = (required: InputPort['required']): InputPort => ({ type: 'image', multi: true, required })
+const imagePort = (required: InputPort['required']): InputPort => ({ type: 'image', multi: true, required })
 const clip: InputPort = { type: 'video', multi: false, required: always }
 
 /** The length of the clip that is sent. Fragmented files state 0 instead of their length. */
@@ -108,8 +108,8 @@ const videoModel = <Kind extends VideoModelKind>(
 
 export const VIDEO_MODEL_NODE_KINDS: NodeKinds<VideoModelKind> = {
   text_to_video: videoModel('text_to_video', 'text', {}),
-  image_to_video: videoModel('image_to_video', 'image', { image: images(always) }),
+  image_to_video: videoModel('image_to_video', 'image', { image: imagePort(always) }),
   video_extend: videoModel('video_extend', 'extend', { video: clip }),
-  video_edit: videoModel('video_edit', 'edit', { image: images(never), video: clip }),
+  video_edit: videoModel('video_edit', 'edit', { image: imagePort(never), video: clip }),
   foley: videoModel('foley', 'foley', { video: clip }),
 }

@@ -113,7 +113,7 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
 
 const words = (vocabulary: Record<string, string>): string => Object.keys(vocabulary).join('|')
 
-/** For the list that agents read. */
+/** These lines stand in the list of node kinds that agents read. */
 export const STORY_KIND_DOCS = {
   card: 'card {role: character|location|style, name, description} → text; port image: its reference images (input nodes). Use video_story rather than writing cards by hand.',
   shot: `shot {scene, shot, duration (s), action, dialogue?, size?, angle?, move?, lens? (mm), light?, camera? (free words)} → text (port card: the cards it uses) — sizes ${words(SHOT_SIZES)}; angles ${words(ANGLES)}; moves ${words(MOVES)}; lights ${words(LIGHTS)}.`,

@@ -14,7 +14,7 @@ import { scaleTo } from './scale-to'
 /** Longest side of a picture that is sent to a model. */
 const SEND_SIDE = 2048
 
-const toSend = (picture: Raster): Raster => {
+const scaledToSend = (picture: Raster): Raster => {
   const { width, height } = fit(picture, SEND_SIDE)
   return scaleTo(picture, width, height)
 }
@@ -34,7 +34,7 @@ interface SentPicture extends Size {
 export const MODEL_EDIT_JOBS = {
   pictureToSend: async ({ image }: { image: PictureFile }): Promise<SentPicture> => {
     const picture = await readRaster(image)
-    return { width: picture.width, height: picture.height, picture: png(toSend(picture)) }
+    return { width: picture.width, height: picture.height, picture: png(scaledToSend(picture)) }
   },
 
   /**
@@ -46,7 +46,7 @@ export const MODEL_EDIT_JOBS = {
     asHole: boolean
   }): Promise<SentPicture & { mask: MediaBytes }> => {
     const { picture, mask } = await readMaskedArea(given.area)
-    const sent = toSend(picture)
+    const sent = scaledToSend(picture)
     const sentMask = planeTo(mask, sent.width, sent.height)
     return {
       width: picture.width,

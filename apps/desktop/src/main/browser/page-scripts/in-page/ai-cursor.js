@@ -1,6 +1,9 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
-/** Built with DOM calls and an adopted style sheet, since many sites forbid inserted markup and inline styles. */
+/**
+ * Builds the overlay with DOM calls and an adopted style sheet, since many sites forbid inserted markup and inline
+ * styles.
+ */
 export function makeOverlay({ accent, ink }) {
   const host = document.createElement('pmx-ai-cursor')
   host.setAttribute('aria-hidden', 'true')
@@ -71,8 +74,8 @@ export async function showCursor(element, typing, look, makeOverlay) {
       const timing = { duration, delay, easing: 'cubic-bezier(0.2, 0, 0, 1)', fill: 'backwards' }
       if (duration > 0) part.animate({ opacity: [1 - to, to] }, timing)
     }
-    const at = (x, y) => `translate(${x}px, ${y}px)`
-    const after = (ms, run) => state.timers.push(setTimeout(run, ms))
+    const translateTo = (x, y) => `translate(${x}px, ${y}px)`
+    const runAfter = (ms, run) => state.timers.push(setTimeout(run, ms))
 
     const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
     const glideMs = reducedMotion ? 0 : 300
@@ -80,31 +83,31 @@ export async function showCursor(element, typing, look, makeOverlay) {
     const y = top + height / 2
 
     Object.assign(box.style, {
-      transform: at(left - 3, top - 3),
+      transform: translateTo(left - 3, top - 3),
       width: `${width + 6}px`,
       height: `${height + 6}px`,
     })
     box.firstChild.textContent = look.label
     box.firstChild.classList.toggle('below', top < 28)
     fade(box, 1, reducedMotion ? 0 : 150, glideMs)
-    after(glideMs + 1100, () => fade(box, 0, reducedMotion ? 0 : 200))
+    runAfter(glideMs + 1100, () => fade(box, 0, reducedMotion ? 0 : 200))
 
     fade(beam, 0)
     fade(arrow, reducedMotion ? 0 : 1)
-    beam.style.transform = at(x - 7, y - 12)
-    arrow.style.transform = at(x - 2, y - 2)
-    const from = at(state.x - 2, state.y - 2)
+    beam.style.transform = translateTo(x - 7, y - 12)
+    arrow.style.transform = translateTo(x - 2, y - 2)
+    const from = translateTo(state.x - 2, state.y - 2)
     Object.assign(state, { x, y })
     if (reducedMotion) return 'shown'
 
     arrow.animate({ transform: [from, arrow.style.transform] }, { duration: glideMs, easing: look.ease })
     if (typing) {
-      after(glideMs, () => {
+      runAfter(glideMs, () => {
         fade(arrow, 0)
         fade(beam, 1)
       })
     }
-    after(glideMs + 2600, () => fade(typing ? beam : arrow, 0, 300))
+    runAfter(glideMs + 2600, () => fade(typing ? beam : arrow, 0, 300))
     await new Promise((resolve) => setTimeout(resolve, glideMs + 120))
     return 'shown'
   } catch {

@@ -48,8 +48,8 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   element.setAttribute('data-pmx-secret', field)
   const list = { password: '__pmxFilled', totp: '__pmxFilledCodes' }[field]
   // Not `globalThis[name]` alone, which also finds an element with that id.
-  const ownGlobal = (name, first) => {
-    if (!Object.hasOwn(globalThis, name)) globalThis[name] = first
+  const ownGlobal = (name, initial) => {
+    if (!Object.hasOwn(globalThis, name)) globalThis[name] = initial
     return globalThis[name]
   }
   if (list) ownGlobal(list, []).push(element)

@@ -9,7 +9,7 @@ export function mixSound(name, blockSamples) {
   const mix = context.createScriptProcessor(blockSamples, 1, 1)
   mix.connect(context.destination) // an unconnected processor does not run; its own output is silent
   const sources = new Map()
-  const findTracks = () => {
+  const updateSources = () => {
     const players = [...document.querySelectorAll('audio, video')].filter((player) => !player.muted)
     const tracks = new Set(players.flatMap((player) => player.srcObject?.getAudioTracks?.() ?? []))
     for (const [track, source] of sources) {
@@ -26,7 +26,7 @@ export function mixSound(name, blockSamples) {
   const blocks = []
   let wake = () => {}
   mix.onaudioprocess = ({ inputBuffer }) => {
-    findTracks()
+    updateSources()
     blocks.push(btoa(String.fromCharCode(...new Uint8Array(inputBuffer.getChannelData(0).slice().buffer))))
     wake()
   }
@@ -40,7 +40,7 @@ export function mixSound(name, blockSamples) {
       wake()
     },
   }
-  findTracks()
+  updateSources()
   context.resume()
   return context.sampleRate
 }

@@ -41,7 +41,10 @@ export function describeElement(element, { htmlMax, pageSelector, isSecretField,
   }
 }
 
-/** Styled through the `style` property, since many sites forbid inserted markup and inline styles. */
+/**
+ * Creates the frame around the element under the pointer. Styled through the `style` property, since many sites forbid
+ * inserted markup and inline styles.
+ */
 export function makePickBox() {
   const make = (css) => {
     const node = document.createElement('pmx-pick')

@@ -21,10 +21,11 @@ export function formShown(isSecret, findAll) {
  */
 export function readSignIn(form, isSecret, findAll) {
   const inputs = findAll('input').filter((field) => !form || field.form === form)
-  const holds = (map, field) => Object.hasOwn(globalThis, map) && globalThis[map].get(field) === field.value
-  const typed = (field) => holds('__pmxTyped', field)
+  const isRecorded = (map, field) =>
+    Object.hasOwn(globalThis, map) && globalThis[map].get(field) === field.value
+  const wasTyped = (field) => isRecorded('__pmxTyped', field)
   const hints = (field) => (field.getAttribute('autocomplete') ?? '').toLowerCase()
-  const hinted = (field) => /(?:^|\s)(?:username|email)(?:\s|$)/.test(hints(field))
+  const hintsUsername = (field) => /(?:^|\s)(?:username|email)(?:\s|$)/.test(hints(field))
   const secrets = inputs.filter(isSecret)
   // A password field that shows its text looks like a text field, but holds no username.
   const usernameFields = inputs.filter(
@@ -32,33 +33,33 @@ export function readSignIn(form, isSecret, findAll) {
       !field.disabled &&
       !secrets.includes(field) &&
       field.value.trim() &&
-      (['text', 'email'].includes(field.type) || hinted(field)),
+      (['text', 'email'].includes(field.type) || hintsUsername(field)),
   )
 
   if (secrets.length === 0) {
-    const named = (field) =>
+    const isNamedLikeUsername = (field) =>
       /user|login|email|account|ident/i.test(`${hints(field)} ${field.name} ${field.id}`)
     const firstStepFields = usernameFields.filter(
-      (field) => typed(field) && (field.type === 'email' || named(field)),
+      (field) => wasTyped(field) && (field.type === 'email' || isNamedLikeUsername(field)),
     )
     return firstStepFields.length === 1 ? { username: firstStepFields[0].value.trim(), password: '' } : null
   }
 
-  const passwords = secrets.filter((field) => !field.disabled && field.value && typed(field))
+  const passwords = secrets.filter((field) => !field.disabled && field.value && wasTyped(field))
   if (new Set(passwords.map(({ value }) => value)).size !== 1) return null
-  if (passwords.every((field) => holds('__pmxFilledValues', field))) return null
+  if (passwords.every((field) => isRecorded('__pmxFilledValues', field))) return null
   const [field] = passwords
   const before = usernameFields.filter((other) => inputs.indexOf(other) < inputs.indexOf(field))
   // Prefer a field before the password: sign-up forms often ask for a contact address after it.
   const user =
     usernameFields.find((other) => /(?:^|\s)username(?:\s|$)/.test(hints(other))) ??
-    before.find(hinted) ??
+    before.find(hintsUsername) ??
     before.at(-1) ??
-    usernameFields.find(hinted)
+    usernameFields.find(hintsUsername)
   return { username: user?.value.trim() ?? '', password: field.value, field }
 }
 
-/** Watches whether the page's own site has answered a request that was started at `since` or later. */
+/** Watches whether the page's own site answers a request that is started at `since` or later. */
 export function watchAnswers(since, siteOf) {
   const isAnswer = ({ initiatorType, startTime, name }) =>
     ['fetch', 'xmlhttprequest'].includes(initiatorType) &&

@@ -1,10 +1,7 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/**
- * Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. `findAll` and `member` are those
- * of find.js.
- */
+/** Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. */
 export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300
   const ROLES =
@@ -31,9 +28,9 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
   )
   const NAMED_BY_HEADING = ['dialog', 'alertdialog', 'form', 'group', 'region']
 
-  const clean = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
+  const shorten = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
   // For an element that is not rendered, `innerText` returns its source text, even that of a script.
-  const rendered = (element) =>
+  const renderedText = (element) =>
     element && member(element, 'getClientRects')().length ? (member(element, 'innerText') ?? '').trim() : ''
   const attribute = (element, name) => member(element, 'getAttribute')(name)?.trim() ?? ''
   const rootOf = (element) => member(element, 'getRootNode')()
@@ -45,7 +42,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
     attribute(element, 'aria-labelledby')
       .split(/\s+/)
       .map((id) => id && rootOf(element).getElementById(id))
-      .map((label) => (label ? rendered(label) || attribute(label, 'aria-label') : ''))
+      .map((label) => (label ? renderedText(label) || attribute(label, 'aria-label') : ''))
       .join(' ')
       .trim()
 
@@ -70,16 +67,16 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
 
   const nameOf = (element) =>
     ariaName(element) ||
-    rendered(element) ||
+    renderedText(element) ||
     buttonValue(element) ||
-    labelsOf(element).map(rendered).join(' ').trim() ||
+    labelsOf(element).map(renderedText).join(' ').trim() ||
     attribute(element, 'placeholder') ||
     attribute(element, 'title') ||
     pictureName(element) ||
     attribute(element, 'href') ||
     attribute(element, 'name')
 
-  const roleOf = (element) =>
+  const describeRole = (element) =>
     attribute(element, 'role') ||
     [member(element, 'localName'), member(element, 'type')].filter(Boolean).join(':')
 
@@ -96,9 +93,9 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
     if (!kind) return ''
     const heading = () =>
       NAMED_BY_HEADING.includes(kind)
-        ? rendered(member(element, 'querySelector')('h1, h2, h3, h4, h5, h6, legend'))
+        ? renderedText(member(element, 'querySelector')('h1, h2, h3, h4, h5, h6, legend'))
         : ''
-    const name = clean(ariaName(element) || heading(), 40)
+    const name = shorten(ariaName(element) || heading(), 40)
     return name ? `${kind} "${name}"` : kind
   }
 
@@ -117,9 +114,9 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
       if (element.indeterminate) return 'mixed'
       return element.checked ? 'checked' : 'unchecked'
     }
-    const said = attribute(element, 'aria-checked')
-    if (said === 'true') return 'checked'
-    return said === 'mixed' ? said : said && 'unchecked'
+    const ariaChecked = attribute(element, 'aria-checked')
+    if (ariaChecked === 'true') return 'checked'
+    return ariaChecked === 'mixed' ? ariaChecked : ariaChecked && 'unchecked'
   }
 
   const statesOf = (element) => {
@@ -164,7 +161,9 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
       lastPath = path
       indent = '  '
     }
-    lines.push(`${indent}[${ref}] ${roleOf(element)} "${clean(nameOf(element), 80)}"${statesOf(element)}`)
+    lines.push(
+      `${indent}[${ref}] ${describeRole(element)} "${shorten(nameOf(element), 80)}"${statesOf(element)}`,
+    )
   }
   const text = readText(findAll, member).replace(/\n{3,}/g, '\n\n')
   // Written after all measurements: a change between two of them can force a new layout.

@@ -3,8 +3,8 @@ import type { Notice, Page } from './page'
 
 type Order = { data: NoticeOrder }
 
-/** Shows and closes the notices of one document. */
-export function showNotices(
+/** Returns the function that shows and closes the notices of one document. */
+export function createNoticeHandler(
   Notification: Page['Notification'],
   tell: Tell,
   icon?: string,
@@ -26,7 +26,12 @@ export function showNotices(
  * Shows notices through a hidden frame of this origin, which is created for the first notice. If the frame does not
  * answer, the page shows them itself.
  */
-export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show: typeof showNotices) {
+export function noticesThroughFrame(
+  page: Page,
+  tell: Tell,
+  origin: string,
+  show: typeof createNoticeHandler,
+) {
   let sender: Promise<(order: Order) => void> | undefined
 
   const openFrame = () =>

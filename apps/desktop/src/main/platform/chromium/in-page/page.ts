@@ -49,7 +49,6 @@ export interface Media {
   addEventListener(event: string, run: () => void): void
 }
 
-/** An audio context. */
 export interface PageAudioContext {
   destination: object
   createGain(): Gain

@@ -3,7 +3,7 @@ import type { PageBridge } from '../../desktop-platform'
 import { NOTICE_ORIGIN } from '../notice-page'
 import { pageChannels } from './channels'
 import { hideBrowserMenu, preventNavigation } from './guards'
-import { noticesThroughFrame, showNotices } from './notices'
+import { createNoticeHandler, noticesThroughFrame } from './notices'
 import { soundSwitch } from './sound'
 import { nameWindow, reportState, reportUse } from './state'
 import { wireFormat } from './wire-format'
@@ -31,7 +31,7 @@ export function pageScript(
       const { pack, unpack } = (${wireFormat})()
       const tell = (message) => port(pack(message))
       tell({ type: 'document' })
-      const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${showNotices})
+      const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${createNoticeHandler})
       const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack, notify)
       const tellState = (${reportState})(globalThis, tell, '${FOREIGN_PAGES}')
       ;(${reportUse})(globalThis, tell, '${FOREIGN_PAGES}')

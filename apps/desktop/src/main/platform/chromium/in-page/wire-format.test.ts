@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { wireFormat } from './wire-format'
 
 const { pack, unpack } = wireFormat()
-const travelled = (value: unknown) => unpack(pack(value))
+const sendAndReceive = (value: unknown) => unpack(pack(value))
 
 test('typed arrays, buffers and undefined arrive as they were', () => {
   const samples = Float32Array.from({ length: 10_000 }, (_, index) => Math.sin(index))
@@ -12,9 +12,12 @@ test('typed arrays, buffers and undefined arrive as they were', () => {
     raw: new Uint8Array([0, 255]).buffer,
     args: ['한글', undefined, null, { deep: [new Int16Array([-1])] }],
   }
-  expect(travelled(value)).toEqual(value)
-  expect((travelled([undefined, 1]) as unknown[]).map((item) => typeof item)).toEqual(['undefined', 'number'])
-  expect(travelled(Buffer.from('가'))).toEqual(new Uint8Array(Buffer.from('가')))
+  expect(sendAndReceive(value)).toEqual(value)
+  expect((sendAndReceive([undefined, 1]) as unknown[]).map((item) => typeof item)).toEqual([
+    'undefined',
+    'number',
+  ])
+  expect(sendAndReceive(Buffer.from('가'))).toEqual(new Uint8Array(Buffer.from('가')))
 })
 
 test('the sender keeps its value, and a name in a value cannot change what arrives', () => {

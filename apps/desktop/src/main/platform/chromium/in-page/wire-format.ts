@@ -23,7 +23,7 @@ export function wireFormat(): {
     ['Float64Array', (buffer) => new Float64Array(buffer)],
   ])
 
-  function base64(bytes: Uint8Array): string {
+  function toBase64(bytes: Uint8Array): string {
     let text = ''
     // In chunks, since a call takes a limited number of arguments. Spreading them is many times slower than `apply`.
     for (let at = 0; at < bytes.length; at += 0x8000) {
@@ -32,7 +32,7 @@ export function wireFormat(): {
     return btoa(text)
   }
 
-  function bufferOf(encoded: string): ArrayBuffer {
+  function fromBase64(encoded: string): ArrayBuffer {
     const text = atob(encoded)
     const bytes = new Uint8Array(text.length)
     for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
@@ -45,9 +45,12 @@ export function wireFormat(): {
     if (ArrayBuffer.isView(value)) {
       // A Node.js buffer is a Uint8Array with another class name.
       const type = value instanceof Uint8Array ? 'Uint8Array' : value.constructor.name
-      return { [MARK]: type, data: base64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) }
+      return {
+        [MARK]: type,
+        data: toBase64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)),
+      }
     }
-    if (value instanceof ArrayBuffer) return { [MARK]: 'ArrayBuffer', data: base64(new Uint8Array(value)) }
+    if (value instanceof ArrayBuffer) return { [MARK]: 'ArrayBuffer', data: toBase64(new Uint8Array(value)) }
     if (Array.isArray(value)) {
       let copy: unknown[] | undefined
       for (let index = 0; index < value.length; index++) {
@@ -69,16 +72,16 @@ export function wireFormat(): {
     return copy ?? value
   }
 
-  function unmarked(value: unknown): unknown {
+  function unmark(value: unknown): unknown {
     if (typeof value !== 'object' || value === null) return value
     const { [MARK]: type, data } = value as Record<string, unknown>
     if (type === 'undefined') return undefined
     const make = typeof data === 'string' ? arrays.get(String(type)) : undefined
-    if (make) return make(bufferOf(String(data)))
+    if (make) return make(fromBase64(String(data)))
     const fields = value as Record<string, unknown>
     for (const [key, item] of Object.entries(fields)) {
-      const original = unmarked(item)
-      if (original !== item) fields[key] = original // assigning an own "__proto__" would change the object's prototype
+      const original = unmark(item)
+      if (original !== item) fields[key] = original
     }
     return value
   }
@@ -88,7 +91,7 @@ export function wireFormat(): {
     pack: (value) => JSON.stringify(marked(value)),
     unpack: (text) => {
       const value: unknown = JSON.parse(text)
-      return text.includes(MARK) ? unmarked(value) : value
+      return text.includes(MARK) ? unmark(value) : value
     },
   }
 }

@@ -40,7 +40,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   const opened = new Map<SurfaceEvents, () => boolean>()
 
   deps.onWindow((window) => {
-    const interceptDownloads = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has ended
+    const interceptDownloads = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // browser ended
     void interceptDownloads()
     window.on('reloaded', interceptDownloads) // the browser may have been restarted
   })

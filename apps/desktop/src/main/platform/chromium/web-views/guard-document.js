@@ -39,10 +39,10 @@ export function guardDocument({
   const listeners = []
   const on = (...listener) => listeners.push(listener)
   const onCapture = (type, run) => on(type, run, true)
-  const listen = () => {
+  const addListeners = () => {
     for (const listener of listeners) addEventListener(...listener)
   }
-  new MutationObserver(listen).observe(document, { childList: true })
+  new MutationObserver(addListeners).observe(document, { childList: true })
   for (const type of ['click', 'auxclick']) {
     onCapture(type, (event) => {
       const link = linkOf(event)
@@ -83,7 +83,7 @@ export function guardDocument({
   })
   onCapture('pointerup', (event) => event.isTrusted && !document.hasFocus() && tellClick())
   if (embedded) reportSteps(on, tellStep)
-  listen()
+  addListeners()
 
   if (onTop) {
     if (embedded) askBeforeLeaving(leaveQuestion)

@@ -37,7 +37,7 @@ export class PageFrames {
     session.on('Runtime.executionContextDestroyed', (gone) =>
       this.worlds.delete(gone.executionContextUniqueId),
     )
-    session.on('Runtime.executionContextsCleared', () => this.forget(session))
+    session.on('Runtime.executionContextsCleared', () => this.removeWorldsOf(session))
     session.on('Page.frameAttached', ({ frameId, parentFrameId }) => this.parents.set(frameId, parentFrameId))
     session.on(
       'Page.frameDetached',
@@ -50,7 +50,10 @@ export class PageFrames {
     })
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
-      session.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && this.forget(frame))
+      session.on(
+        'Target.detachedFromTarget',
+        (gone) => gone.sessionId === sessionId && this.removeWorldsOf(frame),
+      )
       // Both calls fail if the frame has been removed.
       if (targetInfo.type === 'iframe') this.attach(frame).catch(() => {})
       frame.send('Runtime.runIfWaitingForDebugger').catch(() => {})
@@ -74,16 +77,16 @@ export class PageFrames {
   }
 
   originOf(frameId: string): string | null {
-    const origin = this.find(frameId, null)?.[1].origin
+    const origin = this.findWorld(frameId, null)?.[1].origin
     return origin && origin !== '://' ? origin : null
   }
 
   /** The id of this isolated context in the frame's current document. Creates the context if it does not exist. */
   async worldOf(name: string, frame: Pick<Surface, 'id' | 'session'> = this.top): Promise<string> {
     const { id: frameId, session } = frame
-    if (!this.find(frameId, name))
+    if (!this.findWorld(frameId, name))
       await session.send('Page.createIsolatedWorld', { frameId, worldName: name })
-    const [uniqueId] = this.find(frameId, name) ?? []
+    const [uniqueId] = this.findWorld(frameId, name) ?? []
     if (!uniqueId) throw new Error('the page has gone')
     return uniqueId
   }
@@ -108,7 +111,7 @@ export class PageFrames {
   }
 
   private handleOf(frameId: string): FrameHandle[] {
-    const found = this.find(frameId, null)
+    const found = this.findWorld(frameId, null)
     if (!found) return []
     const [document, { session }] = found
     const { worlds } = this
@@ -128,11 +131,11 @@ export class PageFrames {
     ]
   }
 
-  private find(frameId: string, name: string | null): [string, World] | undefined {
+  private findWorld(frameId: string, name: string | null): [string, World] | undefined {
     return [...this.worlds].findLast(([, world]) => world.frameId === frameId && world.name === name)
   }
 
-  private forget(session: Session): void {
+  private removeWorldsOf(session: Session): void {
     for (const [id, world] of this.worlds) if (world.session === session) this.worlds.delete(id)
   }
 }

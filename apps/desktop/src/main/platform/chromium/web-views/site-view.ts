@@ -304,6 +304,7 @@ export class SiteView implements WebView, PageHandle {
     return Date.now() - age > this.keySentAt ? age : Number.POSITIVE_INFINITY // otherwise that key press was ours
   }
 
+  /** Forgets the surface, whose page is gone. */
   private disconnect(): void {
     this.connection?.frames.clear()
     this.connecting = undefined
@@ -312,6 +313,7 @@ export class SiteView implements WebView, PageHandle {
     this.status.detach()
   }
 
+  /** Opens the page again after its surface was lost. */
   private reopen(): void {
     this.disconnect()
     if (!this.status.url) return

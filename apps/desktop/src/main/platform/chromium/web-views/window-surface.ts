@@ -9,7 +9,7 @@ export async function openWindowSurface(
   { host, screen }: { host: ChromiumHost; screen: NativeWindows },
   events: SurfaceEvents,
 ): Promise<Surface> {
-  host.made.set('/blank-tab.html', { type: 'text/html; charset=utf-8', body: '<!doctype html>' })
+  host.generatedFiles.set('/blank-tab.html', { type: 'text/html; charset=utf-8', body: '<!doctype html>' })
   let isOpen = true
   let native: Promise<NativeWindow | undefined> | undefined
   // Our own windows are found in the order in which they open, so this one must take its turn too.
