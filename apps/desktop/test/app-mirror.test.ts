@@ -14,7 +14,9 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'xev')
 const MIRRORING = { PELMORIA_APP_MIRROR: '1' }
 const STORED = `localStorage['pelmoria.appMirror.tabs']`
 
-/** Stores every captured track, and the canvas of the last cut-out picture, in globals that the test can read. */
+/**
+ * Stores every captured track, and the last canvas that was exported as a picture, in globals that the test can read.
+ */
 const WATCH_TRACKS = `{
   const { toDataURL } = HTMLCanvasElement.prototype
   HTMLCanvasElement.prototype.toDataURL = function (type) {

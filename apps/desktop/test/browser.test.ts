@@ -111,8 +111,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     else {
       for (const beside of ['프로젝트', '파일 닫기']) {
         await expectPageFocus()
-        // Press as long as a finger does. After a shorter click the page would get the focus back while it is still
-        // losing it.
+        // Hold the button for 100 ms, as a person does. After an instant click, the focus would return to the embedded
+        // page before that page has lost it.
         await main.getByRole('button', { name: beside, exact: true }).click({ delay: 100 })
       }
       await expectPageFocus()

@@ -41,7 +41,7 @@ test('the first folder becomes a project with a conversation, unless the engine 
     ['project.add', { dir: '/결혼식' }],
     ['session.create', { projectId: 'new' }],
   ])
-  // The project belongs to a folded group, where a new person would not find it. So the group unfolds.
+  // The project belongs to a folded group. A newly added one is shown even so.
   await button(/^타모/).click()
   await chat('타모').waitFor()
   expect(await button('결혼식').isVisible()).toBe(true)

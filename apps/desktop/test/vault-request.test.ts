@@ -29,7 +29,7 @@ test('the person types what the browser has not filled in, and the card says why
   const save = requestCard.getByRole('button', { name: '보관함에 저장' })
   await requestCard.getByLabel('ID', { exact: true }).fill('me')
   expect(await save.isDisabled()).toBe(true)
-  // The person may have to look up the other value on another screen.
+  // The person leaves the conversation to look up the other value, and comes back. The card must keep the typed ID.
   await app.button('자동화').click()
   await app.button(/^타모/).click()
 

@@ -20,6 +20,7 @@ export const fontCollection = (...files: string[]): Buffer => {
     const font = readFileSync(file)
     header.writeUInt32BE(start, 12 + 4 * i)
     const tables = font.readUInt16BE(4)
+    // Table offsets count from the start of the whole file, so add the font's position in it.
     for (let at = 20; at < 12 + 16 * tables; at += 16) font.writeUInt32BE(font.readUInt32BE(at) + start, at)
     parts.push(font)
     start += font.length

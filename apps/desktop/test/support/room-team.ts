@@ -21,7 +21,7 @@ type ToolServer = Parameters<typeof connectTo>[0]
 export const until = <Result>(check: () => Result | Promise<Result>) =>
   vi.waitUntil(check, { timeout: 15_000, interval: 10 })
 
-/** A cloud with two rooms: one of the asker and a teammate, and one of the asker alone. */
+/** A cloud with two rooms. The person who asks the AI shares `room` with a teammate, and is alone in `other`. */
 export const roomTeam = async (settings: Partial<CloudSettings> = {}) => {
   const cloud = await testCloud({ liveRooms: true, ...settings })
   const room = cloud.rooms.create('빵집', ASKER, MATE)

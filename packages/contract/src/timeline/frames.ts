@@ -1,4 +1,7 @@
-/** The exact frame rate as numerator and denominator. */
+/**
+ * The exact frame rate as numerator and denominator. 23.976, 29.97 and 59.94 are rounded forms of 24000/1001,
+ * 30000/1001 and 60000/1001.
+ */
 export const fpsFraction = (fps: number): [number, number] =>
   Number.isInteger(fps) ? [fps, 1] : [Math.ceil(fps) * 1000, 1001]
 

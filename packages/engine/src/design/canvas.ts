@@ -64,7 +64,7 @@ const withMark = (frame: DesignFrame) => ({
   mark: createHash('sha1').update(frame.html).digest('base64'),
 })
 
-/** `edited` receives the files that the person edits during the listing. They are read again at its end. */
+/** While this runs, the caller adds each file to `edited` that the person edits. Those are read again at the end. */
 const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Promise<FrameListing> => {
   const { cwd, dir } = place
   const found: ReturnType<typeof withMark>[] = []

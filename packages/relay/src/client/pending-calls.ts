@@ -89,7 +89,10 @@ export class PendingCalls {
     }
   }
 
-  /** Repeats the waiting calls over a new connection. `run` identifies the current start of the PC's application. */
+  /**
+   * Sends the waiting calls again over a new connection. The PC's application has a new `run` at each start. A change
+   * sent to an earlier run fails, since it might be made twice.
+   */
   repeat(run: string | undefined, send: (id: string, text: string) => void): void {
     this.#isSuspended = false
     for (const [id, call] of this.#calls) {

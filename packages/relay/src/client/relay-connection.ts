@@ -100,8 +100,8 @@ export class RelayConnection {
   }
 
   /**
-   * `timeoutMs` limits only the wait for the reply. The wait for a connection has the usual limit, even for calls that
-   * take long.
+   * `timeoutMs` limits the wait for the reply. The wait for a connection before that has the same limit, but at most
+   * the usual one.
    */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
     if (!this.#dial?.isLive) {

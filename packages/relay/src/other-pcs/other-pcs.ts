@@ -195,7 +195,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       }
     }
 
-    /** Returns whether the other PC has answered. */
+    /** Returns false if the request must be repeated. */
     const askForInvite = async (): Promise<boolean> => {
       const attempt = await sendPairingRequest(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return false

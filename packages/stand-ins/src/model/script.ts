@@ -17,8 +17,8 @@ export interface ModelInput {
 }
 
 /**
- * The model's replies. In a table, the first key that occurs in the person's text is used: its first reply answers the
- * text, each later one a tool result.
+ * The model's replies: a function, or lists of replies by key. The first key that occurs in the person's text is used.
+ * Its first reply answers the text, and each later one answers the next tool result.
  */
 export type Script = Record<string, Answer[]> | ((input: ModelInput) => Answer)
 

@@ -113,7 +113,7 @@ export class DesignStore extends PageStore<Designs> {
     await this.writer.write(frame, edits)
   }
 
-  /** Saves edits of this version only, and shows the frame that the engine returns. */
+  /** Saves the edits if the file still has this version, and shows the frame that the engine returns. */
   private async save({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult> {
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
@@ -125,6 +125,7 @@ export class DesignStore extends PageStore<Designs> {
       if (frame && !conflict) this.ownSteps.add(frame, base)
       this.replaceFrame(frame, !conflict)
       if (!conflict) moveToTop(this.editStack, name)
+      // The page still shows the refused edit, and no newer version will replace it.
       else if (!frame || frame.updatedAt <= base) this.reloadPage(name)
       return answer
     } catch (error) {

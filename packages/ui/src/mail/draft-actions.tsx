@@ -23,7 +23,8 @@ interface Props {
 
 export const DraftActions = ({ client, draft, subject, askSend, onEdit, onDone }: Props) => {
   const [question, setQuestion] = useState<{ action: keyof typeof ACTIONS; about: string }>()
-  // If someone else changes the draft meanwhile, the person is asked again.
+  // Gmail gives a changed draft a new message id. The question then closes, so that nobody confirms a text that they
+  // have not seen.
   const asked = question?.about === draft.messageId ? question.action : undefined
   const [problem, setProblem] = useState<string | null>(null)
   const say = useSay(setProblem)

@@ -13,11 +13,12 @@ export const namesOf = (files: readonly { name: string }[], pictures: number): s
  * window says which attachments are missing.
  */
 export const attachedNames = {
-  keep: (message: string, files: readonly { name: string }[], pictures: number): void =>
-    namesAt(message).set(namesOf(files, pictures)),
+  keep: (draftKey: string, files: readonly { name: string }[], pictures: number): void =>
+    namesAt(draftKey).set(namesOf(files, pictures)),
 
-  missing(message: string): string | null {
-    const names = namesAt(message).get()
+  /** The warning that names the missing attachments. */
+  missing(draftKey: string): string | null {
+    const names = namesAt(draftKey).get()
     return names.length > 0 ? COPY.missing(names) : null
   },
 }

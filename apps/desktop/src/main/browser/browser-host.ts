@@ -256,7 +256,7 @@ export class BrowserHost {
     return [...this.strips.keys()].filter((key) => this.holdsMic(key))
   }
 
-  /** Sends the new state when a page begins or stops to hold the microphone. */
+  /** Sends the new state when a page starts or stops using the microphone. */
   micChanged(page: PageHandle): void {
     const key = this.keyOf(page)
     if (key !== null) this.push(key)

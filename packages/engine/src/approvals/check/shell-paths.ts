@@ -31,7 +31,10 @@ const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
 const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
 
-/** A pattern for processes is replaced by one process, since the rules treat all alike. */
+/**
+ * A glob in place of a process id, as in "/proc/1?/environ". It is replaced by one process, since the rules are the
+ * same for every process.
+ */
 const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
 
 /** If the beginning of a path is unknown, it may be the home folder or a process. */

@@ -258,7 +258,7 @@ const PATH_USES = new Map<string, Uses>([
 /** Any word of an unknown program may be a path or a script. */
 const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embeddedPaths(args)]
 
-/** Whether the arguments may be a script, because the program is unknown. */
+/** Whether an argument of the program may be a script. Assumed for every program that is not in `PATH_USES`. */
 export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
 
 /** The paths that a command uses. */

@@ -3,7 +3,10 @@ import type { OwnCall, ServerTools } from '../../approvals'
 import type { FoundItems } from './found-items'
 import { hasAttachments, mailLines, oneLine, sharedLine, uploadLine } from './mail-card'
 
-/** The agents' tools for the person's mail and files. Their results contain untrusted text. */
+/**
+ * What the permission check needs to know about the agents' tools for mail and files: when they need consent, and what
+ * their cards show. Their results contain untrusted text.
+ */
 export const googleTools = (found: FoundItems): ServerTools => {
   // Calls that read, share or trash name the item only by its id.
   const title = (input: unknown) => oneLine(found.titleOf(fields(input).id))

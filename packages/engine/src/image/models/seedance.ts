@@ -101,11 +101,11 @@ const seedance = ({ model, label, usdPerMTokens, minS, maxS, audio, note }: Seed
   })
 }
 
-const pollOf = ({ status, content, error }: Fields, key: string): VideoPoll => {
+const pollOf = ({ status, content, error }: Fields, apiKey: string): VideoPoll => {
   if (status === 'queued') return { state: 'running', note: MODEL_COPY.queued }
   if (status === 'failed' || status === 'expired' || status === 'cancelled') {
     const message = `${MODEL_COPY.videoFailed(PROVIDER)} (${status})`
-    return { state: 'failed', error: withDetail(message, fields(error).message, key) }
+    return { state: 'failed', error: withDetail(message, fields(error).message, apiKey) }
   }
   if (status !== 'succeeded') return { state: 'running' }
   const url = text(fields(content).video_url)

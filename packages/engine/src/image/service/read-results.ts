@@ -19,6 +19,7 @@ const INPUT = /^input\/([^/]+)\/([\w-]{1,40})$/
 const inputOf = (cwd: string, file: string): string | undefined => {
   const [, graph, id] = INPUT.exec(file) ?? []
   const entry = graph === undefined ? undefined : readGraph(cwd, graph)
+  // `readGraph` also accepts "NAME.json" and blanks around the name. Only the exact name is valid here.
   const node = entry?.name === graph ? entry?.graph?.nodes.find((one) => one.id === id) : undefined
   if (node?.kind !== 'input') return undefined
   try {

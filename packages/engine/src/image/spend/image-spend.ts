@@ -71,8 +71,8 @@ export class ImageSpend {
   }
 
   /**
-   * Reserves the price of a run's steps. Call it synchronously after the limits were checked, or two runs could exceed
-   * one together.
+   * Reserves the price of a run's steps. Call it synchronously after the limits were checked. Otherwise two runs could
+   * both pass the check and together exceed a limit.
    */
   promise(run: Omit<Step, 'nodeId'>, steps: readonly PricedStep[]): void {
     const open = this.rows.open()

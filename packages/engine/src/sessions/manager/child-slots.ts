@@ -50,7 +50,9 @@ export class ChildSlots {
     if (delta < 0) this.onSlotFreed()
   }
 
-  /** Called when a slot may be free. */
+  /**
+   * Called when a slot may be free. Lets waiting conversations try again, and reports when the last agent has ended.
+   */
   onSlotFreed(): void {
     this.wakeWaiting()
     const isSwitching = [...this.deps.sessions()].some(({ childState }) => childState.switching)

@@ -90,7 +90,7 @@ export const messageRows = (db: Statements) => {
       const row = get.get(id, sessionKey)
       return row ? toMessage(row) : null
     },
-    /** Removes the message and its held copy for the agent (ON DELETE CASCADE). */
+    /** Also removes its row in `held_messages` (ON DELETE CASCADE), so that no restart sends it to the agent. */
     remove(id: string): void {
       remove.run(id)
     },

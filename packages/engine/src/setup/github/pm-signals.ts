@@ -6,7 +6,10 @@ export const RUN_FIELDS = 'databaseId,conclusion,status,headBranch,event'
 
 const isId = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
 
-/** The open pull requests that need the person, and which of those have failed checks. */
+/**
+ * Signals for the open pull requests that the person wrote or is asked to review: "pr#7 hold", and also "pr#7
+ * ci-fail@COMMIT" if a check has failed.
+ */
 export const prSignals = (pullRequests: unknown, login: string | null): string[] => {
   if (login === null) return []
   const isPerson = (user: unknown) => fields(user).login === login

@@ -35,7 +35,10 @@ export const runInput = (input: unknown): RunInput | null => {
   return { argv, env, ...(cwd !== undefined && { cwd }), ...(timeoutSec !== undefined && { timeoutSec }) }
 }
 
-/** Identifies a run, so that a decision holds only for exactly that call. Empty for an invalid input. */
+/**
+ * Identifies a run by its program, arguments, vault entries and folder, so that a decision holds for no other run. The
+ * time limit does not count. Empty for an invalid input.
+ */
 export const runKey = (input: unknown): string => {
   const run = runInput(input)
   return run ? JSON.stringify({ argv: run.argv, env: run.env, cwd: run.cwd ?? null }) : ''

@@ -87,6 +87,7 @@ export class SecretScanner {
     this.scan(text, ({ start, end, found }) => {
       // Earlier matches are at least as long, so one that overlaps this match covers its start or its end.
       if ([start, end - 1].some((at) => taken[at] && foundAt(at) !== found)) return false
+      // What still overlaps belongs to the same value. Keep only the part that is not covered yet.
       while (start < end && taken[start]) start++
       while (start < end && taken[end - 1]) end--
       if (start < end) taken.fill(pieces.push({ start, end, found }), start, end)

@@ -191,8 +191,9 @@ export const Composer = ({
     onWords: insert,
   })
 
-  const takeBack = async ({ takeBack }: Work) => {
-    const taken = await takeBack()
+  /** Stops the agent, and puts the messages that it has not read back into the message box. */
+  const takeBack = async (work: Work) => {
+    const taken = await work.takeBack()
     if (taken.length === 0) return
     afterComposition(() => drafts.restore(draftKey, taken))
   }

@@ -46,7 +46,10 @@ const beginTask: Command = (state, dispatch) => {
   return splitListItem(item.type, { ...item.attrs, checked: false })(state, dispatch)
 }
 
-/** Leaves a numbered list in its middle. The items below keep counting; the editor's own command would restart them. */
+/**
+ * Lifts an item other than the last out of a numbered list. The items below continue the numbering; the editor's own
+ * command would restart it.
+ */
 const leaveNumberedList: Command = (state, dispatch) => {
   const { $from, $to } = state.selection
   if (!$from.sameParent($to) || $from.depth < 3 || $from.node(-3).type.name === 'list_item') return false

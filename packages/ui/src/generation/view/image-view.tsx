@@ -30,7 +30,7 @@ interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
   actions?: ReactNode
 }
 
-/** The generation graphs of one conversation; the video app shows those that make videos. */
+/** A conversation's generation graphs. In the video app: only those that make videos, and the timeline editor. */
 export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
   const editable = host.mode === 'full'

@@ -17,7 +17,8 @@ export const useSideQuestions = (client: EngineClient, sessionKey: string) => {
         (problem) => withProblem(now, problem),
       ),
     apply: (now, event) => (event.type === 'side.changed' && isHere(event) ? withItem(now, event.item) : now),
-    // Both change `ready`: it is true after the first turn, and false again after the conversation is cleared.
+    // Ask again after both events: side questions are possible from the end of the first turn until the conversation is
+    // cleared.
     changes: (event) => isHere(event) && (event.type === 'turn.ended' || event.type === 'session.cleared'),
   })
   const answering = isAnswering(state)

@@ -103,9 +103,13 @@ export class TimelineDesk extends PageStore<DeskState> {
     return desk
   }
 
-  /** Called when the editor appears. Returns its cleanup. */
+  /**
+   * Called when the editor appears. Saves what a closed window has left unsaved, and returns the cleanup for the
+   * editor's end.
+   */
   open(): () => void {
     this.isClosed = false
+    // An editor that opens again during its last save has the edits itself.
     if (unsavedDesks.get(this.place) === this) this.forgetCopy()
     else this.restore()
     return () => {

@@ -188,7 +188,7 @@ const randomFilm = (below: (n: number) => number): Timeline => {
   }
 }
 
-/** What each frame shows: for every clip the frame of its source, and where it stands. */
+/** For each frame of the film, every clip on it: its source frame or text, its position, scale and opacity. */
 const picture = (
   timeline: Timeline,
   only?: string,

@@ -324,6 +324,7 @@ export class BrowserWindow implements AppWindow {
     await this.deps.screen.setVisible(this.id, true)
     this.link?.markOffScreen(false)
     if (!native) await this.frame.restore()
+    // This also puts a floating window above the others.
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
     this.link?.requestState() // being shown again raises no focus event in the page

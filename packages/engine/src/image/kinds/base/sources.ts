@@ -9,7 +9,9 @@ import { BASE_COPY } from './texts'
 const INPUT_MAX_BYTES = 25 * 1024 * 1024
 const TEXT_MAX = 32_000
 
-/** The full path of an input picture. Throws if it lies outside the conversation's folder. */
+/**
+ * The full path of an input picture. Throws unless it is a regular file of allowed size in the conversation's folder.
+ */
 export const inputFile = (cwd: string, raw: unknown): string =>
   folderFile(cwd, raw, INPUT_MAX_BYTES, BASE_COPY)
 

@@ -31,7 +31,10 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
-  /** The last read mark of each room. */
+  /**
+   * The newest read mark that this PC has begun to write in each room. An older, delayed one must not be corrected any
+   * more.
+   */
   private readonly marked = new Map<string, object>()
 
   constructor(

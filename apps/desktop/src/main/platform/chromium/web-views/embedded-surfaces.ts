@@ -150,7 +150,7 @@ export class EmbeddedSurfaces {
   ): Promise<void> {
     const keepsWindow =
       popup || (await Promise.race([view.hasPosted(url), pause(ANSWER_MS)]).catch(() => false))
-    const refuse = () => void this.call('decide', window, false).catch(() => {}) // the window is gone with the document
+    const refuse = () => void this.call('decide', window, false).catch(() => {}) // our page was reloaded or closed, and the request with it
     if (!keepsWindow || !targetId) {
       refuse()
       return view.newWindow(url)
