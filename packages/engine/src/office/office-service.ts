@@ -52,10 +52,6 @@ export class OfficeService {
 
   constructor(private readonly deps: OfficeDeps) {}
 
-  get watcherCount(): number {
-    return this.watchers
-  }
-
   view(): OfficeView {
     const at = this.deps.clock.now()
     const { team, rooms: theirs } = this.deps.team.current

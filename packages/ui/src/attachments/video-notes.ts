@@ -1,4 +1,4 @@
-import type { ImageInput } from '@pelmoria/contract'
+import { type ImageInput, twoDigits } from '@pelmoria/contract'
 
 export interface Video {
   name: string
@@ -14,8 +14,6 @@ export interface Frame {
   /** Seconds from the start of the video. */
   at: number
 }
-
-const twoDigits = (count: number) => String(count).padStart(2, '0')
 
 export const clockText = (seconds: number): string => {
   const whole = Math.max(0, Math.round(seconds))

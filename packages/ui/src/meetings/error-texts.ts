@@ -64,15 +64,14 @@ export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
 /**
- * Why a recording was not deleted. A text without Korean letters is the operating system's own, which would not help
- * the person.
+ * The engine writes its messages for the person in Korean. Error codes and the operating system's own messages, which
+ * would not help the person, are replaced by `otherwise`.
  */
-export const notDeletedText = (error: unknown): string => {
-  const why = errorText(error)
-  return /[가-힣]/.test(why)
-    ? why
-    : '녹음을 지우지 못했어요 — 녹음을 연 프로그램이 있으면 닫고 다시 해 주세요'
-}
+export const messageOr = (message: string, otherwise: string): string =>
+  /[가-힣]/.test(message) ? message : otherwise
+
+export const notDeletedText = (error: unknown): string =>
+  messageOr(errorText(error), '녹음을 지우지 못했어요 — 녹음을 연 프로그램이 있으면 닫고 다시 해 주세요')
 
 const fieldsOf = (error: unknown) => (error ?? {}) as { code?: unknown; name?: unknown }
 
@@ -91,8 +90,7 @@ export const startFailureText = (error: unknown, device: boolean): string => {
   if (name === 'NotFoundError' || name === 'DevicesNotFoundError') {
     return '마이크를 찾을 수 없어요 — 마이크를 연결해 주세요'
   }
-  // A Korean text is the engine's own message, such as for a full disk, and not about the microphone.
-  return /[가-힣]/.test(code) ? code : '녹음을 시작하지 못했어요 — 마이크를 확인해 주세요'
+  return messageOr(code, '녹음을 시작하지 못했어요 — 마이크를 확인해 주세요')
 }
 
 /** Why a recording ended early. `error` comes from a failed send or from the meeting's record. */

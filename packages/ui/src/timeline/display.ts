@@ -1,6 +1,4 @@
-import { frameOf } from '@pelmoria/contract'
-
-const twoDigits = (number: number): string => String(number).padStart(2, '0')
+import { frameOf, twoDigits } from '@pelmoria/contract'
 
 /** "00:01:02:03": hours, minutes, seconds and frames, counting every frame. */
 export const timecode = (seconds: number, fps: number): string => {

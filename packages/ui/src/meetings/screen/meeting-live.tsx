@@ -11,7 +11,7 @@ import { useStickToEnd } from '../../chat'
 import { useChange } from '../../client/use-change'
 import { Button, caretToEnd, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
 import { draftKeyOf, useKeptState } from '../../unsaved'
-import { meetingErrorCode } from '../error-texts'
+import { meetingErrorCode, messageOr } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
 import { type LiveView, useLiveView } from './live-view'
 import { sendKeys } from './send-keys'
@@ -62,11 +62,7 @@ const Ask = ({ question, status, answer, upToSec }: MeetingAsk) => (
   </div>
 )
 
-/** A Korean text is the engine's own message; anything else is an error code. */
-const askFailure = (error: unknown) => {
-  const code = meetingErrorCode(error)
-  return /[가-힣]/.test(code) ? code : COPY.failed
-}
+const askFailure = (error: unknown) => messageOr(meetingErrorCode(error), COPY.failed)
 
 const NO_QUESTION = { text: '' }
 
