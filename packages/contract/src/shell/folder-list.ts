@@ -15,7 +15,7 @@ export interface FolderListing {
 
 /** For desktops without a folder chooser: there `pickFolder` asks the page to show one. */
 export interface ShellFolderList {
-  /** Asks the page to show a chooser. It must call `answer`, and may list folders until then. */
+  /** Called when the page should show a chooser. The page must call `answer`, and may list folders until then. */
   onAsk(listener: (start: string) => void): () => void
   list(path: string): Promise<FolderListing>
   /** Creates a folder; returns its path. */

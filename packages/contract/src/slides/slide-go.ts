@@ -21,7 +21,7 @@ const MAX_FILE_NAME = 200
 const isIntegerBetween = (value: unknown, least: number, most: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
 
-/** Validates a message before the shell passes it on to the other windows; null when it is invalid. */
+/** Validates a message before the shell passes it on to the other windows. Null when a required field is invalid. */
 export const slideGoOf = (value: unknown): SlideGo | null => {
   const { sessionKey, deck, index, name, step, end } = fields(value)
   if (!isSessionKey(sessionKey) || typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) return null

@@ -170,7 +170,10 @@ export class ApprovalStore {
     )
   }
 
-  /** Closes the pending cards of every conversation whose tool starts with the prefix. */
+  /**
+   * Closes the pending cards of all conversations whose tool name starts with the prefix. Used at the start for cards
+   * of the engine's previous run, since nothing waits for their answers any more.
+   */
   closeByToolPrefix(prefix: string, status: SettledStatus): Approval[] {
     return this.close(
       this.pending().filter(({ tool }) => tool.startsWith(prefix)),

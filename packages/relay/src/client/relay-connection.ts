@@ -82,7 +82,7 @@ export class RelayConnection {
   #run: string | undefined
   readonly #attempts = new DialAttempts()
   #movedOnce = false
-  /** How many more "host offline" answers to ignore. */
+  /** How many more "host offline" answers to ignore, since the other PC may still be reconnecting. */
   #offlineToIgnore = 0
   /** Whether anything arrived from the PC itself since the last probe. */
   #pcResponded = false

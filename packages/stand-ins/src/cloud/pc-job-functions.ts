@@ -17,7 +17,7 @@ export const pcJobFunctions = (state: CloudState): Functions => {
     if (!row) throw databaseError('unknown_job', 'P0002')
     return row
   }
-  /** Sets the status, unless the job has ended, and reports the change to the job's owner. */
+  /** Sets the status, unless the job has ended, and reports the change to all PCs of the job's account. */
   const setStatus = (job: PcJob, status: string): void => {
     if (!hasEnded(job)) job.status = status
     changes.send({ t: 'pc_jobs', op: 'UPDATE', room_id: null }, [job.userId])

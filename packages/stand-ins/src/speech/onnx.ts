@@ -71,8 +71,8 @@ const port = (field: number, name: string, shape: Shape) => {
 }
 
 /**
- * The beginning of a model file of `size` bytes. The rest is its description, which is all zeros, so a file that is
- * lengthened to the size is the whole model.
+ * The beginning of a model file of `size` bytes. Its last field is a text that fills the rest. So lengthening the file
+ * with zeros to that size makes it a valid model.
  */
 export const onnxFile = ({ input, output, weights, nodes, metadata }: OnnxModel, size: number): Buffer => {
   const graph = [...nodes.map(node), bytesField(2, 'tones'), ...Object.entries(weights).map(weight)]

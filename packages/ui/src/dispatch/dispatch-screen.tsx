@@ -32,8 +32,8 @@ interface SectionProps {
 }
 
 /**
- * The agents on the person's remote PCs, and their orders. On other devices than the central PC one can only view and
- * revoke.
+ * The agents on the person's remote PCs, and their orders. On other devices than the central PC one can only view them
+ * and disconnect an agent.
  */
 export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const remote = shell === undefined

@@ -253,7 +253,8 @@ export function createDesktopPlatform<Data>(
       windows.add(window)
       window.on('closed', () => windows.delete(window))
       windowListeners.emit(window)
-      // The caller must have the window before its page sends a message.
+      // Listen to the page only after the caller has stored the window. Before that, it would refuse the page's
+      // messages as those of an unknown window.
       setImmediate(() => window.listen())
       return window
     },

@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
  * Reports animation frames as events. Runs in the script context of the slide, since its frames cannot be observed from

@@ -15,6 +15,7 @@ export const splitHandoffs = <Session extends ListedSession>(
   sessions: readonly Session[],
 ): { top: Session[]; earlier: Map<string, Session[]> } => {
   const known = new Map(sessions.map((session) => [session.key, session]))
+  /** The conversation itself, then those that continued it. */
   const chainOf = (session: Session): Session[] => {
     const chain = [session]
     for (let next = nextOf(session, known); next && !chain.includes(next); next = nextOf(next, known)) {

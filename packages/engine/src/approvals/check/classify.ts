@@ -106,7 +106,7 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   )
 }
 
-/** Work from another agent may only read files of the folder and write its to-do list without asking. */
+/** What work from the team network may do without asking: read files of the folder, and write its to-do list. */
 const networkMayUse = (tool: string, input: unknown, { cwd, secrets }: ClassifyContext): boolean => {
   if (!READ_TOOLS.includes(tool)) return TODO_TOOLS.includes(tool)
   const root = secrets.readRoot(tool, input, cwd)

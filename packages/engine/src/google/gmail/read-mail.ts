@@ -107,7 +107,7 @@ interface AttachmentResult {
   path?: string
 }
 
-/** For an agent: text files as text, other files saved on this PC. */
+/** For an agent: text files as text, other files and long texts saved on this PC. */
 export const readAttachments = async (
   api: GoogleApiHandle,
   messageId: string,

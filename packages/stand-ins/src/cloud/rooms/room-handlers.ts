@@ -1,7 +1,7 @@
 import type { RoomEngineFunctions, RoomFunctions } from '@pelmoria/contract'
 import type { User } from '../accounts'
 
-/** Every room function, including the arguments of the two that no screen calls. */
+/** Every room function. Two have no arguments in the shared type, since no screen calls them; here they get them. */
 export type AllRoomFunctions = Omit<RoomFunctions, 'room_rename' | 'room_remove_member'> &
   RoomEngineFunctions & {
     room_rename: (a: { room: string; name: string }) => unknown

@@ -6,7 +6,10 @@ export const datesAsText =
   (tree: Node, file: { toString(): string }): void => {
     const source = String(file)
 
-    /** The blocks of an item, the first with the item's numbers in front. */
+    /**
+     * The blocks of an item. A date such as "2024. 5. 3." is parsed as lists within lists; their numbers are put back
+     * in front.
+     */
     const flattenItem = (item: Node, from = item.position?.start.offset): Node[] => {
       const [first, ...rest] = item.children ?? []
       if (first && isNumbered(first)) {

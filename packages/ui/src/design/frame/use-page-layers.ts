@@ -7,8 +7,8 @@ import { type IsOther, useOpenPage } from './use-open-page'
 /** A page whose own script has not started by then is shown as it is. On a busy PC a start takes seconds. */
 const START_MS = 5000
 /**
- * The previous page is asked to leave this long after the start of the new one, even if that has not been drawn. Then
- * it has the same time again to report a press.
+ * How long the previous page stays at most after the start of the new one, even if that has not been drawn. Asked to
+ * leave, it has the same time again to report a press that it has just received.
  */
 const COVER_MS = 1000
 

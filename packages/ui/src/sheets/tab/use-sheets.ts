@@ -57,7 +57,8 @@ export const useSheets = (
       lost = edit.wordsLostIn(sheet)
       if (text === null || !sheet || unreadableSheet(sheet)) return null
       marks.willSave(undefined)
-      // After a conflict, `text` is the other writer's version, which may never appear in the list.
+      // After a conflict, `text` is the other writer's version. Record its changes here, since the list of files may
+      // never show it.
       if (attempts++ > 0) marks.record(name, text, sheet)
       edited = edit.applyTo(sheet)
       if (edited === sheet) return null

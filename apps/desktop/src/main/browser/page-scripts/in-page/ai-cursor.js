@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
  * Builds the overlay with DOM calls and an adopted style sheet, since many sites forbid inserted markup and inline

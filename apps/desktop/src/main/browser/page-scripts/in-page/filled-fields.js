@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
 /**

@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
 /** Reads a property through the element's prototype: a form field with the property's name would hide it. */

@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
  * Mixes the sound of the page's media players, and offers it in blocks in the global variable `name`. Returns the

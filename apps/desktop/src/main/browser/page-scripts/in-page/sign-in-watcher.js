@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /** The registrable domain of a host, by a short rule instead of the list of public suffixes. */
 export function siteOf(host) {

@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
  * Defines the functions that manage the view elements of our page. Returns false if the browser has no such elements.

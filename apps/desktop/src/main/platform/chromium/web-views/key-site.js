@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /** The origin of the document that has the keyboard focus; null for a frame of another site. */
 export function keySite() {

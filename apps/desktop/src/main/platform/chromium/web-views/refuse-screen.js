@@ -1,4 +1,4 @@
-// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
  * Refuses screen sharing: the browser would show its chooser whatever its permissions say. Runs in the page's own
