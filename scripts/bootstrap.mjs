@@ -22,6 +22,7 @@ const extras = { browser, tests: testPrograms }
 async function prepare(step, turnFile) {
   if (await step.isReady()) return
   await inTurn(async () => {
+    // Another command may have prepared it while this one waited for its turn.
     if (!(await step.isReady())) await step.prepare()
   }, turnFile)
 }

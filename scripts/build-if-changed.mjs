@@ -30,19 +30,19 @@ function stateOfFile(file) {
   return `${file} ${size} ${mtimeMs}\n`
 }
 
-function sourceState() {
+function sourceHash() {
   const folders = ['packages', 'apps', 'plugins', '.claude-plugin'].map((name) => path.join(root, name))
   const tools = ['package-lock.json', 'scripts/build.mjs'].map((name) => path.join(root, name))
   const state = [...folders.map(stateOf), ...tools.map(stateOfFile)].join('')
   return createHash('sha256').update(state).digest('hex')
 }
 
-const isBuilt = () => existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') === sourceState()
+const isBuilt = () => existsSync(builtFrom) && readFileSync(builtFrom, 'utf8') === sourceHash()
 
 async function buildApplication() {
   console.error('Building …')
   rmSync(builtFrom, { force: true })
-  const state = sourceState() // read before building, so that a change during the build causes another one next time
+  const state = sourceHash() // read before building, so that a change during the build causes another one next time
   // Build in a separate process: this one runs as long as the application, and would keep the build's memory.
   if (!(await run(process.execPath, [path.join(root, 'scripts/build.mjs')]))) {
     throw new Unable('The application could not be built; the reason stands above.')

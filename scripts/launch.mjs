@@ -20,15 +20,15 @@ export async function prepare() {
 }
 
 /**
- * The agent SDK includes the Claude program. At the end of the search path, it is used only if the person has none. Only
- * one of the folders exists, once the packages are installed.
+ * The agent SDK's Claude program is in one of two folders. Both come last in the search path, so that the person's own
+ * program has priority.
  */
-const kit = path.join(
+const sdkFolder = path.join(
   root,
   'node_modules/@anthropic-ai',
   `claude-agent-sdk-${process.platform}-${process.arch}`,
 )
-const shippedPrograms = [kit, `${kit}-musl`]
+const shippedPrograms = [sdkFolder, `${sdkFolder}-musl`]
 
 /**
  * Runs a script in the person's own environment. This process exits with it, and passes on SIGTERM.

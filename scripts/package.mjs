@@ -36,7 +36,7 @@ function shipDaemon(program, built) {
 }
 
 /**
- * The control program is built elsewhere too. A release carries the one that a development build would use.
+ * Copies the desktop control program that a development build uses. It is built elsewhere.
  * @param {string} built
  */
 function shipDesktopControl(built) {

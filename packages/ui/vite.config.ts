@@ -37,13 +37,13 @@ export default defineConfig({
   build: {
     rolldownOptions: {
       checks: { bundlerTimings: false }, // a slow PC is nothing to warn the person of
-      // The node-graph view brings a directive for a compiler that has already run.
+      // Hides a warning: the node-graph library has a directive for a compiler that has already run.
       onLog: (level, log, show) => {
         if (log.code !== 'MODULE_LEVEL_DIRECTIVE') show(level, log)
       },
       output: {
-        // Few files, since the browser takes long over each one of an installed app: three large ones for the start of a
-        // page, as it reads several at the same time, and one for the small parts that later screens have in common.
+        // The browser is slow to load each file of an installed app, so there are few: three large ones for the start
+        // of a page, which it reads in parallel, and one for the small parts that later screens have in common.
         codeSplitting: {
           groups: [
             { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/ },

@@ -50,7 +50,10 @@ const endingSignals = ['SIGINT', 'SIGTERM', 'SIGHUP']
 const outerSettings =
   /^(NODE_ENV|npm_config_(workspaces?|include_workspace_root|omit|include|only|also|production|dev|optional|dry_run|package_lock_only))$/i
 
-/** npm passes its settings on in the environment. Those of the outer command would make ours skip the build tools. */
+/**
+ * The environment without npm's settings, which npm passes on to every command inside it. With the outer command's
+ * settings, our own npm commands would skip the build tools.
+ */
 function innerEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !outerSettings.test(name)))
 }

@@ -23,7 +23,7 @@ export const TEST_PROGRAMS = {
   xclip: 'xclip',
   'ibus-daemon': 'ibus',
   '/usr/share/ibus/component/hangul.xml': 'ibus-hangul',
-  // The path of its only other file depends on the processor.
+  // Checked by its documentation folder: the path of the package's only other file depends on the processor.
   '/usr/share/doc/ibus-gtk3': 'ibus-gtk3',
   vim: 'vim',
   top: 'procps',
@@ -33,7 +33,7 @@ export const TEST_PROGRAMS = {
   // Not "convert": other packages have a program with that name.
   identify: 'imagemagick',
   blender: 'blender',
-  // Blender's glTF importer needs it, but Debian 12's package does not depend on it.
+  // Blender's glTF importer needs NumPy, but Debian 12's package does not depend on it.
   '/usr/lib/python3/dist-packages/numpy/__init__.py': 'python3-numpy',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',

@@ -5,8 +5,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { root, say } from './run.mjs'
 
 /**
- * A lock file is abandoned if nobody touched it for this long; its holder does so six times as often. The process id
- * alone does not tell, since the system reuses ids.
+ * A lock file is abandoned if nobody touched it for this long; its holder touches it six times in that time. The
+ * process id alone is no proof, since the system reuses ids.
  */
 const abandonedAfterMs = 60_000
 
@@ -26,7 +26,7 @@ function isGone(turnFile, holder) {
 }
 
 /** @param {string} turnFile */
-function removeWhenAbandoned(turnFile) {
+function removeIfAbandoned(turnFile) {
   const holder = readFileSync(turnFile, 'utf8')
   if (!isGone(turnFile, holder)) return
   // Rename before deleting: another process may have found the same file, deleted it, and taken the lock.
@@ -45,7 +45,7 @@ function acquireLock(turnFile) {
     if (!hasCode(error, 'EEXIST')) throw error
   }
   try {
-    removeWhenAbandoned(turnFile)
+    removeIfAbandoned(turnFile)
   } catch (error) {
     if (!hasCode(error, 'ENOENT')) throw error // otherwise the holder has just finished
   }

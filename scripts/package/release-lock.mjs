@@ -13,7 +13,7 @@ const PAGES = '@pelmoria/ui'
 
 /**
  * Reduces the repository's lock file to the packages that the built application loads, and adds a package.json. Neither
- * contains a version, so two releases with the same packages have the same lock file.
+ * contains the application's version, so two releases with the same packages have the same lock file.
  * @param {Record<string, Locked>} locked the `packages` of the repository's lock
  */
 export function releaseLock(locked) {

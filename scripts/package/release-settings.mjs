@@ -11,7 +11,7 @@ import { Unable } from '../first-run/run.mjs'
 
 /**
  * @param {NodeJS.ProcessEnv} env
- * @param {string} version unless the environment names another
+ * @param {string} version used unless PELMORIA_VERSION names another
  * @returns {ReleaseSettings}
  */
 export function releaseSettings(env, version) {

@@ -46,7 +46,7 @@ export interface AppServer extends OwnServer {
   server(conversation: Conversation): Promise<ToolServer | undefined> | CommandServer | undefined
 }
 
-/** Areas are called in the order of their list. */
+/** The areas' callbacks for conversations and projects, called in the order of the areas' list. */
 export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
   /** Called when the agent reports on work that was still running in the background when its turn ended. */

@@ -25,7 +25,7 @@ export class DialAttempts {
     this.#connectedAt = Number.POSITIVE_INFINITY
   }
 
-  /** Counts a new attempt; returns the number before it. */
+  /** Counts a new attempt. Returns the number of earlier ones. */
   next(): number {
     return this.#count++
   }

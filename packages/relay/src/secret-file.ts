@@ -16,7 +16,7 @@ const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 export const writeSecretFile = (file: string, text: string): void => {
   const fresh = `${file}.tmp`
   fs.mkdirSync(path.dirname(file), { recursive: true })
-  // Delete a leftover of a crash first: the new file would keep its access rights, or a link would be followed.
+  // Always create a new file: a leftover of a crash may have other access rights or be a link.
   fs.rmSync(fresh, { force: true })
   fs.writeFileSync(fresh, text, { flag: 'wx', mode: OWNER_ONLY, flush: true })
   if (process.platform !== 'win32') fs.chmodSync(fresh, OWNER_ONLY)

@@ -10,9 +10,10 @@ import { raiseSubmits } from './raise-submits'
 
 const START = 'pelmoriaStartDesign'
 
-// `document.open` removes all listeners, including this one.
+// Runs only once, since `document.open` removes all listeners, including this one.
 addEventListener('message', ({ source, data }) => {
   if (source !== host || data?.type !== 'pelmoria-design:render' || typeof data.html !== 'string') return
+  /** Starts the runtime at most once: the first call removes the global function. */
   const start = () => {
     if (!Reflect.has(window, START)) return
     Reflect.deleteProperty(window, START)

@@ -7,7 +7,7 @@ export const host = parent
 const MAX_VALUES = 50_000
 const MAX_TEXT_LENGTH = 5_000_000
 
-// Stored too, since foreign scripts can replace any global.
+// Stored first, since foreign scripts can replace any global.
 const { stringify } = JSON
 const { port1, port2 } = new MessageChannel()
 const send = port1.postMessage.bind(port1)

@@ -25,7 +25,10 @@ const removeInnerFrames = () => {
   const findInPage = unbound<Document, [string], Element | null>(Document.prototype.querySelector)
   const observeOptions = Object.assign(Object.create(null), { childList: true, subtree: true })
 
-  const guard = <Root extends Node>(root: Root, find: (root: Root, selector: string) => Element | null) => {
+  const blockFrames = <Root extends Node>(
+    root: Root,
+    find: (root: Root, selector: string) => Element | null,
+  ) => {
     const removeFrames = () => {
       for (let frame = find(root, FRAMES); frame; frame = find(root, FRAMES)) remove(frame)
     }
@@ -33,10 +36,10 @@ const removeInnerFrames = () => {
     return root
   }
 
-  guard(document, findInPage)
+  blockFrames(document, findInPage)
   Element.prototype.attachShadow = function (init) {
     // A clone of the shadow root would not be guarded.
-    return guard(attachShadow(this, { ...init, clonable: false }), findInShadow)
+    return blockFrames(attachShadow(this, { ...init, clonable: false }), findInShadow)
   }
   for (const owner of [Element.prototype, ShadowRoot.prototype, Document.prototype, Document]) {
     removeMembers(owner, SHADOW_PARSERS)

@@ -1,4 +1,4 @@
-// The page that embeds the one website that its host names, in the site's own origin.
+// This page embeds one website, which keeps its own origin. The host page sends the address.
 
 import { embedUrl } from '@pelmoria/contract'
 import { host, postToHost } from './host'

@@ -1,5 +1,5 @@
-// The page that runs one card. It shows what the chat sends first. It can only report its height and suggest text for
-// the message box.
+// The page that runs one card, which arrives as the chat's first message. The page can only report its height and
+// suggest text for the message box.
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
@@ -48,7 +48,7 @@ addEventListener('click', (event) => {
   if (leaves) event.preventDefault()
 })
 
-/** The browser does not run scripts in inserted markup, but it runs a copy of each. */
+/** Replaces a script by its copy, since the browser does not run scripts in inserted markup. */
 const runScript = (script: HTMLScriptElement): Promise<void> =>
   new Promise((resolve) => {
     const copy = document.createElement('script')

@@ -19,7 +19,7 @@ import { lastWork } from './unsaved'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
-/** The unmounted screens begin to save their unsaved work within this time. */
+/** Time for the unmounted screens to start saving their unsaved work. */
 const LAST_SAVES_MS = 100
 
 followSystemTheme()
@@ -48,7 +48,7 @@ void panelSelf(shell).then((panel) => {
   const leaving = shell?.leaving
   leaving?.onLeave(() => {
     app.unmount()
-    setTimeout(() => lastWork.ended().then(leaving.left), LAST_SAVES_MS)
+    setTimeout(() => lastWork.whenEnded().then(leaving.left), LAST_SAVES_MS)
   })
   leaving?.hears()
   // Render synchronously, or the browser would first paint an empty page.

@@ -59,7 +59,7 @@ export const assemble = async (
   shell.onStop(copier.clear)
   const desktopControl = startDesktopControl({
     platform,
-    secretOnClipboard: copier.recent,
+    secretOnClipboard: copier.mayHoldSecret,
     engine: () => engine,
   })
   const updates = new Updates({ shell, dataFolder })
@@ -105,7 +105,7 @@ export const assemble = async (
       notify: notices.notify,
       waiting: notices.waiting,
       nudge: notices.nudge,
-      vault: { sealer, copy: copier.copy, onClipboard: copier.recent },
+      vault: { sealer, copy: copier.copy, onClipboard: copier.mayHoldSecret },
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       imageCredits: remote?.imageCredits,
@@ -161,13 +161,12 @@ export const assemble = async (
     windows,
     onShow: (presenter) => {
       updates.presenting = presenter !== null
-      // Without a separate audience window, the audience would see the pop-up's cards.
+      // Without a separate audience window, the audience sees this screen, and so the pop-up's cards.
       notices.popup.setHidden(presenter?.focused === true && !panels.hasAudience)
     },
   })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
-  // The tray and the main window.
   const worksAlone = () => engine.workingAlone() || browserHost.working
   const isWorking = () => updates.isWorking || worksAlone()
   const tray = createTray({ platform, win, isWorking, open, quit })

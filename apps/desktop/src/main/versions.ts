@@ -21,7 +21,7 @@ export interface Instance {
   exe: string
 }
 
-/** Returns the second start if it is a newer build than this one, otherwise null. */
+/** Returns the second instance if it is a newer build than this one, otherwise null. */
 export const newerNewcomer = (mine: string, data: unknown): Instance | null => {
   if (typeof data !== 'object' || data === null) return null
   const { version, exe } = data as Partial<Record<keyof Instance, unknown>>

@@ -29,7 +29,7 @@ export interface ProjectLessons {
 export interface LessonEntry {
   /** File name of the lesson. */
   name: string
-  /** The situation in which it applies. */
+  /** The situation in which the lesson applies. */
   cue: string
   lesson: string
   /** YYYY-MM-DD */

@@ -57,7 +57,7 @@ export const checkImages = (images: unknown): ImageInput[] => {
     refuseIf(typeof mediaType !== 'string' || !IMAGE_TYPES.includes(mediaType), ATTACHMENT_COPY.badType)
     refuseIf(typeof data !== 'string' || !data || data.length > IMAGE_MAX_BASE64, ATTACHMENT_COPY.tooBig)
   }
-  return withinSize(list as ImageInput[])
+  return checkTotalSize(list as ImageInput[])
 }
 
 /** Returns the message's small files and upload ids, or throws with the reason for the person. */
@@ -78,11 +78,11 @@ export const checkFiles = (
       fileBad,
     )
   }
-  withinSize([...images, ...(list as FileInput[])])
+  checkTotalSize([...images, ...(list as FileInput[])])
   return { files: list as FileInput[], uploads: ids as string[] }
 }
 
-const withinSize = <Input extends ImageInput>(inputs: Input[]): Input[] => {
+const checkTotalSize = <Input extends ImageInput>(inputs: Input[]): Input[] => {
   const size = inputs.reduce((sum, { data }) => sum + data.length, 0)
   refuseIf(size > MESSAGE_IMAGES_MAX_BASE64, ATTACHMENT_COPY.tooBig)
   return inputs

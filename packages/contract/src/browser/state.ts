@@ -53,7 +53,7 @@ export interface LoginSaveOffer {
 export const SAVE_OFFER_CHOICES = ['save', 'never', 'dismiss'] as const
 export type SaveOfferChoice = (typeof SAVE_OFFER_CHOICES)[number]
 
-/** The longest name for a login that is saved from such an offer. */
+/** The longest name under which an offered login can be saved. */
 export const SAVE_OFFER_NAME_MAX = 40
 
 export interface SaveOfferAnswer {

@@ -27,7 +27,7 @@ const keepShared = (list: Item[], other: Item[]): Item[] => {
 
 const pairByPosition = (a: Item[], b: Item[]): Pair[] => a.map(({ at }, k) => [at, (b[k] as Item).at])
 
-/** Trims equal ends and entries that only one list has, so that the table covers only what has moved. */
+/** Pairs the equal entries at both ends directly, so that only what lies between them needs to be compared. */
 const match = (a: Item[], b: Item[]): Pair[] => {
   const shorter = Math.min(a.length, b.length)
   if (shorter === 0) return []
@@ -42,6 +42,7 @@ const match = (a: Item[], b: Item[]): Pair[] => {
   ]
 }
 
+/** Removes entries that only one list has. The ends of the rest may then be equal, so `match` compares them again. */
 const matchMiddle = (allA: Item[], allB: Item[]): Pair[] => {
   const [a, b] = [keepShared(allA, allB), keepShared(allB, allA)]
   if (a.length < allA.length || b.length < allB.length) return match(a, b)

@@ -12,7 +12,10 @@ export const clustersOf = (text: string): string[] => {
 const SELECTOR = '[\\ufe0e\\ufe0f]?'
 const EMOJI = `\\p{ExtPict}${SELECTOR}\\p{EMod}*`
 const SIGN = '[\\p{L}\\p{N}\\p{P}\\p{S}\\p{Zs}\\p{M}]'
-/** Combining accents, the later parts of a Korean syllable, and letters that a mark joins. */
+/**
+ * Combining accents, the later letters of a Korean syllable, and letters that a mark joins to the one before, as in
+ * Hindi.
+ */
 const ATTACHED = '(?:\\p{M}|[\\u1160-\\u11ff\\ud7b0-\\ud7ff]|(?<=\\p{M})\\p{L})'
 
 const VISIBLE = new RegExp(
@@ -20,7 +23,10 @@ const VISIBLE = new RegExp(
   'u',
 )
 
-/** Whether a character is a space or visible, with no invisible code point attached. */
+/**
+ * Whether a character is a space or visible, with no invisible code point attached. `lines` also allows line breaks and
+ * tabs.
+ */
 export const visibleCluster = (cluster: string, lines = false): boolean =>
   VISIBLE.test(cluster) || (lines && (cluster === '\n' || cluster === '\t'))
 

@@ -38,7 +38,7 @@ export interface DecisionGroup {
   items: DecisionItem[]
 }
 
-/** Everything that waits for the person, by place. */
+/** Everything that waits for the person, grouped by where it was asked. */
 export interface DecisionsView {
   groups: DecisionGroup[]
   /** The number of items that are neither snoozed nor dismissed. */

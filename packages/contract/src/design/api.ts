@@ -30,7 +30,7 @@ export interface DesignMethods {
   'design.assets': (p: { sessionKey: string }) => { assets: DesignAsset[] }
   /** `data` is the file in base64. */
   'design.addAsset': (p: { sessionKey: string; name: string; data: string }) => { src: string }
-  /** Watches the design-system folder without creating it. */
+  /** Also watches the design-system folder, but does not create it. */
   'designSystem.list': (p: { sessionKey: string }) => FrameListing
 }
 

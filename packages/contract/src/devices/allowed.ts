@@ -201,5 +201,5 @@ export const DEVICE_EVENTS: ReadonlySet<string> = new Set([
   'slides.changed',
 ])
 
-/** The reply to any other method. Its code is "pc_only". */
+/** The error for a method that a paired device may not call. Its code is "pc_only". */
 export const PC_ONLY_ERROR = '이 작업은 PC 앞에서 해 주세요'

@@ -17,7 +17,7 @@ export const splitReply = <R extends { id: string }>(record: R, maxBytes = RELAY
   ...replyTexts(record.id, JSON.stringify(record), maxBytes),
 ]
 
-/** Like `splitReply` for a record's JSON, one message at a time, so that the sender can pause in between. */
+/** Yields the same messages as `splitReply`, one at a time, so that the sender can pause in between. */
 export function* replyTexts(id: string, json: string, maxBytes: number): Generator<string> {
   if (fitsInBytes(json, maxBytes)) {
     yield json

@@ -4,7 +4,7 @@ export interface WaitNotice {
   tool: string
   sessionKey: string
   projectId: string | null
-  /** The title of the conversation in which it waits. */
+  /** The title of the conversation in which the approval waits. */
   title: string
   /** What the approval asks. */
   body: string

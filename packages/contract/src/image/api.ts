@@ -38,7 +38,10 @@ export interface ImageMethods {
   /** A whole picture, scaled down when it is large. */
   'image.read': (p: { sessionKey: string; file: string }) => { mediaType: string; data: string }
   'image.readChunk': (p: { sessionKey: string; file: string; offset?: number }) => MediaChunk
-  /** Without `base`, only a new graph is written. After a conflict it returns the file as it is now. */
+  /**
+   * `base` is the `updatedAt` of the edited version. Without it, the graph must not exist yet. On a conflict nothing is
+   * written, and the stored graph is returned.
+   */
   'image.saveGraph': (p: { sessionKey: string; name: string; graph: FlowGraph; base?: number }) => {
     graph: GraphEntry
     conflict?: true

@@ -16,7 +16,7 @@ export interface SpendView {
   conversationCapUsd: number
 }
 
-/** Prefix of the tools of cards that ask about runs. Such cards stay open after the turn that asked. */
+/** Prefix of the tool name on approval cards about image runs. Such cards stay open after the turn that asked. */
 export const IMAGE_CARD_PREFIX = 'image:'
 
 /** The limit that a run would exceed. */

@@ -7,7 +7,7 @@ export interface FfmpegStatus {
   installable: boolean
   phase: 'idle' | 'installing'
   error: string | null
-  /** Size of that build's download. */
+  /** Download size of the build for this PC. */
   bytes: number | null
 }
 

@@ -8,7 +8,7 @@ export const MAX_SPEAKER_HINT = 32
 export const MAX_NOTES = 500
 export const MAX_NOTE_CHARS = 2000
 export const MAX_QUESTION_CHARS = 2000
-/** For names of voice profiles. */
+/** Maximum length of a voice profile's name. */
 export const MAX_NAME_LENGTH = 40
 /** The speech-to-text environment appears in the list of models under this id. */
 export const STT_ENV_ID = 'meeting-stt-env'

@@ -48,7 +48,7 @@ export interface MeetingRecord {
   minutesPath: string | null
   /** Hash of the text last written to the minutes' file. If it still matches, the person has not edited the file. */
   minutesDigest?: string
-  /** The notes and speakers in the minutes' file. Set only while later changes could not be written there. */
+  /** The notes and speakers as the minutes' file still has them, because later changes could not be written there. */
   inMinutes?: { notes: MeetingNote[]; clusters: LabelledCluster[] }
   log: { diarMs: number; sttMs: number; threads: number }
   /**

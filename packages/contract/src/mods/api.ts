@@ -10,7 +10,7 @@ export type ModFolder = { sessionKey?: string; projectId?: string | null }
 
 export interface ModMethods {
   'mods.list': (p: { sessionKey: string }) => { mods: ModInfo[]; allOff: boolean }
-  /** `on: true` sends what the person was shown, and fails when the mod has changed since. */
+  /** With `on: true`, pass the fields that the person was shown. The call fails if the mod has changed since. */
   'mods.trust': (
     p: ModFolder & { id: string; on: boolean } & Partial<Pick<ModInfo, 'data' | 'file' | 'hash'>>,
   ) => { mods: ModInfo[] }

@@ -22,7 +22,7 @@ export interface RemoteMethods {
 
 export interface GithubTeamMethods {
   'github.team.status': (p: object) => GithubTeamStatus
-  /** "github.changed" follows when the login has ended. */
+  /** Starts a sign-in and returns its code. "github.changed" follows when the sign-in has ended. */
   'github.team.connect': (p: object) => GithubDeviceCode
   'github.team.disconnect': (p: object) => { ok: true }
 }

@@ -7,7 +7,7 @@ export type RoomMessageKind = (typeof KINDS)[number]
 /** In UTF-16 units. */
 export const ROOM_BODY_MAX = 20_000
 
-/** Other people's programs wrote it, so check each field before using it. */
+/** Further fields of a message. Other people's programs wrote them, so check each one before using it. */
 export type RoomMessageMeta = Record<string, unknown>
 
 /** A message as the store holds it. */

@@ -80,7 +80,9 @@ export interface SessionControlMethods {
   'session.setBeta': (p: { key: string; on: boolean }) => { session: SessionView }
   /** Changes nothing: every project conversation that is not a thread itself can have threads. */
   'session.setCoordinator': (p: { key: string }) => { session: SessionView }
-  /** The person's reply to the suggestion to continue in a new conversation: at once, or not from this one. */
+  /**
+   * The reply to the announcement that the work continues in a new conversation: start it now, or cancel it for good.
+   */
   'session.handoff': (p: { key: string; action: 'now' | 'skip' }) => { session: SessionView }
 }
 

@@ -1,6 +1,9 @@
 import type { Channels } from './channels'
 
-/** For desktops without a tray icon, where closing the window only minimises it. */
+/**
+ * For the quit button, which replaces the tray menu on desktops without a tray icon. Closing the window there only
+ * minimises it.
+ */
 export interface ShellApplication {
   hasTray(): Promise<boolean>
   onTray(listener: (shown: boolean) => void): () => void

@@ -5,7 +5,7 @@ import type { Channels } from './channels'
 /** Screenshots of the main window's own page, for accounts that may pick elements in it. */
 export interface ShellSelfPick {
   allowed(): Promise<boolean>
-  /** Fails with "forbidden" where it is not allowed. */
+  /** Fails with "forbidden" if `allowed` is false. */
   capture(rect: BrowserBounds): Promise<PickedElement['image']>
 }
 

@@ -16,7 +16,7 @@ export interface TaxProfile {
   monthlyContract: number
   /** The industry's code. */
   industry: string
-  /** Without the person. */
+  /** Number of dependents, without the person. */
   dependents?: number
   /** Number of people aged 70 or older, including the person. */
   seniors?: number

@@ -16,7 +16,7 @@ export const TIMELINE_MAX_HEIGHT = 4320
 export const TIMELINE_QUALITIES = ['draft', 'standard', 'high'] as const
 export type TimelineQuality = (typeof TIMELINE_QUALITIES)[number]
 
-/** Properties that keys can animate. */
+/** Properties that keyframes can animate. */
 export const KEY_PROPS = ['x', 'y', 'scale', 'opacity'] as const
 export type KeyProp = (typeof KEY_PROPS)[number]
 

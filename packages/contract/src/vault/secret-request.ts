@@ -5,7 +5,7 @@ export interface SecretRequest {
   name: string
   kind: 'token'
   fields: string[]
-  /** Why the agent needs it. */
+  /** Why the agent needs the secret. */
   note?: string
 }
 

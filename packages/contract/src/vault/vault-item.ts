@@ -26,7 +26,7 @@ export interface RunUse {
   at: { kind: 'path'; script: string; cwd: string }
 }
 
-/** Conversations of a provider may use this field of a token. */
+/** The use of one field of a token by all conversations of a provider. */
 export interface ChatUse {
   kind: 'chat'
   provider: ProviderId

@@ -95,7 +95,7 @@ export class AccountStore {
     if (!identity) throw new Error('could not confirm who this login belongs to')
     const organization = text(identity.oauthAccount.organizationUuid)
     const known = await this.knownLogin(identity.email, organization)
-    const { id, dir } = known ?? this.newFolder()
+    const { id, dir } = known ?? this.newIdAndDir()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
     if (organization) writePrivateFile(join(dir, ORGANIZATION_FILE), organization)
     const file = join(dir, CREDENTIALS_FILE)
@@ -186,7 +186,7 @@ export class AccountStore {
     return status !== 'needs-check' && (limited_until === null || limited_until <= this.deps.clock.now())
   }
 
-  private newFolder(): { id: string; dir: string } {
+  private newIdAndDir(): { id: string; dir: string } {
     const id = randomUUID()
     return { id, dir: this.folderOf(id) }
   }

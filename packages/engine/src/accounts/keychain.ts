@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { userInfo } from 'node:os'
-import { isUsualFolder } from '../agents'
+import { isDefaultFolder } from '../agents'
 import { sha256 } from '../core'
 import { type RunResult, runProcess } from '../process'
 
@@ -28,7 +28,7 @@ const keychainUser = (): string => {
 /** The Claude program names its keychain item after its configuration folder, unless that is the usual one. */
 const serviceOf = (folder: string): string => {
   const usual = 'Claude Code-credentials'
-  return isUsualFolder(folder) ? usual : `${usual}-${sha256(folder.normalize('NFC')).slice(0, 8)}`
+  return isDefaultFolder(folder) ? usual : `${usual}-${sha256(folder.normalize('NFC')).slice(0, 8)}`
 }
 
 /** Runs an action on the folder's item in the keychain. Null if it fails, or where there is no keychain. */

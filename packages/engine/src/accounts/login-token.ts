@@ -18,7 +18,7 @@ const tokenOf = (credentials: string | null): LoginToken | null => {
   return token ? { token, expiresAt: typeof expiresAt === 'number' ? expiresAt : null } : null
 }
 
-/** The token in the credentials file itself. */
+/** The token in the file. On macOS the keychain may hold a newer one. */
 const fileToken = async (file: string): Promise<LoginToken | null> =>
   tokenOf(await readFile(file, 'utf8').catch(() => null))
 

@@ -16,7 +16,7 @@ interface ResetClaimsDeps {
   clock: Clock
   settings: Settings
   log: Log
-  /** Claims the vendor's grant for the login in a credentials file. */
+  /** Lifts the weekly limit of the login in a credentials file, if the vendor has granted a reset coupon. */
   claim(credentials: string, week: Pick<ClaimDeps, 'triedFor' | 'claiming'>): Promise<ClaimOutcome>
   /** Tells the person in the assistant's conversation. */
   post(text: string): void
@@ -35,18 +35,18 @@ export class ResetClaims {
   /**
    * Called when a login has reached its limit. Logins are handled one after the other, in a later task than the event.
    */
-  async useCoupon(trigger: string): Promise<void> {
+  async useCoupon(loginId: string): Promise<void> {
     if (this.stopped) return
     if (this.running) {
-      if (!this.queue.includes(trigger)) this.queue.push(trigger)
+      if (!this.queue.includes(loginId)) this.queue.push(loginId)
       return
     }
     this.running = true
     await laterTask()
     try {
-      await this.run(trigger)
+      await this.run(loginId)
     } catch (error) {
-      if (!this.stopped) this.log(trigger, { kind: 'failed', why: String(error) })
+      if (!this.stopped) this.log(loginId, { kind: 'failed', why: String(error) })
     }
     this.running = false
     const next = this.queue.shift()
@@ -94,7 +94,7 @@ export class ResetClaims {
     if (outcome.kind === 'skipped' && outcome.why === 'tried_this_week') await this.reread(id, [0])
     if (outcome.kind === 'used') {
       await this.reread(id, REREAD_AFTER_MS)
-      if (!this.stopped) this.announceUse(id, outcome.left)
+      if (!this.stopped) this.announceCouponUse(id, outcome.left)
     }
     return outcome
   }
@@ -109,7 +109,7 @@ export class ResetClaims {
     }
   }
 
-  private announceUse(id: string, left: number): void {
+  private announceCouponUse(id: string, left: number): void {
     const { accounts, post, notify } = this.deps
     const text = couponCard(accounts.label(id), left, !this.isLimited(id))
     post(text)

@@ -5,7 +5,10 @@ import { failureText, type LoginApi } from './login-api'
 import { accountToken } from './login-token'
 import { pickResetGrant, type ResetGrant, resetStatusOf } from './reset-grants'
 
-/** The result of an attempt to lift a login's weekly limit. */
+/**
+ * The result of an attempt to lift a login's weekly limit. `resetsLeft` counts the resets of the used grant, `left`
+ * those of all grants.
+ */
 export type ClaimOutcome =
   | { kind: 'used'; grantId: string; resetsLeft: number | null; left: number }
   | { kind: 'refused'; grantId: string; result: string; reason: string | null }
@@ -17,7 +20,7 @@ export interface ClaimDeps {
   now: number
   /** The end of the week in which a claim was last tried. There is at most one attempt per week. */
   triedFor: number | null
-  /** Called right before a claim is made, with the time at which the week ends. */
+  /** Called right before the weekly limit is lifted, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void
   system?: System
 }

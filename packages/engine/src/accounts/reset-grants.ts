@@ -5,7 +5,7 @@ export interface ResetGrant {
   id: string
   resetsLeft: number
   endsAt: number | null
-  /** The limit windows that it resets, such as "seven_day". */
+  /** The limit windows that this offer resets, such as "seven_day". */
   clears: string[]
   paused: boolean
   usableNow: boolean
@@ -58,7 +58,7 @@ const grantOf = (entry: unknown): ResetGrant | null => {
   }
 }
 
-/** Reads the offers from the vendor's answer about a login's limits; null when it makes none. */
+/** Reads the offered limit resets from the vendor's answer about a login; null if it offers none. */
 export const resetStatusOf = (answer: unknown): ResetStatus | null => {
   const status: unknown = fields(answer).cedar_ember
   if (!isRecord(status) || typeof status.eligible !== 'boolean') return null

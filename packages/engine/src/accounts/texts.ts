@@ -4,7 +4,7 @@ export const ACCOUNT_TEXTS = {
   couponUsed: '초기화 쿠폰을 썼어요',
 } as const
 
-/** What the assistant says after a grant of the vendor was used for a login. */
+/** The assistant's message after it has used an account's reset coupon. */
 export const couponCard = (label: string, left: number, lifted: boolean): string =>
   `계정 ${withParticle(label, '가')} 주간 사용량 한도에 닿아서 초기화 쿠폰 1장을 썼어요. 남은 쿠폰 ${left}장.${
     lifted

@@ -18,6 +18,6 @@ export const answerOf = (end: OneShotEnd): JobAnswer<{ text: string }> => {
   if (limited) return { ok: false, error: 'rate_limit', limited }
   const text = result || said.join('').trim()
   if (text && !failed) return { ok: true, text }
-  // The text comes first, since the program calls some failures "success".
+  // Prefer the text: the program reports some failures with the subtype "success".
   return { ok: false, error: cut(text || subtype, ERROR_MAX), ...(signedOut && { signedOut }) }
 }

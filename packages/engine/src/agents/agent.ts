@@ -175,7 +175,7 @@ export interface AgentChildOptions {
   modelOffered?(model: string): Promise<boolean>
 }
 
-/** This provider's child cannot be started. The message is shown to the person as it is. */
+/** A provider's agent cannot be started. The message is shown to the person as it is. */
 export class ProviderRefusal extends Error {
   override readonly name = 'ProviderRefusal'
 }

@@ -8,7 +8,7 @@ export class ApprovalCards {
 
   constructor(
     private readonly canUseTool: AgentChildOptions['canUseTool'],
-    /** Called when the person allowed a call with a changed input. This agent cannot run it. */
+    /** Called when the person edited a call's input before allowing it, since this agent cannot run an edited call. */
     private readonly onEdited: () => void,
   ) {}
 

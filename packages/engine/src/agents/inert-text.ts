@@ -7,9 +7,12 @@ const CLAUDE_VERBATIM = '2.1.248'
 /** Keeps the program from running a leading "/command" or "$skill". */
 export const withoutCommand = (text: string): string => (/^\s*[/$]/.test(text) ? `Message:\n${text}` : text)
 
-/** Keeps the program from including the file of a word "@path". Mail addresses stay as they are. */
+/**
+ * Writes "@path" with a full-width "＠", so that the program does not include that file. Mail addresses stay as they
+ * are.
+ */
 export const withoutMentions = (text: string): string => text.replace(/(?<!\w)@/g, '＠')
 
-/** Disables both patterns for Claude programs that may be too old for the mark. */
+/** Disables commands and mentions for a version of Claude that does not know the verbatim mark. */
 export const inertForOldClaude = (text: string, version: string | null | undefined): string =>
   isAtLeast(version, CLAUDE_VERBATIM) === false ? withoutCommand(withoutMentions(text)) : text

@@ -49,6 +49,7 @@ export class MachineLoad {
     private readonly cores: () => readonly CpuInfo[] = cpus,
   ) {}
 
+  /** The free memory, and the average processor load of the latest samples. */
   readMemory(): MemoryReading {
     if (!this.timer) this.sample()
     const { shares } = this

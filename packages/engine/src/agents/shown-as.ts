@@ -1,7 +1,7 @@
 import type { AgentEvent } from './agent'
 import type { GatewayGrant } from './gateway-grant'
 
-/** Replaces a tool server's name in this conversation by its own name, which the person knows. */
+/** In a tool call, replaces the server's internal name by the name that the person knows. */
 export const shownAs = (event: AgentEvent, servers: GatewayGrant['servers']): AgentEvent => {
   if (event.kind !== 'activity' || !event.tool) return event
   const { name, input } = event.tool

@@ -4,7 +4,7 @@ import type { Channel } from './channel'
 
 export interface TurnEnd extends Partial<AgentResult> {
   text: string
-  /** Whether the agent is idle afterwards and waits for the next message. */
+  /** Set if the agent is idle after the turn and waits for the next message. */
   idle?: true
 }
 

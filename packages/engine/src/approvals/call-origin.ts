@@ -21,7 +21,8 @@ export const callOrigin = (
   const recorded = (agentId !== undefined && networkAgents.get(agentId)) || false
   const unknown = agentId !== undefined && !knownAgents.has(agentId)
   const agent = stricter(recorded, unknown ? liveBackgroundOrigin(conversation) : false)
-  // A turn may be open while the agent still works on what woke it before; that work keeps its own origin.
+  // An earlier event, such as a scheduled job, may have woken the agent. Until that work is done, it keeps its own
+  // origin, even while a turn is open.
   const own = wokenFor ?? (turn ? PERSON : lastNetwork)
   const from = stricter(agent, stricter(own, turn ? turn.network : false))
   return { from, network: from === NETWORK }
@@ -35,6 +36,6 @@ export const callerOrigin = (conversation: Origins, agentId?: string): TurnOrigi
 export const personTurnNow = (conversation: Origins, agentId?: string): boolean =>
   conversation.turn?.network === PERSON && callerOrigin(conversation, agentId) === PERSON
 
-/** Whom a change of the conversation's modes or automations would act for; null outside turns. */
+/** The origin that must be allowed to change the conversation's modes or automations; null outside turns. */
 export const modesOrigin = (conversation: Origins, agentId?: string): TurnOrigin | null =>
   conversation.turn ? callOrigin(conversation, agentId).from : null

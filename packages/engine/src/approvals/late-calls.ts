@@ -50,6 +50,7 @@ export class LateCalls {
   private readonly calls: Map<string, LateCall>
   private readonly statements
 
+  /** While the disk is full, statements of `writes` are deferred, and those of `db` throw. */
   constructor(db: Db, writes: Statements) {
     this.statements = {
       insert: db.prepare<[string, string, string]>(

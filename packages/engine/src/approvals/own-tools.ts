@@ -4,7 +4,7 @@ import { type ConversationKind, type Fields, fields } from '@pelmoria/contract'
 export interface OwnCall {
   /** The approval modes in which the call needs no consent: all modes, "auto" and "all", only "all", or none. */
   unasked: 'always' | 'auto' | 'all' | 'never'
-  /** The call needs no consent either when another agent of the team has sent the work. */
+  /** The call also needs no consent when another agent of the team has sent the work. */
   network?: true
   /** Built-in checks, which may only read and propose, may use the tool. */
   check?: true

@@ -81,8 +81,8 @@ const ALWAYS = [ownKeys, keychain, processes]
 export const secretFolders = (pc: Pc): string[] => ALWAYS.flatMap(({ folders }) => folders?.(pc) ?? [])
 
 /**
- * Matches paths to the environment, memory and open files of a process, which may be given as a pattern or a
- * placeholder. The agent may see another process there than the engine.
+ * Matches paths to the environment, memory and open files of a process. The process may be a number, "self", a variable
+ * or a pattern.
  */
 export const PROCESS_PATH =
   /^\/proc\/(?:[^/]+\/(?:task\/[^/]+\/)?(?:(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)|[*?{])|kcore$)/

@@ -13,9 +13,9 @@ interface AppStoreDeps {
 }
 
 const KEY = 'apps.installed'
-/** Apps that are on where the person's choice of apps was stored before these existed. */
+/** Apps that are on if the stored choice is older than they are. */
 const ON_FOR_EARLIER_PCS: readonly AppId[] = ['slides']
-/** Where the choice was stored before these apps existed, they are on only if the person has used them. */
+/** If the stored choice is older than these apps, they are on only if the person has used them. */
 const DETECTED_FOR_EARLIER_PCS: readonly AppId[] = ['meeting']
 /** Used when the traces of earlier use cannot be read. */
 const USED_BY_DEFAULT: AppUse = {
@@ -95,6 +95,7 @@ export class AppStore {
     this.known = state
   }
 
+  /** What the person has used so far, or the defaults if that cannot be read. */
   private usedOr(): AppUse {
     try {
       return this.deps.used()

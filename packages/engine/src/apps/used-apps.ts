@@ -19,7 +19,7 @@ interface Traces {
 
 const IMAGE_PROVIDERS = ['openai', 'google']
 const VIDEO_PROVIDERS = ['byteplus', 'kling', 'fal']
-/** Steps that only graphs for videos have. */
+/** Node kinds that only video graphs have. */
 const VIDEO_KINDS = [
   'video_input',
   'text_to_video',
@@ -33,7 +33,7 @@ const VIDEO_KINDS = [
 ]
 const GRAPHS_READ = 200
 
-/** Searches for traces of use on a PC where nobody has chosen apps yet. */
+/** Searches for traces of use on a PC where nobody has chosen apps yet. Apps that leave no traces get their default. */
 export const usedApps = (traces: Traces): AppUse => {
   const { db, dataDir, folders, meetingsDir } = traces
   const jobs = readJson(path.join(dataDir, 'video-jobs.json'))

@@ -8,7 +8,7 @@ import { businessCardsArea } from '../business-cards/area'
 import { checksArea } from '../checks/area'
 import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
-import { type Core, canWake, createCore, EventHub } from '../core'
+import { type Core, createCore, EventHub, wakeDrive } from '../core'
 import { decisionsArea } from '../decisions/area'
 import { designArea } from '../design/area'
 import { desktopArea } from '../desktop/area'
@@ -320,7 +320,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
     before: folderGate(sessions),
     start: [
-      // Before the first step that waits: the window is already open and may create new cards.
+      // Close the old cards before the first asynchronous step: the window is already open, and new cards must stay.
       images.closeCards,
       approvals.closeCards,
       checks.closeLeftovers,
@@ -330,7 +330,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       tools.start,
       coordinator.beforeResume,
       // The following steps read the projects' folders, so wait until their drives are awake.
-      () => Promise.all(stores.projects.list().map(({ dir }) => canWake(dir))),
+      () => Promise.all(stores.projects.list().map(({ dir }) => wakeDrive(dir))),
       conversations.start,
       coordinator.start,
       decisions.start,
@@ -379,7 +379,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       () => stores.programs.stop(),
       // These come last, since any area above may use a conversation while it stops.
       conversations.stop,
-      // after the conversations: stopping them also ends single runs of the Claude program, which this uses
+      // after the conversations: stopping them also ends the runs of the Claude program that read business cards
       businessCards.stop,
       vault.stop, // after the agents, which would otherwise continue with the result of a stopped run
       tools.stop,
@@ -388,6 +388,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   return {
     ...engine,
     ...vault.browser,
+    /** Called first when the application stops: a system shutdown may not wait for anything else. */
     flush() {
       sessions.expectEnd()
       meetings.flush()

@@ -54,7 +54,7 @@ export interface EngineWorld
   agentStepMs?: number
   /** Address of the Gemini API; the variable PELMORIA_GEMINI_API names another one. */
   geminiApi: string
-  /** Where the person gets a key for it; the variable PELMORIA_GEMINI_KEY_PAGE names another page. */
+  /** Page on which the person gets a Gemini API key; the variable PELMORIA_GEMINI_KEY_PAGE names another one. */
   geminiKeyPage: string
   /** Where outside programs are installed from. */
   sites: Sites
@@ -117,7 +117,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     home: homedir(),
     zunDir: path.join(homedir(), 'pelmoria'),
     userConfigDir: configDir || path.join(homedir(), '.claude'),
-    // The program stores this file in the configuration folder if one was chosen, otherwise in the home folder.
+    // Claude stores this file in the configuration folder if one was chosen, otherwise in the home folder.
     userClaudeJson: path.join(configDir || homedir(), '.claude.json'),
     loginApi: process.env.PELMORIA_LOGIN_API || 'https://api.anthropic.com',
     codexLaunch,

@@ -1,5 +1,5 @@
 import { fields } from '@pelmoria/contract'
-import { canWake, mayBeAway } from '../core'
+import { mayBeAway, wakeDrive } from '../core'
 import { SESSION_TEXTS, type SessionManager } from '../sessions'
 
 /**
@@ -15,7 +15,7 @@ export const folderGate =
     const isProject = typeof about === 'string' && about.startsWith('project:')
     const folder = isProject ? sessions.get(about)?.cwd : undefined
     if (folder === undefined || !mayBeAway(folder)) return undefined
-    return canWake(folder).then((reachable) => {
+    return wakeDrive(folder).then((reachable) => {
       if (!reachable && !isMessage) throw new Error(SESSION_TEXTS.folderMissing)
     })
   }

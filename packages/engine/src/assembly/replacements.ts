@@ -30,11 +30,13 @@ export interface Replacements {
   codexSpawn?: Start
   geminiSpawn?: Start
 
-  /** The single runs of the Claude program. The next six members take precedence. */
+  /**
+   * The one-shot runs of the Claude program. Each of the next six members replaces one of them, and takes precedence.
+   */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']
   askCopilot?: AgentJobs['askCopilot']
-  /** Null turns the judging off. */
+  /** Finds out whether a conversation begins with code work. Null turns this off. */
   codeJudge?: AgentJobs['judgeCode'] | null
   briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
   cardsClaude?: AgentJobs['readCard']

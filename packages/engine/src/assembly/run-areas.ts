@@ -20,7 +20,7 @@ interface Assembly {
   stop: readonly Step[]
 }
 
-/** Connects the areas to one engine. */
+/** Combines the areas into one engine. */
 export const runAreas = (
   { db, writes, log, pcId }: Core,
   assembly: Assembly,

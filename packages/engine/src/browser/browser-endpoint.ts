@@ -19,7 +19,7 @@ import {
 
 const MAX_BODY = 1_000_000
 
-/** The signal aborts when the program no longer waits for the call. */
+/** Checks a call's permission. The signal aborts when the program no longer waits for the call. */
 type Gate = (
   sessionKey: string,
   tool: string,

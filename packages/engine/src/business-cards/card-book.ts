@@ -12,7 +12,7 @@ import { scanCard } from './scan-card'
 export interface CardsWorld {
   /** The encrypted key of the OCR service for business cards. */
   cardKeys?: CardKeys
-  /** Replaces the address of that service in tests. */
+  /** Replaces the address of the OCR service in tests. */
   cardOcrOrigin?: string
   /** Replaces the OCR service. */
   cardsClova?(request: ClovaRequest): Promise<CardReading>

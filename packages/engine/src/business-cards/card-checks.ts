@@ -18,31 +18,31 @@ const CONTROLS_BUT_LINE_FEED = /[^\n -~\x80-\uffff]/g
 const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/
 
 /**
- * All fields, cleaned. Missing ones come from `base`. With `clip`, invalid values are dropped or cut instead of
+ * All fields, cleaned. Missing ones come from `base`. With `lenient`, invalid values are dropped or cut instead of
  * refused.
  */
 export const checkFields = (
   value: unknown,
   base: CardFields = EMPTY_CARD_FIELDS,
-  clip = false,
+  lenient = false,
 ): CardFields => {
   const given = fields(value)
   const checked = { ...EMPTY_CARD_FIELDS }
   for (const field of CARD_FIELDS) {
     const present = Object.hasOwn(given, field) && given[field] !== undefined
-    checked[field] = present ? clean(field, given[field], clip) : base[field]
+    checked[field] = present ? clean(field, given[field], lenient) : base[field]
   }
   return checked
 }
 
-const clean = (field: CardField, value: unknown, clip: boolean): string => {
+const clean = (field: CardField, value: unknown, lenient: boolean): string => {
   if (typeof value !== 'string') {
-    if (clip) return ''
+    if (lenient) return ''
     throw new Error(CARDS_STORE_COPY.badText)
   }
   const [controls, max] = field === 'memo' ? [CONTROLS_BUT_LINE_FEED, MEMO_MAX] : [CONTROLS, TEXT_MAX]
   const cleaned = value.replace(controls, ' ').trim()
-  if (cleaned.length > max && !clip) throw new Error(CARDS_STORE_COPY.badText)
+  if (cleaned.length > max && !lenient) throw new Error(CARDS_STORE_COPY.badText)
   return cut(cleaned, max).trim()
 }
 

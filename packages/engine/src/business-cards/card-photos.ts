@@ -52,7 +52,7 @@ export class CardPhotos {
 
   /** Also stores the scan as the photo of a card. It stays pending until `dropScan`. */
   linkImage({ file }: PendingScan, name: string): void {
-    const target = this.placeFor(name)
+    const target = this.preparePath(name)
     rmSync(target, { force: true }) // A save that was killed may have left this file.
     try {
       linkSync(file, target)
@@ -63,7 +63,7 @@ export class CardPhotos {
 
   /** Moves the scan over the photo of that name. */
   replaceImage({ file }: PendingScan, name: string): void {
-    renameWithRetrySync(file, this.placeFor(name))
+    renameWithRetrySync(file, this.preparePath(name))
   }
 
   dropScan({ file }: PendingScan): void {
@@ -96,7 +96,7 @@ export class CardPhotos {
     return attempt(() => readdirSync(this.pendingDir)) ?? []
   }
 
-  private placeFor(name: string): string {
+  private preparePath(name: string): string {
     mkdirSync(this.imagesDir, { recursive: true })
     return path.join(this.imagesDir, name)
   }

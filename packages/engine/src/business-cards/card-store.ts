@@ -23,7 +23,7 @@ interface Row extends CardFields {
 
 interface CardStoreDeps {
   db: Db
-  /** The book's own folder. */
+  /** The folder for the cards' photos. */
   folder: string
   clock: Clock
   emit(): void

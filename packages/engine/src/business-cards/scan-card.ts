@@ -7,7 +7,7 @@ import type { ClovaRequest } from './clova'
 import type { ClovaKey } from './clova-key'
 import { SCAN_COPY } from './texts'
 
-/** Cards in other languages are left to Claude. */
+/** The languages of cards that Clova may read. Claude reads the others. */
 const CLOVA_LANGUAGES = ['ko', 'en', 'ja']
 
 interface ScanDeps {
@@ -24,8 +24,8 @@ type Read = Omit<CardScan, 'scanId'>
 const NOTHING_READ: Read = { fields: EMPTY_CARD_FIELDS, reader: 'none', language: null, note: SCAN_COPY.none }
 
 /**
- * Reads a card photo with the OCR service if there is a key, and with Claude if that gives nothing. Reader "claude"
- * skips the first, and "none" both. The photo is stored in any case.
+ * Reads a card photo with the OCR service, or with Claude if there is no key or no result. Reader "claude" skips the
+ * OCR service, "none" skips both. The photo is always stored.
  */
 export const scanCard = async (
   deps: ScanDeps,
@@ -35,13 +35,13 @@ export const scanCard = async (
   const skipsReaders = params.reader === 'none'
   const key = skipsReaders || params.reader === 'claude' ? null : await deps.keys()
   const read =
-    (key && (await byClova(deps, { ...key, image }))) ??
-    (skipsReaders ? null : await byClaude(deps, image, key !== null)) ??
+    (key && (await tryClova(deps, { ...key, image }))) ??
+    (skipsReaders ? null : await tryClaude(deps, image, key !== null)) ??
     NOTHING_READ
   return { scanId: deps.store.addScan(image, read.reader === 'none' ? 'manual' : read.reader), ...read }
 }
 
-const byClova = async ({ clova, log }: ScanDeps, request: ClovaRequest): Promise<Read | null> => {
+const tryClova = async ({ clova, log }: ScanDeps, request: ClovaRequest): Promise<Read | null> => {
   try {
     const { fields, language } = await clova(request)
     const [primary = ''] = language?.toLowerCase().split(/[-_]/) ?? []
@@ -53,7 +53,7 @@ const byClova = async ({ clova, log }: ScanDeps, request: ClovaRequest): Promise
   return null
 }
 
-const byClaude = async (
+const tryClaude = async (
   { claude, log }: ScanDeps,
   image: CardImage,
   afterClova: boolean,

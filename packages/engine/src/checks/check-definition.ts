@@ -15,7 +15,7 @@ export interface CheckDefinition {
   app?: AppId
   /** The check's cards are collected for the morning briefing. */
   briefing?: boolean
-  /** Runs that were due before this time and missed are not made up. */
+  /** Missed runs that were due before this time are skipped. */
   since?: number
   /** Whether work of an earlier run is still pending elsewhere. Then no new run starts. */
   busy?(): boolean

@@ -11,7 +11,7 @@ import { EventStarts } from './declared/event-starts'
 import { NO_JOBS, withLogs } from './declared/project-jobs'
 import { CheckRunner } from './runner/check-runner'
 import type { RunnerDeps } from './runner/runner-deps'
-import { logFailure } from './runner/slot-timers'
+import { runLoggingErrors } from './runner/slot-timers'
 
 const EVENT_POLL_MS = 5 * 60_000
 
@@ -28,7 +28,7 @@ export class CheckService {
   private readonly reader: DeclaredReader
   private readonly eventStarts: EventStarts
   private jobs = NO_JOBS
-  /** For each check that depends on the projects' files, the version that the runner has. */
+  /** For each check that depends on the projects' files, its content when the runner last got it. */
   private readonly changeKeys = new Map<string, string>()
   private pollTimer: Timer | null = null
   private running = false
@@ -97,13 +97,14 @@ export class CheckService {
     this.sync()
     const { events } = this
     const prompt = draftPrompt(sentence, events, this.deps.clock.now())
-    return parseDraft(await this.runner.ask(prompt, this.deps.zunDir, { atOnce: true }), events)
+    return parseDraft(await this.runner.ask(prompt, this.deps.zunDir, { failWhenLimited: true }), events)
   }
 
   save(fields: AutomationFields): ChecksView {
     this.sync()
     const saved = this.automations.save(fields, this.deps.clock.now(), this.events)
     this.changeKeys.delete(saved.id)
+    // An automation with a schedule must not get a change key: `sync` would then remove it.
     if (saved.after) this.putIfChanged(this.checkOf(saved))
     else this.runner.put(this.checkOf(saved))
     return this.view()
@@ -117,7 +118,7 @@ export class CheckService {
 
   /** Starts the automations whose events have happened. */
   private poll(): void {
-    logFailure(() => {
+    runLoggingErrors(() => {
       this.sync()
       this.eventStarts.retry()
       this.eventStarts.recordSuccesses(this.jobs.succeededAt, { fire: true })
@@ -140,8 +141,8 @@ export class CheckService {
   }
 
   /**
-   * Puts a check into the runner if it has changed. Doing it always would never end: each `put` makes the pages ask for
-   * the list, which calls `sync` again.
+   * Puts a check into the runner if it has changed. Without this condition it would loop: each `put` makes the pages
+   * ask for the list, which calls `sync` again.
    */
   private putIfChanged(check: CheckDefinition): void {
     const key = JSON.stringify([check.title, check.schedule, check.scheduleText, check.automation])

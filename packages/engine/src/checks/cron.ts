@@ -34,6 +34,7 @@ const fieldValues = (field: string, lowest: number, highest: number): number[] |
     if (!match) return null
     const [, from, to, every] = match
     const low = Number(from ?? lowest)
+    // A step without an end, as in "5/10", runs to the highest value.
     const high = Number(to ?? (from === undefined || every !== undefined ? highest : from))
     const step = Number(every ?? 1)
     if (low < lowest || high > highest || low > high || step < 1) return null

@@ -40,6 +40,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     coordinator,
     wakesByClock: needs.pmWakes,
     signals: (folder) => gh.pmSignals(folder),
+    /** Whether the project's manager runs on another PC. */
     elsewhere(projectId) {
       const dir = projects.get(projectId)?.dir
       return dir !== undefined && memo.elsewhere(dir, remotes.lastKnown(dir))

@@ -31,7 +31,7 @@ const SETTLED_LISTED = 50
 export class CoordinatorService {
   private readonly store: ThreadStore
   /** The message id of each coordinator's latest memo. */
-  private readonly wakes = new Map<string, string>()
+  private readonly lastMemoIds = new Map<string, string>()
   /** Projects whose removal has begun. */
   private readonly removing = new Set<string>()
 
@@ -76,7 +76,7 @@ export class CoordinatorService {
       const { providerId: provider, providerModel: model } = conversation
       log('route.decision', key, { ...ids, provider, model, reason: 'default' })
     }
-    this.hand(coordinator, thread, conversation, input.task)
+    this.sendTask(coordinator, thread, conversation, input.task)
     coordinator.post('system', COPY.started(title), threadMeta(thread, 'working'))
     const state = this.stateOf(thread)
     return toolTexts({ thread: thread.id, session_key: thread.key, state, project: target.name })
@@ -102,7 +102,7 @@ export class CoordinatorService {
         COPY.notTaggedSend(projects.list().find(({ id }) => id === projectId)?.name ?? projectId),
       )
     }
-    this.hand(coordinator, thread, conversation, text)
+    this.sendTask(coordinator, thread, conversation, text)
     log('coordinator.thread-send', key, { thread: id })
     return toolTexts({ thread: id, state: this.stateOf(thread) })
   }
@@ -121,10 +121,10 @@ export class CoordinatorService {
         unread_reports: this.store.unreadCount(id),
       }))
     const settled = threads.filter(({ state, unread_reports }) => SETTLED.includes(state) && !unread_reports)
-    const left = new Set(settled.slice(0, -SETTLED_LISTED))
+    const omitted = new Set(settled.slice(0, -SETTLED_LISTED))
     return toolTexts(COPY.listFrom, {
-      threads: threads.filter((thread) => !left.has(thread)),
-      ...(left.size > 0 && { older_settled: left.size }),
+      threads: threads.filter((thread) => !omitted.has(thread)),
+      ...(omitted.size > 0 && { older_settled: omitted.size }),
     })
   }
 
@@ -168,10 +168,10 @@ export class CoordinatorService {
     // A turn would fail in a folder that no longer exists. The reports stay unread for a later wake.
     if ((rows.length === 0 && !eventKeys) || !folderExists(cwd)) return
     const minimumOrigin: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
-    const network = rows.map(({ origin }) => origin).reduce(stricter, minimumOrigin)
-    const lastMemo = this.wakes.get(key)
+    const strictestOrigin = rows.map(({ origin }) => origin).reduce(stricter, minimumOrigin)
+    const lastMemo = this.lastMemoIds.get(key)
     if (lastMemo !== undefined && coordinator.isHeld(lastMemo)) {
-      coordinator.raiseHeld(lastMemo, network)
+      coordinator.raiseHeld(lastMemo, strictestOrigin)
       return
     }
 
@@ -180,10 +180,10 @@ export class CoordinatorService {
     const memo = coordinator.send(asPm ? PM_COPY.wake(eventKeys ?? [], threads) : COPY.wake(threads), {
       meta: { kind: 'thread' },
       sticky: true,
-      network,
+      network: strictestOrigin,
       aiNote: asPm ? PM_NOTE : '',
     })
-    this.wakes.set(key, memo)
+    this.lastMemoIds.set(key, memo)
     const held = coordinator.isHeld(memo)
     this.deps.log('coordinator.wake', key, { reports: rows.length, held, pm: eventKeys?.length })
   }
@@ -198,9 +198,10 @@ export class CoordinatorService {
     return dropped
   }
 
+  /** Drops the conversation's latest memo if it is still queued. Returns whether it was. */
   dropWake(key: string): boolean {
-    const memo = this.wakes.get(key)
-    this.wakes.delete(key)
+    const memo = this.lastMemoIds.get(key)
+    this.lastMemoIds.delete(key)
     return memo !== undefined && this.deps.sessions.get(key)?.dropHeld(memo) === true
   }
 
@@ -232,7 +233,7 @@ export class CoordinatorService {
         network: 'coordinated',
       })
     this.store.removeConversation(key)
-    this.wakes.delete(key)
+    this.lastMemoIds.delete(key)
     this.refreshViews(orphans)
     // No link to the thread: its conversation is being removed.
     if (workingThread) this.notifyCoordinator(workingThread, 'interrupted', { kind: 'thread' })
@@ -243,12 +244,13 @@ export class CoordinatorService {
     this.store.removeProject(projectId)
   }
 
+  /** Called when the removal of a project has failed. */
   projectKept(projectId: string): void {
     this.removing.delete(projectId)
   }
 
   /** Sends a task into the conversation of a thread. */
-  private hand(coordinator: Coordinator, { id }: ThreadRow, thread: Conversation, task: string): void {
+  private sendTask(coordinator: Coordinator, { id }: ThreadRow, thread: Conversation, task: string): void {
     const { key, projectId, origin } = coordinator
     const title = cleanTitle(coordinator.title) || SESSION_TEXTS.coordinator
     thread.send(task, {

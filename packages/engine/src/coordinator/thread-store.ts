@@ -137,7 +137,7 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     markRead(id: string): void {
       markRead.run(clock.now(), id)
     },
-    /** One row for each thread and origin among the unread reports, oldest first. */
+    /** The threads with unread reports, oldest report first. A thread is listed once for each origin of its reports. */
     unread: (coordinator: string) => unread.all(coordinator).map(withOrigin),
     coordinatorsWithUnread: (): string[] => withUnread.all(),
     unreported: (): Report[] => db.prepare<[], StoredReport>(UNREPORTED).all().map(withOrigin),

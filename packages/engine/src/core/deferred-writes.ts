@@ -90,14 +90,14 @@ export class DeferredWrites {
   /** Runs the statement. On a full disk it is deferred instead, together with its whole transaction. */
   private write(write: Write): RunResult {
     const { group } = this
-    if (!group) return this.db.inTransaction ? write() : this.writeAlone(write)
+    if (!group) return this.db.inTransaction ? write() : this.writeOutsideTransaction(write)
     group.writes.push(write)
     const result = !group.deferred && this.db.inTransaction ? unlessFull(write) : null
     group.deferred = result === null
     return result ?? DEFERRED
   }
 
-  private writeAlone(write: Write): RunResult {
+  private writeOutsideTransaction(write: Write): RunResult {
     const result = this.flush() ? unlessFull(write) : null
     if (!result) this.defer([write])
     return result ?? DEFERRED

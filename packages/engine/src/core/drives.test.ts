@@ -16,7 +16,7 @@ test('a drive that does not answer is asked once, holds nobody up, and tells whe
   drives.whenReachable('/nas/a', work)
   expect(look).toHaveBeenCalledOnce()
 
-  const woken = drives.canWake('/nas/a')
+  const woken = drives.wakeDrive('/nas/a')
   answers[0]?.()
   expect(await woken).toBe(true)
   await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())

@@ -77,7 +77,7 @@ export class Drives {
   }
 
   /** Like `isReachable`, but also waits for a sleeping disk to wake up. For work that should not be skipped. */
-  readonly canWake = async (folder: string): Promise<boolean> => {
+  readonly wakeDrive = async (folder: string): Promise<boolean> => {
     const drive = this.driveOf(folder)
     return drive === null || this.responds(drive, this.checkDrive(drive, folder), this.wakeTime)
   }
@@ -118,9 +118,9 @@ export class Drives {
     const finishCheck = (responds: boolean): boolean => {
       check.until = responds ? performance.now() + FRESH_MS : 0
       if (responds) {
-        const back = this.away.get(drive)
+        const onReturn = this.away.get(drive)
         this.away.delete(drive)
-        back?.()
+        onReturn?.()
       }
       return responds
     }
@@ -135,7 +135,7 @@ export class Drives {
   }
 }
 
-export const { mayBeAway, isReachable, canWake, isAway, whenReachable } = new Drives(
+export const { mayBeAway, isReachable, wakeDrive, isAway, whenReachable } = new Drives(
   driveOf,
   probe,
   2000,

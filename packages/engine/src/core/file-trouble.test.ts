@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import { listen } from '@pelmoria/stand-ins/listen'
 import { expect, onTestFinished, test } from 'vitest'
 import { failureText } from './file-trouble'
-import { LINE_BLOCKED, lineTroubleIn } from './line-trouble'
+import { LINE_BLOCKED, networkTroubleIn } from './line-trouble'
 
 test.each([
   [{ code: 'EPERM', syscall: 'open', path: '/a.md' }, /^파일이나 폴더를 쓸 수 없어요/],
@@ -32,5 +32,5 @@ test.each([
   ['curl: (6) Could not resolve host: example.com', /^인터넷/],
   ['error: no such version', /undefined/],
 ])('what a program says of the network, %j, is told as %s', (said, text) => {
-  expect(String(lineTroubleIn(said))).toMatch(text)
+  expect(String(networkTroubleIn(said))).toMatch(text)
 })

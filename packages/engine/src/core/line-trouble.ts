@@ -11,7 +11,7 @@ const OFFLINE = '인터넷에 연결하지 못했어요 · 네트워크, VPN, �
 /**
  * Parts of error messages from Node.js, curl, uv, PowerShell and the agent programs, with the message for the person.
  */
-const COMPANY: [RegExp, string][] = [
+const COMPANY_NETWORK_ERRORS: [RegExp, string][] = [
   [/self.signed|issuer|verify the first certificate|certificate verif|root of trust/i, UNTRUSTED],
   [/\(407\)|(response|error:) 407|407 proxy|proxy auth|refused the tunnel/i, PROXY_LOGIN],
   [/['`]<'|<!doctype html|<html/i, LINE_BLOCKED],
@@ -20,16 +20,16 @@ const LOST =
   /^curl: \((5|6|7|28|35|52|56)\)|dns error|error sending request|could not be resolved|unable to connect/im
 
 /** The message for the person if an error text shows that a company's network causes the problem. */
-export const companyTroubleIn = (said: string): string | undefined =>
-  COMPANY.find(([words]) => words.test(said))?.[1]
+export const companyTroubleIn = (errorText: string): string | undefined =>
+  COMPANY_NETWORK_ERRORS.find(([words]) => words.test(errorText))?.[1]
 
 /** The message for the person if a program's error text is about the network; undefined for other texts. */
-export const lineTroubleIn = (said: string): string | undefined =>
+export const networkTroubleIn = (said: string): string | undefined =>
   companyTroubleIn(said) ?? (LOST.test(said) ? OFFLINE : undefined)
 
-const wordsOf = (error: unknown): string => {
+const textWithCauses = (error: unknown): string => {
   const { code = '', message = '', cause } = (error ?? {}) as NodeJS.ErrnoException & { cause?: unknown }
-  return cause ? `${code} ${message} ${wordsOf(cause)}` : `${code} ${message}`
+  return cause ? `${code} ${message} ${textWithCauses(cause)}` : `${code} ${message}`
 }
 
 /** Whether a `fetch` could not connect or lost its connection. */
@@ -37,14 +37,14 @@ export const isLineDown = (error: unknown): boolean =>
   error instanceof TypeError && error.cause !== undefined && /^(fetch failed|terminated)$/.test(error.message)
 
 /**
- * Like `lineTrouble`, but undefined for a simple loss of the connection. For callers that have their own message for
- * that.
+ * The message for the person if a company's network causes the error. Undefined for other errors, such as a lost
+ * connection.
  */
 export const companyTrouble = (error: unknown): string | undefined => {
   // The answer was a web page instead of JSON.
   if (error instanceof SyntaxError)
     return /^Unexpected token '<'/.test(error.message) ? LINE_BLOCKED : undefined
-  return isLineDown(error) ? companyTroubleIn(wordsOf(error)) : undefined
+  return isLineDown(error) ? companyTroubleIn(textWithCauses(error)) : undefined
 }
 
 /** The message for the person if a request failed because of the network. The original message is in English. */

@@ -5,8 +5,8 @@ import { open } from 'node:fs/promises'
 export const sha256 = (value: Uint8Array | string): string => createHash('sha256').update(value).digest('hex')
 
 /**
- * Reads the file in chunks into one buffer. An interpreter may have 100 MB, and garbage collection of that much would
- * block the engine.
+ * Reads the file in chunks into one buffer. The file may be a program of 100 MB, and garbage collection of that much
+ * would block the engine.
  */
 export const fileSha256 = async (file: string): Promise<string> => {
   const hash = createHash('sha256')

@@ -13,8 +13,8 @@ interface DecisionsNeeds {
   approvals: ApprovalStore
   projects: Pick<ProjectStore, 'list'>
   sessions: Pick<SessionManager, 'get' | 'placeOf' | 'zun'>
-  pm: Pick<PmService, 'seatOf' | 'elsewhere' | 'questions'>
-  /** The desktop shell's push to the phone. */
+  pm: Pick<PmService, 'seatOf' | 'isManagedElsewhere' | 'questions'>
+  /** Reminds the person, on their phone, of decisions that have waited for hours. */
   nudge?(): void
 }
 
@@ -41,7 +41,7 @@ export const decisionsArea = (core: Core, needs: DecisionsNeeds) => {
     placeOf: (key) => sessions.placeOf(key),
     projects: () => projects.list(),
     aside: (id, on) => pm.questions.aside(id, on),
-    pmElsewhere: (projectId) => pm.elsewhere(projectId),
+    pmElsewhere: (projectId) => pm.isManagedElsewhere(projectId),
   })
   const nudger = new Nudger({
     ...core,

@@ -101,7 +101,10 @@ export class DecisionBox {
     }
   }
 
-  /** Reads only the database: every project list calls this, and it must not load conversations. */
+  /**
+   * The number of open decisions. Reads only the database: every project list calls this, and it must not load
+   * conversations.
+   */
   open(): number {
     const now = this.deps.clock.now()
     return this.pending().filter(({ approval }) => isOpen(this.stateOf(approval, now))).length

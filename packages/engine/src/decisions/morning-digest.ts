@@ -8,7 +8,7 @@ export interface MorningDigest {
   /** The approvals that have waited for days, oldest first. */
   old: string[]
   /** The ids of all open approvals. */
-  named: string[]
+  openIds: string[]
 }
 
 export const HOUR_MS = 3_600_000
@@ -58,6 +58,6 @@ export const morningDigest = (
   return {
     text: paragraphs.flatMap((lines) => (lines ? lines.join('\n') : [])).join('\n\n'),
     old: old.map(idOf),
-    named: open.map(idOf),
+    openIds: open.map(idOf),
   }
 }

@@ -11,7 +11,7 @@ const NUDGE_TIMES = [
 const NUDGE_AFTER_MS = 2 * HOUR_MS
 /** How many times the same set of decisions is pushed. */
 const REPEATS = 2
-const MORNING_LOOK_MS = 10 * 60_000
+const MORNING_RECHECK_MS = 10 * 60_000
 /** If the PC slept through the briefing time for longer than this, the morning card is skipped. */
 const MORNING_LATE_MS = HOUR_MS / 2
 const HHMM = /^([01]\d|2[0-3]):([0-5]\d)$/
@@ -22,7 +22,7 @@ const MORNING_KEY = 'pm.nudge.morning'
 
 interface NudgerDeps extends Pick<Core, 'clock' | 'settings' | 'log'> {
   box: Pick<DecisionBox, 'due' | 'nudged' | 'morning'>
-  /** Pushes to the person's phone. */
+  /** Sends a push notification about this many decisions to the person's phone. */
   send?(count: number): void
   /** "HH:mm"; anything else counts as 08:00. */
   briefingAt(): string
@@ -37,7 +37,7 @@ const dayId = (at: number): string => {
 
 const slotId = (at: number): string => `${dayId(at)} ${new Date(at).getHours()}:${new Date(at).getMinutes()}`
 
-const nextSlot = (now: number): number =>
+const nextNudgeTime = (now: number): number =>
   Math.min(
     ...[0, 1]
       .flatMap((days) => NUDGE_TIMES.map(([hour, minute]) => localTime(now, days, hour, minute)))
@@ -67,19 +67,21 @@ export class Nudger {
   }
 
   private armPush(): void {
-    const at = nextSlot(this.deps.clock.now())
+    const at = nextNudgeTime(this.deps.clock.now())
     this.pushAlarm.set(at, () => {
       this.logFailure(() => this.push(slotId(at)))
       this.armPush()
     })
   }
 
-  /** Checks every ten minutes, since the briefing time may be changed meanwhile. */
+  /**
+   * Schedules the next morning briefing. Checks at least every ten minutes, since its time may be changed meanwhile.
+   */
   private armMorning(since: number): void {
-    const at = this.briefingOn(since)
-    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_LOOK_MS), () => {
+    const at = this.briefingTimeOn(since)
+    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_RECHECK_MS), () => {
       const now = this.deps.clock.now()
-      const due = this.briefingOn(now)
+      const due = this.briefingTimeOn(now)
       if (since <= due && due <= now && now - due <= MORNING_LATE_MS) {
         this.logFailure(() => this.morningAt(dayId(due)))
       }
@@ -87,6 +89,10 @@ export class Nudger {
     })
   }
 
+  /**
+   * Sends one push about everything that has waited too long. The same items are pushed at most `REPEATS` times in a
+   * row.
+   */
   private push(slot: string): void {
     const { box, clock, settings, send, log } = this.deps
     const now = clock.now()
@@ -108,19 +114,20 @@ export class Nudger {
     log('nudge.sent', null, { channel: 'push', items: ids.length, oldest_ms: now - oldest.askedAt })
   }
 
+  /** Posts the morning card, at most once a day. */
   private morningAt(day: string): void {
     const { box, settings, post, log } = this.deps
     if (settings.get(MORNING_KEY) === day) return
     settings.set(MORNING_KEY, day) // Stored first, so that a failure below does not repeat the card on the same day.
     const digest = box.morning()
     if (!digest) return
-    const { text, old, named } = digest
+    const { text, old, openIds } = digest
     post(text, { kind: 'check', check: MORNING_CHECK, decisions: { old } })
-    box.nudged(named)
-    log('nudge.sent', null, { channel: 'card', items: named.length, old: old.length })
+    box.nudged(openIds)
+    log('nudge.sent', null, { channel: 'card', items: openIds.length, old: old.length })
   }
 
-  private briefingOn(day: number): number {
+  private briefingTimeOn(day: number): number {
     const [, hour = 8, minute = 0] = HHMM.exec(this.deps.briefingAt()) ?? []
     return localTime(day, 0, Number(hour), Number(minute))
   }

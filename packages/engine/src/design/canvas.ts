@@ -29,8 +29,8 @@ const MAX_FRAMES = 40
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. If there are more, those changed most
- * recently are chosen.
+ * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. If there are more, those changed on the
+ * latest days are chosen.
  */
 const shownNames = (dir: string, names: string[]): string[] => {
   if (names.length <= MAX_FRAMES) return names
@@ -64,7 +64,7 @@ const withMark = (frame: DesignFrame) => ({
   mark: createHash('sha1').update(frame.html).digest('base64'),
 })
 
-/** While this runs, the caller adds each file to `edited` that the person edits. Those are read again at the end. */
+/** While this runs, the caller adds the files that the person edits to `edited`. They are read again at the end. */
 const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Promise<FrameListing> => {
   const { cwd, dir } = place
   const found: ReturnType<typeof withMark>[] = []
@@ -90,13 +90,13 @@ const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Prom
 /** The frames and pictures of the conversations' design folders, with their undo history. */
 export class Canvas {
   private readonly history = new EditHistory()
-  private readonly edited = new Set<string>()
+  private readonly editedDuringListing = new Set<string>()
 
   constructor(private readonly cwdOf: (sessionKey: string) => string) {}
 
   list(cwd: string) {
-    this.edited.clear()
-    return listFrames(canvasPlace(cwd), this.edited)
+    this.editedDuringListing.clear()
+    return listFrames(canvasPlace(cwd), this.editedDuringListing)
   }
 
   listDesignSystem(cwd: string) {
@@ -136,7 +136,7 @@ export class Canvas {
   /** Also records the file as edited, so that a listing under way reads it again. */
   private placeOf({ sessionKey }: { sessionKey: string }, name: string): FramePlace {
     const place = canvasPlace(this.cwdOf(sessionKey))
-    this.edited.add(path.join(place.dir, name))
+    this.editedDuringListing.add(path.join(place.dir, name))
     return place
   }
 }

@@ -34,6 +34,7 @@ export class DesktopLease {
     return null
   }
 
+  /** Called after each action. The conversation keeps the lease for a minute if its turn still runs. */
   end(key: string): void {
     this.acting.delete(key)
     if (key !== this.holder) return

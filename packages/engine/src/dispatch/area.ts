@@ -9,7 +9,7 @@ import type { Conversation } from '../sessions'
 import { isOwn } from '../tool-servers'
 import { CentralLink } from './central-link'
 import { DispatchAlerts } from './dispatch-alerts'
-import { make } from './dispatch-service'
+import { createDispatch } from './dispatch-service'
 import { DISPATCH_SERVER, dispatchMcpFor } from './tools'
 
 interface DispatchNeeds {
@@ -27,15 +27,16 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
   // After the stop, a call would start a central process that nobody ends.
   const enabled = () => !stopped && apps.installed('dispatch')
   const hasState = () => existsSync(path.join(daemon.home, 'dispatch.db'))
-  const { reads, handlers } = make({ central, hasState, enabled, log })
+  const { calls, handlers } = createDispatch({ central, hasState, enabled, log })
   const ready = () => central?.running === true && enabled()
-  const alerts = new DispatchAlerts({ ...core, reads, approvals, assistant, ready })
+  const alerts = new DispatchAlerts({ ...core, calls, approvals, assistant, ready })
 
   /** Starts or ends the central as the app is switched on or off. Paired agents can connect only while it runs. */
   const syncCentral = (): void => {
     if (!central) return
     if (!enabled()) central.close()
     else if (!central.running && hasState()) {
+      // Any call starts the central.
       central.call('list').catch((error) => log('dispatch.start-failed', null, { error: String(error) }))
     }
   }
@@ -46,7 +47,7 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
       {
         ...DISPATCH_SERVER,
         available: (kind) => central !== null && isOwn(kind) && enabled(),
-        server: () => dispatchMcpFor({ reads, installed: enabled }),
+        server: () => dispatchMcpFor({ calls, installed: enabled }),
       },
     ],
     onEvent: ({ type }) => type === 'apps.changed' && syncCentral(),

@@ -3,24 +3,25 @@ import type { ApprovalStore } from '../approvals'
 import type { Core, Timer } from '../core'
 import type { Conversation } from '../sessions'
 import type { DispatchAlert } from './central-answers'
-import type { DispatchReads } from './dispatch-service'
+import type { DispatchCalls } from './dispatch-service'
 import { DISPATCH_ALERT_COPY } from './texts'
 
 const RESEND_TOOL = 'dispatch:resend'
 const EVERY_MS = 15_000
+const ORDER_ID = /^[0-9A-Z]{26}$/
 
 interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
-  reads: Pick<DispatchReads, 'alerts' | 'resend'>
+  calls: Pick<DispatchCalls, 'alerts' | 'resend'>
   approvals: Pick<ApprovalStore, 'create' | 'pending' | 'waitFor'>
   assistant: Pick<Conversation, 'key' | 'post'>
-  /** Whether the central runs and the app is on. */
+  /** Whether the dispatch app is on and its central program is running. */
   ready(): boolean
 }
 
 /** Tells the person of overdue orders: the first time with a card that sends it again, then with a note. */
 export class DispatchAlerts {
   private timer: Timer | undefined
-  private ticking = false
+  private isChecking = false
   private stopped = false
 
   constructor(private readonly deps: AlertDeps) {
@@ -40,13 +41,13 @@ export class DispatchAlerts {
     this.timer = undefined
   }
 
-  async tick(): Promise<void> {
-    if (this.ticking || !this.deps.ready()) return
-    this.ticking = true
+  async checkAlerts(): Promise<void> {
+    if (this.isChecking || !this.deps.ready()) return
+    this.isChecking = true
     const logFailure = (error: unknown) =>
       this.deps.log('dispatch.alerts-failed', null, { error: String(error) })
-    const alerts = await this.deps.reads.alerts().catch(logFailure)
-    this.ticking = false
+    const alerts = await this.deps.calls.alerts().catch(logFailure)
+    this.isChecking = false
     for (const alert of alerts ?? []) {
       try {
         if (alert.agentActive) this.notifyPerson(alert)
@@ -59,10 +60,11 @@ export class DispatchAlerts {
   private schedule(): void {
     this.timer = this.deps.clock.setTimeout(() => {
       this.schedule()
-      this.tick()
+      this.checkAlerts()
     }, EVERY_MS)
   }
 
+  /** Asks the person whether to send the order again. An order that was already repeated is only reported. */
   private notifyPerson({ id: order, action, agentName, attempt, retryOf }: DispatchAlert): void {
     const { approvals, assistant, emit, log } = this.deps
     if (attempt >= 2 || retryOf !== null) {
@@ -83,11 +85,11 @@ export class DispatchAlerts {
   }
 
   private async resendWhenApproved(card: Approval): Promise<void> {
-    const { approvals, assistant, reads, log } = this.deps
+    const { approvals, assistant, calls, log } = this.deps
     const order = text(fields(card.input).order) ?? ''
     const { status } = await approvals.waitFor(card.id)
-    if ((status !== 'approved' && status !== 'edited') || !/^[0-9A-Z]{26}$/.test(order)) return
-    await reads.resend(order).catch((error: Error) => {
+    if ((status !== 'approved' && status !== 'edited') || !ORDER_ID.test(order)) return
+    await calls.resend(order).catch((error: Error) => {
       log('dispatch.resend-failed', null, { order, error: String(error) })
       if (!this.stopped)
         assistant.post('assistant', DISPATCH_ALERT_COPY.notSent(error.message), { kind: 'dispatch' })

@@ -15,22 +15,22 @@ import { DISPATCH_OFF, NO_NETWORK } from './texts'
 interface DispatchDeps {
   /** Null where the network program is missing. */
   central: Pick<CentralLink, 'running' | 'call'> | null
-  /** Whether the central has run before. */
+  /** Whether the central process has run on this PC before. */
   hasState(): boolean
   /** Whether the app is on. */
   enabled(): boolean
   log: Log
 }
 
-/** What agents and the alert watcher may do. Pairing, revoking and settling stay with the person. */
-export interface DispatchReads {
+/** What agents and the alert watcher may call. Pairing, revoking and settling stay with the person. */
+export interface DispatchCalls {
   list(): Promise<DispatchView>
   order(agent: unknown, action: unknown, args: unknown): Promise<DispatchOrder>
   resend(orderId: string): Promise<DispatchOrder>
   alerts(): Promise<DispatchAlert[]>
 }
 
-export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
+export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps) => {
   const link = () => {
     if (!enabled()) throw new Error(DISPATCH_OFF)
     if (!central) throw new Error(NO_NETWORK)
@@ -42,8 +42,8 @@ export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
     return order
   }
 
-  const reads: DispatchReads = {
-    // Listing alone does not start a central that has never run.
+  const calls: DispatchCalls = {
+    // Listing alone does not start the central process if it has never run.
     list: async () => toDispatchView(link().running || hasState() ? await link().call('list') : {}),
     async order(agent, action, args) {
       const checked = checkOrder(action, args)
@@ -61,7 +61,7 @@ export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
   }
 
   const handlers: Handlers<DispatchMethods> = {
-    'dispatch.list': reads.list,
+    'dispatch.list': calls.list,
     'dispatch.pairCode': async () => {
       const answer = fields(await link().call('pair_code'))
       const [code, central] = [answer.code, answer.central].map(text)
@@ -83,12 +83,12 @@ export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
       log('dispatch.revoke', null, { agent })
       return { ok: true }
     },
-    'dispatch.order': async ({ agent, action, args }) => ({ order: await reads.order(agent, action, args) }),
+    'dispatch.order': async ({ agent, action, args }) => ({ order: await calls.order(agent, action, args) }),
     'dispatch.settle': async ({ order, to }) => {
       if (to !== 'confirmed' && to !== 'closed') throw new Error('an order can only be confirmed or closed')
       return { order: await callForOrder('settle', { order, to }) }
     },
   }
 
-  return { reads, handlers }
+  return { calls, handlers }
 }

@@ -11,7 +11,7 @@ import { spawnProcess } from '../process'
 import { toDispatchView } from './central-answers'
 import { CentralLink } from './central-link'
 import { checkOrder } from './check-order'
-import { make } from './dispatch-service'
+import { createDispatch } from './dispatch-service'
 import { DISPATCH_MCP_COPY, DISPATCH_OFF, NO_NETWORK } from './texts'
 import { dispatchMcpFor } from './tools'
 
@@ -145,19 +145,19 @@ test('whoever approved a card learns when its order cannot be sent again', async
 
 test('an agent gets the report as data, or learns why there is none', async () => {
   const places = placesWith({})
-  const { reads, handlers } = make({
+  const { calls, handlers } = createDispatch({
     central: linkTo(places),
     hasState: () => true,
     enabled: () => true,
     log() {},
   })
   await handlers['dispatch.pairCode']({})
-  const agent = (await reads.list()).pending[0]?.id ?? ''
+  const agent = (await calls.list()).pending[0]?.id ?? ''
   await handlers['dispatch.answer']({ agent, allow: true })
   let on = true
   let sleep = async () => {}
   const client = await connectTo(
-    await dispatchMcpFor({ reads, installed: () => on, waitMs: 1000, sleep: () => sleep() }),
+    await dispatchMcpFor({ calls, installed: () => on, waitMs: 1000, sleep: () => sleep() }),
   )
   const use = async (name: string, input: Record<string, unknown>) => {
     const { content } = await client.callTool({ name: `dispatch_${name}`, arguments: input })

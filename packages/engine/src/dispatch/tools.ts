@@ -2,10 +2,10 @@ import { setTimeout as timerWait } from 'node:timers/promises'
 import { DISPATCH_ACTIONS, type DispatchOrder, isOrderRunning, orderHasReport } from '@pelmoria/contract'
 import { textField, withDetail } from '../approvals'
 import { type OwnServer, toolError, toolServer, toolTexts } from '../tool-servers'
-import type { DispatchReads } from './dispatch-service'
+import type { DispatchCalls } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
-/** For the assistant this never needs consent, since it looks after the remote PCs. */
+/** The assistant never needs consent for these tools, since it looks after the remote PCs. */
 const readTool =
   (line: string): OwnServer['tools'][string] =>
   (_, { kind }) => ({ line, unasked: kind === 'zun' ? 'always' : 'auto' })
@@ -24,7 +24,7 @@ export const DISPATCH_SERVER: OwnServer = {
 }
 
 interface ToolDeps {
-  reads: Pick<DispatchReads, 'list' | 'order'>
+  calls: Pick<DispatchCalls, 'list' | 'order'>
   /** Whether the app is on. The person can switch it off while a conversation is running. */
   installed(): boolean
   waitMs?: number
@@ -32,14 +32,14 @@ interface ToolDeps {
   sleep?(ms: number): Promise<unknown>
 }
 
-const reportForm = (order: DispatchOrder, agent: string): string[] => {
+const orderTexts = (order: DispatchOrder, agent: string): string[] => {
   const { id, action, args, state, error, note, result } = order
   const head = JSON.stringify({ order: id, agent, action, args, state, error, note })
   return orderHasReport(order) ? [head, COPY.from(agent), JSON.stringify(result)] : [head]
 }
 
 const dispatchToolHandlers = ({
-  reads,
+  calls,
   installed,
   waitMs = 40_000,
   pollMs = 1000,
@@ -47,7 +47,7 @@ const dispatchToolHandlers = ({
 }: ToolDeps) => {
   const list = () => {
     if (!installed()) throw new Error(COPY.off)
-    return reads.list()
+    return calls.list()
   }
   const handler =
     <Input>(run: (input: Input) => Promise<string[]>) =>
@@ -78,13 +78,13 @@ const dispatchToolHandlers = ({
       const agent = (await list()).agents.find(({ id }) => id === input.agent)
       if (!agent) throw new Error(COPY.noAgent(input.agent))
       if (agent.state !== 'active') throw new Error(COPY.notActive(agent.name))
-      let order = await reads.order(agent.id, input.action, input.args)
+      let order = await calls.order(agent.id, input.action, input.args)
       const limit = Date.now() + waitMs
       while (isOrderRunning(order) && Date.now() < limit) {
         await sleep(pollMs)
         order = (await list()).orders.find(({ id }) => id === order.id) ?? order
       }
-      if (!isOrderRunning(order)) return reportForm(order, agent.name)
+      if (!isOrderRunning(order)) return orderTexts(order, agent.name)
       return [JSON.stringify({ order: order.id, state: order.state }), COPY.waiting(order.id)]
     }),
 
@@ -92,7 +92,7 @@ const dispatchToolHandlers = ({
       const { agents, orders } = await list()
       const order = orders.find(({ id }) => id === input.order)
       if (!order) throw new Error(COPY.noOrder(input.order))
-      return reportForm(order, agents.find(({ id }) => id === order.agent)?.name ?? UNNAMED_AGENT)
+      return orderTexts(order, agents.find(({ id }) => id === order.agent)?.name ?? UNNAMED_AGENT)
     }),
   }
 }

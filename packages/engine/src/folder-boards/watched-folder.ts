@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { basename } from 'node:path'
-import { linkOnTheWay, nearest } from '../core'
+import { linkOnTheWay, nearestExisting } from '../core'
 import { type FolderWatch, folderIdentity, type WatchFolder } from './folder-watch'
 
 interface WatchedFolderOptions {
@@ -25,12 +25,12 @@ export class WatchedFolder {
   constructor(private readonly options: WatchedFolderOptions) {}
 
   /** Starts the watch, or restarts it when it no longer watches the right folder. */
-  ensure(create: boolean): void {
+  ensure(createMissing: boolean): void {
     const { live } = this
     const { dir, changed } = this.options
-    if (live && this.isCurrent(live) && (live.target === dir || !create)) return
+    if (live && this.isCurrent(live) && (live.target === dir || !createMissing)) return
     const missedChange = live !== null && (live.target === dir || existsSync(dir))
-    this.start(create)
+    this.start(createMissing)
     if (missedChange) changed()
   }
 
@@ -41,7 +41,7 @@ export class WatchedFolder {
 
   private isCurrent({ target, identity }: LiveWatch): boolean {
     const { cwd, dir } = this.options
-    return nearest(cwd, dir) === target && folderIdentity(target) === identity
+    return nearestExisting(cwd, dir) === target && folderIdentity(target) === identity
   }
 
   private start(create: boolean): void {
@@ -50,7 +50,7 @@ export class WatchedFolder {
     if (linkOnTheWay(cwd, dir)) return
     try {
       if (create) mkdirSync(dir, { recursive: true })
-      const target = nearest(cwd, dir)
+      const target = nearestExisting(cwd, dir)
       const identity = folderIdentity(target)
       const listener = {
         changed: (name?: string | null) => this.onReport(name),
@@ -62,7 +62,7 @@ export class WatchedFolder {
         watcher: watch(target, listener, { recursive: recursive && target === dir }),
       }
       // Another process may have created the next folder on the path before the watch began.
-      if (nearest(cwd, dir) !== target) this.onReport()
+      if (nearestExisting(cwd, dir) !== target) this.onReport()
     } catch {
       // Left unwatched until the next `ensure`; listings still read the folder.
     }

@@ -20,7 +20,9 @@ type StartingConversation = Pick<
 const isWatchedStart = ({ kind, origin, isThread, turn }: StartingConversation): boolean =>
   isOwn(kind) && isWatched(origin) && !isThread && (turn?.tag ?? null) === null
 
-/** Stores in which folders the person lets the settings act. Asks again when these settings have changed. */
+/**
+ * Stores for which folders the person allows what the settings do without asking. Asks again when the settings change.
+ */
 export class FolderTrust {
   /** The hash of the settings that the person has declined, by conversation. */
   private readonly declined = new Map<string, string>()

@@ -17,7 +17,10 @@ const recordsWorktree = (main: string, checkout: string): boolean => {
   }
 }
 
-/** Whether the person has marked the folder as trusted in the Claude program. */
+/**
+ * Whether the person has marked the folder as trusted in the Claude program. The trust in a repository extends to a
+ * work tree only if the repository lists it.
+ */
 export const trustedInClaude = (configFile: string, folder: string): boolean => {
   const projects = fields(fields(readJson(configFile)).projects)
   const checkout = checkoutOf(folder)

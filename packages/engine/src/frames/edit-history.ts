@@ -23,12 +23,12 @@ export class EditHistory {
    * Goes one step back and returns the text to write. Null if there is no step, or if someone else has changed the
    * file.
    */
-  take(path: string, current: string): string | null {
+  stepBack(path: string, current: string): string | null {
     return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** Goes one step forward again. Otherwise like `take`. */
-  retake(path: string, current: string): string | null {
+  /** Goes one step forward again. Otherwise like `stepBack`. */
+  stepForward(path: string, current: string): string | null {
     return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 
@@ -39,11 +39,15 @@ export class EditHistory {
     for (const { to, steps } of moving) if (steps) this.files.set(to, steps)
   }
 
-  private moveStep(path: string, from: 'undo' | 'redo', fits: (step: Step) => boolean): Step | undefined {
+  private moveStep(
+    path: string,
+    from: 'undo' | 'redo',
+    matchesFile: (step: Step) => boolean,
+  ): Step | undefined {
     const steps = this.files.get(path)
     const step = steps?.[from].pop()
     if (!steps || !step) return undefined
-    if (!fits(step)) {
+    if (!matchesFile(step)) {
       this.files.delete(path)
       return undefined
     }

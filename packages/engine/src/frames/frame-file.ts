@@ -31,7 +31,7 @@ export const sortedNames = (dir: string): string[] => {
   }
 }
 
-/** The entries that are named like frames, in frame order. */
+/** The names in the folder that a frame may have, in natural order. */
 export const frameNames = (dir: string): string[] => sortedNames(dir).filter(isFrameName)
 
 /** Like `frameNames`, but without symbolic links and folders. */

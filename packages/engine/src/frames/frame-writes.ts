@@ -100,11 +100,21 @@ export const batchFrame: typeof writeEdits = (place, history, name, base, edits)
 }
 
 export const undoFrame = (place: FramePlace, history: EditHistory, name: string): FrameUndoResult => {
-  const { frame, done } = stepFrame(place, name, history.take.bind(history), history.retake.bind(history))
+  const { frame, done } = stepFrame(
+    place,
+    name,
+    history.stepBack.bind(history),
+    history.stepForward.bind(history),
+  )
   return { frame, undone: done }
 }
 
 export const redoFrame = (place: FramePlace, history: EditHistory, name: string): FrameRedoResult => {
-  const { frame, done } = stepFrame(place, name, history.retake.bind(history), history.take.bind(history))
+  const { frame, done } = stepFrame(
+    place,
+    name,
+    history.stepForward.bind(history),
+    history.stepBack.bind(history),
+  )
   return { frame, redone: done }
 }

@@ -65,6 +65,7 @@ const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
     if (succeeds(() => renameSync(at(rename.to), at(rename.hidden)))) rename.now = 'hidden'
     else stuck.push(rename.to)
   }
+  // Without the plan, a crash from here on also ends with the old names: see `recoverRenames`.
   succeeds(() => unlinkSync(plan))
   for (const { hidden, from } of latestFirst.filter(({ now }) => now === 'hidden')) {
     try {

@@ -5,7 +5,7 @@ import { linkOnTheWay } from '../core'
 import type { PictureUrl } from './mark-elements'
 import { srcOf } from './picture-path'
 
-/** The limits for data URLs, in characters: for one listing, and for one frame. */
+/** The limits for the data URLs of one listing, and of one frame. */
 export const MAX_LIST_PICTURES_BYTES = 64 * 1024 * 1024
 const MAX_FRAME_PICTURES_BYTES = 24 * 1024 * 1024
 

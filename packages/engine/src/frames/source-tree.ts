@@ -38,6 +38,7 @@ export interface SourceTree {
 const TAG_NAME = /<[^\t\n\f\r />]*/y
 const ATTRIBUTE = /.[^\t\n\f\r />=]*(?:[\t\n\f\r ]*=[\t\n\f\r ]*(?:"[^"]*"|'[^']*'|[^\t\n\f\r >]*))?/y
 
+/** The offset after the match at `start`. `pattern` must be sticky. */
 const endOf = (pattern: RegExp, raw: string, start: number): number => {
   pattern.lastIndex = start
   return start + (pattern.exec(raw)?.[0].length ?? 0)

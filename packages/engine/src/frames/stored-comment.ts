@@ -13,7 +13,7 @@ export type StoredComment = Omit<FrameComment, 'at'>
 export const COMMENT_MARKER = 'pmx-comment'
 const COMMENT_HEAD = ` ${COMMENT_MARKER} `
 const COMMENT_ID = /^[a-z0-9]{8,32}$/
-/** The maximum length, for a text in which every character is escaped. */
+/** The maximum length of the stored data. An escaped character of the text takes six. */
 const MAX_COMMENT_DATA = COMMENT_HEAD.length + 6 * MAX_COMMENT_TEXT + 200
 
 const isId = (value: unknown): value is string => typeof value === 'string' && COMMENT_ID.test(value)

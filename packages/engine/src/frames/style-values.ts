@@ -31,7 +31,7 @@ const isAllowed = ([name, value]: [string, unknown]): boolean => {
   )
 }
 
-/** Null if any property or value is not allowed. */
+/** Null if there is no property, or if any property or value is not allowed. */
 export const styleOf = (value: unknown): StyleEdit | null => {
   const entries = isRecord(value) ? Object.entries(value) : []
   return entries.length > 0 && entries.every(isAllowed) ? Object.fromEntries(entries) : null

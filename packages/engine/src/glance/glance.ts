@@ -16,7 +16,7 @@ const GLASS_TRIGGERS: readonly EngineEventType[] = [
 ]
 
 interface GlanceDeps {
-  /** What waits for the person, oldest first. */
+  /** The approvals that wait for the person, oldest first. */
   pending(): AskedApproval[]
   placeOf(sessionKey: string): WaitContext
   /** The number of conversations that are working. */

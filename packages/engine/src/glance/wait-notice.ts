@@ -19,6 +19,7 @@ const BY_TOOL = new Map<string, string>([
   [SECRET_REQUEST, WAIT_TEXTS.secretRequest],
 ])
 
+/** The body of the notice: what the approval is about. */
 const waitWhat = ({ tool, sessionKey }: Approval): string => {
   const known = BY_TOOL.get(tool)
   if (known !== undefined) return known

@@ -72,7 +72,7 @@ export const searchFiles = async (api: GoogleApiHandle, query: string, max = 20)
     q,
     pageSize: pageSize(max, 100),
     fields: `files(${FIELDS})`,
-    // Drive refuses to sort a search in the contents.
+    // Drive cannot sort the results of a full-text search.
     orderBy: q.includes('fullText') ? undefined : 'modifiedTime desc',
     ...ALL_DRIVES,
     includeItemsFromAllDrives: true,

@@ -91,12 +91,12 @@ export const segment = (id: string): string => {
   return encodeURIComponent(id)
 }
 
-/** A query with its "?". Members without a value are left out; a list repeats its name. */
+/** A query string with its "?". Parameters without a value are left out; a list repeats its name. */
 export const queryOf = (
-  members: Record<string, string | number | boolean | readonly string[] | undefined>,
+  parameters: Record<string, string | number | boolean | readonly string[] | undefined>,
 ): string => {
   const query = new URLSearchParams()
-  for (const [name, values] of Object.entries(members)) {
+  for (const [name, values] of Object.entries(parameters)) {
     for (const value of [values ?? []].flat()) query.append(name, String(value))
   }
   return `?${query}`

@@ -25,7 +25,7 @@ export interface HarnessDeps {
   log(kind: string, detail: object): void
   changed(): void
   sites: Sites
-  /** The package registry for the newest Codex version, if it is not that of the person's npm. */
+  /** The package registry to ask for the newest Codex version. Default: that of the person's npm. */
   npmRegistry?: string
   /** The folder of the system's own plug-in for the Claude program, if it was shipped. */
   harnessDir?: string
@@ -122,7 +122,7 @@ export class Harness {
   }
 
   async readClaudeVersion(claude: FindClaude): Promise<void> {
-    const { version } = await this.deps.programs.tool(claude())
+    const { version } = await this.deps.programs.probeTool(claude())
     if (version) this.claudeVersion = version
   }
 
@@ -158,10 +158,10 @@ export class Harness {
   async status(projects: readonly ProjectFolder[]): Promise<HarnessStatus> {
     const { programs } = this.deps
     const [uv, graphify, codex, gemini, key] = await Promise.all([
-      programs.tool('uv'),
-      programs.tool('graphify'),
-      programs.tool('codex'),
-      programs.tool('gemini-api'),
+      programs.probeTool('uv'),
+      programs.probeTool('graphify'),
+      programs.probeTool('codex'),
+      programs.probeTool('gemini-api'),
       this.gemini.geminiKey(),
     ])
     // Find out which drives do not answer, so that `isAway` knows them. Reading such a drive would block the engine.

@@ -1,4 +1,4 @@
-import { LINE_BLOCKED, lineTroubleIn } from '../core'
+import { LINE_BLOCKED, networkTroubleIn } from '../core'
 import type { RunResult } from '../process'
 
 const UV_PIN = '0.12.23'
@@ -105,6 +105,6 @@ export const installError = (output: string): string => {
 /** Why an installer failed: the best line of its output, after an explanation if it is a known network problem. */
 export const whyFailed = ({ stdout, stderr }: RunResult): string => {
   const said = installError(stderr) || installError(stdout)
-  const trouble = lineTroubleIn(stderr)
+  const trouble = networkTroubleIn(stderr)
   return trouble ? `${trouble} (${said})` : said
 }

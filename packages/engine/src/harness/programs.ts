@@ -59,7 +59,7 @@ export class Programs {
     setMaxListeners(0, this.stopped) // One listener for each running program: git alone runs for all projects at once.
   }
 
-  /** A copy with another runner, which shares the stop and the running installs. */
+  /** A copy with another runner. Both share the abort signal and the running installs. */
   withRunner(runner: Runner = this.runner): Programs {
     return new Programs(runner, this.stopping, this.installing)
   }
@@ -68,7 +68,7 @@ export class Programs {
     return this.stopping.signal
   }
 
-  /** Runs a program, given by its path or name. One that cannot start returns the reason as its error output. */
+  /** Runs a program, given by its path or name. If it cannot start, the reason is returned as its error output. */
   async run(
     program: string,
     args: readonly string[],
@@ -93,7 +93,7 @@ export class Programs {
   }
 
   /** Whether a program runs, and its version. */
-  async tool(
+  async probeTool(
     program: string,
     args: readonly string[] = ['--version'],
     env?: Environment,

@@ -10,7 +10,7 @@ const SITES = {
   github: 'https://github.com',
 }
 
-/** Where outside programs come from, and GitHub itself. */
+/** The base addresses of the installers of outside programs, and of GitHub itself. */
 export type Sites = Record<keyof typeof SITES, string>
 
 /** A variable such as PELMORIA_SITE_UV replaces an address, for example with a company's mirror. */

@@ -11,7 +11,7 @@ interface TerminalDeps extends UpkeepDeps {
   folders(): { dir: string | null; market: string | null }
 }
 
-/** Updates the system's plug-in in the Claude program that the person uses in a terminal. */
+/** Installs and updates this application's plug-in in the Claude program that the person uses in a terminal. */
 export class TerminalPlugin {
   constructor(private readonly deps: TerminalDeps) {}
 

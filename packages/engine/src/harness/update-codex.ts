@@ -17,8 +17,8 @@ interface CodexDeps extends UpkeepDeps {
 export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promise<CodexUpdate> => {
   const { programs, failures, platform, log, changed } = deps
   const env = launch ? codexSpawnEnv(launch) : {}
-  const runCodex = async (...question: string[]) =>
-    launch ? programs.tool(launch.command, [...launch.args, ...question], env) : null
+  const runCodex = async (...args: string[]) =>
+    launch ? programs.probeTool(launch.command, [...launch.args, ...args], env) : null
 
   const from = (await runCodex('--version'))?.version ?? null
   if (!launch || from === null) {

@@ -47,7 +47,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
   let loaded: LoadedImages | undefined
   let stopped = false
 
-  const images = (): Promise<LoadedImages> => {
+  const loadImages = (): Promise<LoadedImages> => {
     if (stopped) return Promise.reject(new Stopped())
     loading ??= import('./service/create-image-service').then(({ createImageService }) => {
       loaded = createImageService(core, { ...needs, jobs })
@@ -57,12 +57,12 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
   }
 
   const methods = Object.fromEntries(
-    METHODS.map((name) => [name, async (params: never) => (await images()).handlers[name](params)]),
+    METHODS.map((name) => [name, async (params: never) => (await loadImages()).handlers[name](params)]),
   ) as Handlers<Pick<ImageMethods, (typeof METHODS)[number]>>
 
   return {
-    /** For areas that run nodes elsewhere or use the results. */
-    service: async (): Promise<ImageService> => (await images()).service,
+    /** Loads the service on the first call. Other areas of the engine run nodes and use results through it. */
+    service: async (): Promise<ImageService> => (await loadImages()).service,
     methods: [methods],
     toolServers: [
       {
@@ -71,7 +71,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
         available: (kind) => isOwn(kind) && apps.imageTools,
         server: async ({ key, cwd }) => {
           const [{ service }, { imageMcpFor }, { timelineTools }] = await Promise.all([
-            images(),
+            loadImages(),
             import('./tools/image-tools'),
             import('./tools/timeline-tools'),
           ])
@@ -84,7 +84,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
     ],
     permissionHooks: {
       toolEstimate: async (key, cwd, input) =>
-        (await images()).service.requests.estimateLine(key, cwd, input),
+        (await loadImages()).service.requests.estimateLine(key, cwd, input),
     },
     sessionHooks: {
       handedOver: (from, to) => loaded?.service.runs.live.handOver(from, to),
@@ -101,7 +101,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
       }
     },
     async start() {
-      if (jobs.list().length > 0) (await images()).service.resumePending()
+      if (jobs.list().length > 0) (await loadImages()).service.resumePending()
     },
     async stop() {
       stopped = true

@@ -10,7 +10,7 @@ import type { ImageService } from './service/image-service'
 interface OtherPcsNeeds {
   /** Absent where no cloud is configured. */
   server?: PcJobServer
-  /** What the account calls this PC. */
+  /** This PC's name in the person's account. */
   pcName(): string | undefined
   images(): Promise<ImageService>
   /** How many bytes must be fetched before a model of this PC can work. */

@@ -31,7 +31,7 @@ const openLesson = (dir: string, name: string): string | null =>
 /** Oldest first. */
 const lessonNames = (dir: string): string[] => namesIn(dir, LESSONS)
 
-/** Closed lessons are never deleted, so there may be many. Other work gets a turn after each file. */
+/** Lets other work run after each file: closed lessons are never deleted, so there may be many. */
 const readLessons = async (dir: string, read: (name: string) => string | null): Promise<PendingLesson[]> => {
   const lessons: PendingLesson[] = []
   for (const name of lessonNames(dir)) {
@@ -55,16 +55,16 @@ export const openLessonCount = async (dir: string): Promise<number> => (await op
 
 const entryOf = ({ name, text }: PendingLesson): LessonEntry => {
   const lines = text.split('\n')
-  const after = (start: string) =>
+  const textAfter = (start: string) =>
     lines
       .find((line) => line.startsWith(start))
       ?.slice(start.length)
       .trim() ?? ''
-  const date = after('- 날짜: ')
+  const date = textAfter('- 날짜: ')
   return {
     name,
-    cue: after('- cue: ') || after('# '),
-    lesson: after('- lesson: '),
+    cue: textAfter('- cue: ') || textAfter('# '),
+    lesson: textAfter('- lesson: '),
     date: /^\d{4}-\d\d-\d\d$/.test(date) ? date : name.replace(/^(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3'),
   }
 }
@@ -95,6 +95,7 @@ export const dropLesson = (dir: string, name: unknown, status: string): boolean 
 export const signature = (lessons: readonly PendingLesson[]): string =>
   sha256(lessons.map(({ name }) => name).join('\n'))
 
+/** The signature of the lessons about which the AI was last asked. */
 export const lastSignature = (dir: string): string | null => {
   try {
     const saved = fields(JSON.parse(readIn(dir, EVOLVE_STATE) ?? '')).signature

@@ -28,7 +28,7 @@ export const setAutopilot = async (
     if (stored.enabled === (on === true)) context.store.saveAccount(settings)
     else if (stored.enabled) await switchOff(context, settings, stored.ownerLabelId)
     else await switchOn(context, settings)
-    context.changed()
+    context.emitChanged()
   })
 }
 
@@ -39,7 +39,7 @@ const switchOn = async (context: MailContext, settings: Settings): Promise<void>
     const otherPc = otherPcIn(labels, pcId)
     if (otherPc === null) return
     context.store.saveAccount({ ...settings, otherPc })
-    context.changed()
+    context.emitChanged()
     throw new Error(MAIL_COPY.otherPc(otherPc))
   }
 
@@ -49,7 +49,7 @@ const switchOn = async (context: MailContext, settings: Settings): Promise<void>
   const own =
     labels.find((label) => label.name === name) ?? (await gmail.createLabel(context.api(accountId), name))
   try {
-    // Checked again: another PC may have switched it on at the same moment.
+    // Checked again: another PC may have switched the autopilot on at the same moment.
     refuseIfHeld(await gmail.listLabels(context.api(accountId)))
     const { historyId } = await gmail.getProfile(context.api(accountId))
     const on = { enabled: true, historyId, ownerLabelId: own.id, otherPc: null, enabledAt: clock.now() }
@@ -83,7 +83,7 @@ export const stillOwnsAccount = async (
     context.store.saveAccount({ accountId, ...OFF, otherPc })
     context.log('mail.autopilot', { accountId, on: false, why: otherPc === null ? 'label-gone' : 'other-pc' })
     context.notify(MAIL_COPY.labelGone(context.labelOf(accountId)))
-    context.changed()
+    context.emitChanged()
   })
   return false
 }

@@ -9,7 +9,7 @@ const isAddressedTo = ({ payload }: GmailMessage, list: string): boolean => {
   return recipients.some((address) => wanted.includes(address))
 }
 
-/** The latest message that was sent in the thread after the mail. Leaves out the autopilot's replies to other mails. */
+/** The latest reply to the mail's sender after the mail. The autopilot's own replies do not count. */
 export const answeredAfter = async (
   context: MailContext,
   {

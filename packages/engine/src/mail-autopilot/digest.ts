@@ -6,7 +6,7 @@ const LISTED_MAX = 10
 /** The note on the mails that were read without a draft, and on those that could not be read. */
 export const digestText = (
   read: MailItem[],
-  unread: MailItem[],
+  unreadable: MailItem[],
   labelOf: (accountId: string) => string,
 ): string => {
   const named = (item: MailItem) => MAIL_COPY.digestMail(labelOf(item.accountId), item)
@@ -16,8 +16,8 @@ export const digestText = (
     lines.push(...read.slice(0, LISTED_MAX).map((item) => `${named(item)}: ${line(item.summary)}`))
     if (read.length > LISTED_MAX) lines.push(MAIL_COPY.digestRest(read.length - LISTED_MAX))
   }
-  if (unread.length > 0)
-    lines.push(MAIL_COPY.unread(unread.length), ...unread.slice(0, LISTED_MAX).map(named))
+  if (unreadable.length > 0)
+    lines.push(MAIL_COPY.unread(unreadable.length), ...unreadable.slice(0, LISTED_MAX).map(named))
   return lines.join('\n')
 }
 

@@ -10,7 +10,7 @@ export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 
   google: Pick<GoogleStore, 'list' | 'api'>
   reader(input: MailInput): Promise<MailAnswer>
   approvals: Pick<ApprovalStore, 'create' | 'decide' | 'pending' | 'waitFor'>
-  /** The conversation in which the cards open. */
+  /** The conversation that shows the approval cards for replies. */
   cardSession: string
   /** Posts a note in that conversation. */
   notify(text: string): void
@@ -38,27 +38,27 @@ export class MailContext {
   }
 
   get store(): MailStore {
-    this.checkRunning()
+    this.throwIfStopping()
     return this.mailStore
   }
 
   api(accountId: string): GoogleApiHandle {
-    this.checkRunning()
+    this.throwIfStopping()
     return this.deps.google.api(accountId)
   }
 
-  connected(accountId: string): GoogleAccountView | undefined {
+  connectedAccount(accountId: string): GoogleAccountView | undefined {
     return this.deps.google.list().find(({ id }) => id === accountId)
   }
 
   requireAccount(accountId: string): GoogleAccountView {
-    const account = this.connected(accountId)
+    const account = this.connectedAccount(accountId)
     if (!account) throw new Error(MAIL_COPY.noAccount)
     return account
   }
 
   labelOf(accountId: string): string {
-    return this.connected(accountId)?.label ?? accountId
+    return this.connectedAccount(accountId)?.label ?? accountId
   }
 
   withAccount<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
@@ -93,7 +93,7 @@ export class MailContext {
     if (!this.stopping) this.deps.notify(text)
   }
 
-  changed(): void {
+  emitChanged(): void {
     if (!this.stopping) this.deps.emit({ type: 'mail.changed' })
   }
 
@@ -101,7 +101,7 @@ export class MailContext {
     if (!this.stopping) this.deps.log(kind, null, detail)
   }
 
-  private checkRunning(): void {
+  private throwIfStopping(): void {
     if (this.stopping) throw new Error(MAIL_COPY.stopped)
   }
 }

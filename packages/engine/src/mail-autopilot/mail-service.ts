@@ -125,7 +125,7 @@ export class MailService {
     let isReachable = true
     for (const item of context.store.inState('sending')) await replies.recoverSending(item)
     for (const { accountId } of context.store.enabledAccounts()) {
-      if (!context.connected(accountId)) continue
+      if (!context.connectedAccount(accountId)) continue
       try {
         await poll(context, accountId)
         this.signedOut.delete(accountId)

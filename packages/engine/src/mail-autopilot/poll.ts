@@ -39,13 +39,13 @@ const readHistory = async (context: MailContext, accountId: string, from: string
 const resync = async (
   context: MailContext,
   accountId: string,
-  expired: string,
+  expiredHistoryId: string,
   since: number,
 ): Promise<void> => {
   const { historyId } = await gmail.getProfile(context.api(accountId))
   const refs = await gmail.listMessageIds(context.api(accountId), RESYNC_QUERY, RESYNC_MAX)
   await storeNewMail(context, accountId, refs.toReversed(), since)
-  context.store.advanceHistory(accountId, expired, historyId)
+  context.store.advanceHistory(accountId, expiredHistoryId, historyId)
   context.log('mail.resync', { accountId, seen: refs.length })
 }
 
@@ -73,10 +73,11 @@ const storeNewMail = async (
       else if (storeMail(context, accountId, mail)) added = true
     }
   } finally {
-    if (added) context.changed()
+    if (added) context.emitChanged()
   }
 }
 
+/** Returns false if the mail is stored already. */
 const storeMail = (context: MailContext, accountId: string, mail: GmailMessage): boolean => {
   const { store } = context
   const now = context.deps.clock.now()

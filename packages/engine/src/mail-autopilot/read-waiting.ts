@@ -6,7 +6,7 @@ import { errText, type MailContext } from './mail-context'
 import { draftHash, replyRaw } from './reply'
 import type { ReplyCards } from './reply-cards'
 
-/** How often reading one mail is tried. */
+/** The maximum number of attempts to read one mail. */
 export const TRIES_MAX = 3
 /** A mail that is older than this is only summarised. */
 const DRAFT_WITHIN_MS = 86_400_000
@@ -33,17 +33,17 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
     const { accountId, messageId } = item
     if (!context.store.account(accountId).enabled) continue
     if (!context.store.move(item, 'new', 'reading', { tries: item.tries + 1, error: null })) continue
-    context.changed()
+    context.emitChanged()
     try {
       await readOne(context, cards, item)
     } catch (failure) {
       if (failure instanceof NoReader) {
         obstacle = failure.obstacle
-        // A weekly limit would hide a mail for days, so an older one becomes "failed", which the person sees. A lost
-        // login is reported at once instead.
+        // Retry the mail later. But a weekly limit would hide it for days, so an older mail becomes "failed", which the
+        // person sees. A lost login is reported at once, so its mails always wait.
         if (obstacle === 'signed out' || context.deps.clock.now() - item.createdAt <= SESSION_WINDOW_MS) {
           context.store.move(item, 'reading', 'new', { tries: item.tries })
-          context.changed()
+          context.emitChanged()
           break
         }
       }
@@ -51,7 +51,7 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
       context.store.move(item, 'reading', 'failed', { error })
       context.log('mail.read.failed', { accountId, messageId, error })
     }
-    context.changed()
+    context.emitChanged()
   }
   return obstacle
 }

@@ -53,7 +53,8 @@ export class Replies {
     const { context } = this
     const { accountId, messageId } = fields(approval.input)
     try {
-      // An approved card may have been replaced meanwhile. The person is still told what came of it.
+      // A newer card may have replaced the approved one. Find its mail by id, so that the person learns that it was not
+      // sent.
       const item =
         context.store.byApproval(approval.id) ??
         (approval.status === 'approved' && context.store.get(String(accountId), String(messageId)))
@@ -73,8 +74,8 @@ export class Replies {
     if (item.approvalId !== approval.id || item.state !== 'drafted') return
     if (approval.status === 'edited') return this.editFromCard(item, approval.input)
     if (approval.status === 'declined') return this.ignoreItem(item)
-    this.cards.openCard(item)
-    this.context.changed()
+    this.cards.openCard(item) // the card was closed without a decision
+    this.context.emitChanged()
   }
 
   private async editFromCard(item: MailItem, input: unknown): Promise<void> {
@@ -84,7 +85,7 @@ export class Replies {
     } catch (error) {
       context.notify(MAIL_COPY.editFailed(context.labelOf(item.accountId), errText(error)))
       if (context.current(item).approvalId === item.approvalId) this.cards.openCard(item)
-      context.changed()
+      context.emitChanged()
     }
   }
 
@@ -95,10 +96,10 @@ export class Replies {
     const draft = { draftVersion: item.draftVersion + 1, draftHash: draftHash(body), draftBody: body }
     if (!context.store.move(item, 'drafted', 'drafted', draft, item.draftVersion))
       throw new Error(MAIL_COPY.stale)
-    // In this order: closing the current card would count as ignoring the mail.
+    // Open the new card first: closing the card that is still the current one would count as ignoring the mail.
     this.cards.openCard(item)
     this.cards.closeCard(item.approvalId)
-    context.changed()
+    context.emitChanged()
   }
 
   private async ignoreItem(item: MailItem): Promise<void> {
@@ -106,6 +107,6 @@ export class Replies {
     if (!context.store.move(item, item.state, 'ignored')) throw new Error(MAIL_COPY.busy)
     this.cards.closeCard(item.approvalId)
     await context.deleteDraft(item)
-    context.changed()
+    context.emitChanged()
   }
 }

@@ -40,7 +40,7 @@ export class ReplyCards {
     const item = context.current(of)
     const { accountId, messageId, draftVersion, draftHash, draftBody: body } = item
     if (item.state !== 'drafted' || draftHash === null || body === null) return
-    const account = context.connected(accountId) ?? { label: accountId, email: '' }
+    const account = context.connectedAccount(accountId) ?? { label: accountId, email: '' }
     const show = {
       accountLabel: line(account.label),
       accountEmail: line(account.email),

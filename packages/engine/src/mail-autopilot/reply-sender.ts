@@ -24,11 +24,11 @@ export class ReplySender {
     }
     if (!draftId || !context.store.move(item, 'drafted', 'sending', { error: null }, item.draftVersion))
       return
-    context.changed()
+    context.emitChanged()
     try {
       await this.deliver(item, draftId, body)
     } finally {
-      context.changed()
+      context.emitChanged()
     }
   }
 
@@ -105,7 +105,7 @@ export class ReplySender {
       context.notify(MAIL_COPY.draftGone(context.labelOf(accountId), item))
     }
     context.log('mail.recovered', { accountId, messageId, to: context.current(item).state })
-    context.changed()
+    context.emitChanged()
   }
 
   private markSent(item: MailItem, sentId: string): void {

@@ -87,6 +87,7 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
     downloadModels: () => handlers['meeting.downloadModels']({}),
     flush: () => loaded?.flushForQuit(),
     workingAlone: () => loaded?.downloading ?? false,
+    /** Without these folders the person has never used meetings, so the service need not be loaded. */
     async start() {
       if (existsSync(deps.meetingsDir) || existsSync(deps.modelsDir)) await service()
     },

@@ -130,7 +130,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
       return speech.downloading
     },
 
-    /** Changes no status: the next start makes what was recording or processing "recorded". */
+    /** Keeps the status of each meeting. The next start sets those that were recording or processing to "recorded". */
     async stop(): Promise<void> {
       recorder.close()
       await Promise.all([processor.stop(), live.stop(), speech.stop(), tidying])

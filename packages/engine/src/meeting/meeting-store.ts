@@ -50,8 +50,8 @@ export class MeetingStore {
   private readonly log: (line: string) => void
   private readonly records = new Map<string, MeetingRecord>()
   /** Meetings whose file could not be read, with the error. Each use tries again, and the file is never overwritten. */
-  private readonly unread = new Map<string, unknown>()
-  /** Meetings whose file does not parse. It is moved aside before the next save. */
+  private readonly readErrors = new Map<string, unknown>()
+  /** Meetings with a damaged file. The file is moved aside before the next save. */
   private readonly broken = new Set<string>()
 
   constructor({ db, rootDir, now = Date.now, newId = randomUUID, log = console.warn }: MeetingStoreOptions) {
@@ -126,7 +126,7 @@ export class MeetingStore {
   save(record: MeetingRecord): MeetingRecord {
     const { status, source, startedAt, durationSec, minutesPath, error, ...detail } = record
     const { id } = record
-    if (this.unread.has(id)) throw this.unread.get(id)
+    if (this.readErrors.has(id)) throw this.readErrors.get(id)
     mkdirSync(this.dirOf(id), { recursive: true })
     this.moveBrokenAside(id)
     writeFileDurableSync(this.detailPath(id), JSON.stringify(detail))
@@ -157,7 +157,7 @@ export class MeetingStore {
     this.records.set(id, saved)
     // Without any words in the minutes, the audio is the only record of the meeting.
     const hasWords = saved.runs.some(({ text }) => text.trim())
-    if (hasWords && this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
+    if (hasWords && this.getSettings().audioRetention === 'after-minutes') this.tryDeleteAudio(id)
     return saved
   }
 
@@ -170,7 +170,7 @@ export class MeetingStore {
     if (!this.records.has(id)) throw meetingError('meeting_not_found')
     rmSync(this.dirOf(id), { recursive: true, force: true })
     this.db.prepare('DELETE FROM meetings WHERE id = ?').run(id)
-    for (const known of [this.records, this.unread, this.broken]) known.delete(id)
+    for (const known of [this.records, this.readErrors, this.broken]) known.delete(id)
   }
 
   /** Sets meetings that a crash or a quit left "recording" or "processing" to "recorded". */
@@ -211,14 +211,14 @@ export class MeetingStore {
           one.status === 'done' &&
           one.minutesPath &&
           this.hasAudio(one.id) &&
-          this.now() - this.audioSince(one) >= RETENTION_DAYS_MS,
+          this.now() - this.retentionStart(one) >= RETENTION_DAYS_MS,
       )
       .map(({ id }) => id)
-      .filter((id) => this.expireAudio(id))
+      .filter((id) => this.tryDeleteAudio(id))
   }
 
-  /** An imported recording counts from its import, since the meeting may be long past. */
-  private audioSince({ id, source, startedAt }: MeetingRecord): number {
+  /** When the 30 days begin. An imported meeting may be long past, so they begin with its import. */
+  private retentionStart({ id, source, startedAt }: MeetingRecord): number {
     return source === 'import' ? statSync(this.audioPath(id)).mtimeMs : startedAt
   }
 
@@ -265,7 +265,7 @@ export class MeetingStore {
   }
 
   private withDetail(record: MeetingRecord): MeetingRecord {
-    return this.unread.has(record.id) ? this.loadDetail(record) : record
+    return this.readErrors.has(record.id) ? this.loadDetail(record) : record
   }
 
   /** Combines the row's fields in `bare` with those of the meeting's file. */
@@ -274,7 +274,7 @@ export class MeetingStore {
     let record = bare
     try {
       const detail = readDetail(this.detailPath(id), id)
-      this.unread.delete(id)
+      this.readErrors.delete(id)
       if (detail === 'broken') {
         this.broken.add(id)
         this.log(`[meeting] unreadable meeting detail: ${id}`)
@@ -282,8 +282,8 @@ export class MeetingStore {
         record = { ...detail, status, source, startedAt, durationSec, minutesPath, ...(error && { error }) }
       }
     } catch (failure) {
-      if (!this.unread.has(id)) this.log(`[meeting] unreadable meeting detail: ${id}`)
-      this.unread.set(id, failure)
+      if (!this.readErrors.has(id)) this.log(`[meeting] unreadable meeting detail: ${id}`)
+      this.readErrors.set(id, failure)
     }
     this.records.set(id, record)
     return record
@@ -296,7 +296,7 @@ export class MeetingStore {
     this.broken.delete(id)
   }
 
-  private expireAudio(id: string): boolean {
+  private tryDeleteAudio(id: string): boolean {
     try {
       this.deleteAudio(id)
       return true
@@ -307,6 +307,7 @@ export class MeetingStore {
   }
 }
 
+/** Returns when all meetings are loaded. */
 export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore => {
   const store = new MeetingStore(options)
   Array.from(store.load())

@@ -129,7 +129,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     },
 
     noteCaptureGap(id: string, device: boolean): void {
-      recordingFor(id, device)
+      recordingFor(id, device) // throws if this meeting is not being recorded
       const record = store.getOrThrow(id)
       emitRecord(store.save({ ...record, captureGaps: record.captureGaps + 1 }))
     },

@@ -79,7 +79,7 @@ export class MeetingWavWriter {
       this.flushHeader()
     } finally {
       this.closed = true
-      if (!this.syncing) closeSync(this.handle)
+      if (!this.syncing) closeSync(this.handle) // otherwise `patchHeader` closes it after its flush
     }
   }
 
@@ -155,6 +155,7 @@ const encodePcm16 = (samples: Float32Array): Uint8Array => {
   return new Uint8Array(view.buffer)
 }
 
+/** Whether the "fmt " chunk declares 16-bit PCM with one channel at the meetings' sample rate. */
 const isMeetingFormat = (format: Buffer): boolean =>
   format.length >= 16 &&
   format.readUInt16LE(0) === 1 &&

@@ -79,6 +79,7 @@ export class ReservedCommands {
   }
 }
 
+/** Includes the names of folders: a command in one is called "folder:name", and both parts are reserved. */
 const commandNames = (dir: string, depth = COMMAND_DEPTH): string[] =>
   entriesOf(dir).flatMap((entry) => {
     const { name } = entry

@@ -22,6 +22,7 @@ export const socketPath = (
   return socket.length <= MAX_SOCKET_PATH ? socket : `/tmp/${SHARED_FOLDER}${uid ?? 0}/${fnv1a(socket)}.sock`
 }
 
+/** The home folder as the daemon knows it: without links, and on Windows without the prefix "\\?\". */
 const realHome = (home: string): string => {
   try {
     return realpathSync.native(home).replace(/^\\\\\?\\/, '')
@@ -51,7 +52,8 @@ export const untrustedSocket = (
 }
 
 /**
- * Checks the folder that stands in for a home folder with too long a path. It is in /tmp, where any user can create it.
+ * Returns why the socket's folder cannot be trusted, or null. It replaces a home folder whose path is too long, and is
+ * in /tmp, where any user can create it.
  */
 const untrustedFolder = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)

@@ -13,7 +13,7 @@ export interface NetworkPlaces {
   bin: string
   /** The folder in which the daemon stores its data. */
   home: string
-  /** Replaces the start of the daemon. */
+  /** Called instead of starting the daemon's program. */
   startDaemon?(): Promise<unknown>
   /** Replaces the start of the dispatch central. */
   centralSpawn?(): ChildProcess

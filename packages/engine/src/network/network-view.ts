@@ -23,7 +23,7 @@ interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'link' | 
   /** Whether it is this computer. */
   here: boolean
   sessions: SessionEntry[]
-  /** The newest of its `offlineCount` offline sessions. */
+  /** The newest offline sessions. `offlineCount` counts all of them. */
   offline: SessionEntry[]
   offlineCount: number
 }
@@ -80,7 +80,7 @@ const machineEntry = (entry: DirectoryMachine, directory: TeamDirectory): Machin
   }
 }
 
-/** The computer's label, preferably from an open mailbox. Null if it only repeats the host name. */
+/** The computer's label, preferably from an application that is online. Null if it only repeats the host name. */
 const labelOf = (apps: DirectorySession[], machine: string): string | null => {
   const named = apps.filter(({ doing }) => pcLabelOf(doing) !== null)
   const label = pcLabelOf((named.findLast((app) => !isOffline(app)) ?? named[0])?.doing)

@@ -7,8 +7,8 @@ const MAX_WINDOWS_HOST_NAME = 15
 /** The mailbox status with which the application announces the name of its PC. */
 export const pcLabelDoing = (name: string): string => PREFIX + name
 
-export const pcLabelOf = (doing = ''): string | null =>
-  (doing.startsWith(PREFIX) && clean(doing.slice(PREFIX.length), 40)) || null
+export const pcLabelOf = (status = ''): string | null =>
+  (status.startsWith(PREFIX) && clean(status.slice(PREFIX.length), 40)) || null
 
 const lettersAndDigits = (name: string): string =>
   name

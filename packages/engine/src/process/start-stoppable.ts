@@ -103,7 +103,7 @@ export const startStoppable = (
     if (!send(graceMs > 0 ? 'SIGTERM' : 'SIGKILL') || graceMs === 0) return
     const killing = timers.setTimeout(() => send('SIGKILL'), graceMs)
     killing.unref?.()
-    // Processes that the program has started may take longer to end. Then they still need SIGKILL.
+    // Signal 0 tells whether processes that the program started are still running. They then need SIGKILL.
     child.once('exit', () => send(0) || timers.clearTimeout(killing))
   }
   const stop = () => {

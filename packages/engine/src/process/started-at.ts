@@ -10,7 +10,7 @@ export const startedAt = async (pid: number): Promise<number | null> => {
   return Number.isNaN(time) ? null : time
 }
 
-/** The kernel counts in hundredths of a second since the machine's start. */
+/** The start time is field 22 of the process's "stat" file, in hundredths of a second since the machine's start. */
 const timeFromKernel = async (pid: number): Promise<number> => {
   const [own = '', machine = ''] = await Promise.all(
     [`/proc/${pid}/stat`, '/proc/stat'].map((file) => readFile(file, 'latin1').catch(() => '')),

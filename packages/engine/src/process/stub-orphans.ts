@@ -8,8 +8,8 @@ setInterval(() => {}, 1000)`
 const STUB_TAIL = ` -e ${WORKER_STUB.replaceAll('\n', '\\012')}`
 
 /**
- * The ids of the fake workers whose parent has ended. `processList` has the id, parent id and command line of each
- * process.
+ * The process ids of the fake image workers (`WORKER_STUB`) whose parent has ended. `processList` has the id, parent id
+ * and command line of each process.
  */
 export const stubOrphans = (processList: string): number[] =>
   processList.split('\n').flatMap((line) => {

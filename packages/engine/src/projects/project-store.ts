@@ -36,7 +36,10 @@ const nameOf = (dir: string): string => path.basename(dir).normalize('NFC')
 /** The folders of a path, the last one first. The path may come from a PC with another operating system. */
 const foldersOf = (dir: string): string[] => dir.normalize('NFC').split(/[\\/]/).reverse()
 
-/** Finds the project whose folder had the same name. If there are several, the names of the parent folders decide. */
+/**
+ * Finds the moved project whose old folder had the same name. If there are several, the names of the parent folders
+ * decide.
+ */
 const findByFolderName = (projects: Project[], dir: string): Project | undefined => {
   const folders = foldersOf(dir)
   let candidates = projects
@@ -143,7 +146,7 @@ export class ProjectStore {
     try {
       this.settings.set(markKey(id), mark)
     } catch {
-      // The disk is full. The next project list stores it.
+      // The disk may be full. The next listing of the projects stores the mark.
     }
   }
 

@@ -20,6 +20,7 @@ export type StepRun = (
  */
 const PYTHON_SETTING = /^(UV_(?!NATIVE_TLS$|SYSTEM_CERTS$)|PIP_(?!CERT$|PROXY$)|PYTHON|CONDA_|VIRTUAL_ENV$)/i
 
+/** The environment for an installation, without the person's own Python settings. */
 export const installEnv = (from: NodeJS.ProcessEnv, extra: Record<string, string>): NodeJS.ProcessEnv => ({
   ...Object.fromEntries(
     Object.entries(from).filter(([name, value]) => value !== undefined && !PYTHON_SETTING.test(name)),

@@ -12,7 +12,7 @@ import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
 import { callAppTool, readAppResource } from './app-views'
 import { workingInBackground } from './child/background-work'
 import { liveConnections, reconnectMcp } from './child/connections'
-import { isIdleChild, release } from './child/idle-close'
+import { closeIdleChild, isIdleChild } from './child/idle-close'
 import { loginDirNow } from './child/start-login'
 import { readTodos } from './child/todos'
 import { close } from './close'
@@ -110,6 +110,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return before === undefined ? latestMessages(this, limit) : messagesBefore(this, before, limit)
   }
 
+  /** Whether history from before a `startOver` exists. */
   get hasPutAside(): boolean {
     return hasPutAside(this)
   }
@@ -123,10 +124,11 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return turns.map((turn) => ({ ...turn, tools: [...(this.turnTools.get(turn.id) ?? [])] }))
   }
 
-  subagent(id: string): ReturnType<typeof subagentTranscript> {
+  subagentTranscript(id: string): ReturnType<typeof subagentTranscript> {
     return subagentTranscript(this, id)
   }
 
+  /** Empty at first. The stored list is then read, and an event reports it. */
   get todos(): TodoItem[] {
     if (this.todoList === null) {
       this.todoList = []
@@ -211,12 +213,13 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return isIdleChild(this)
   }
 
+  /** Whether the agent works in the background or has scheduled a wake-up. */
   get workingAlone(): boolean {
     return this.plansToWake || (this.hasChild && workingInBackground(this))
   }
 
-  release(): boolean {
-    return release(this)
+  closeIdleChild(): boolean {
+    return closeIdleChild(this)
   }
 
   retryWaiting(): void {
@@ -267,7 +270,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     handoffTurnEnded(this, end)
   }
 
-  cutHandoff(): void {
+  failCutHandoff(): void {
     failCutHandoff(this)
   }
 

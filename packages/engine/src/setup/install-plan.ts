@@ -26,7 +26,7 @@ export const installOf = (tool: SetupTool, platform: NodeJS.Platform, sites: Sit
 
 const commandFor = (tool: Exclude<SetupTool, 'git'>, platform: NodeJS.Platform, sites: Sites): Command => {
   const windows = platform === 'win32'
-  const downloaded = (site: string, run = 'bash') =>
+  const installerFrom = (site: string, run = 'bash') =>
     windows
       ? powershellDownload(`${site}/install.ps1`)
       : scriptCommand('/bin/bash', `curl -fsSL ${site}/install.sh`, run)
@@ -40,9 +40,9 @@ const commandFor = (tool: Exclude<SetupTool, 'git'>, platform: NodeJS.Platform, 
     case 'codex':
       return windows
         ? powershellDownload(`${sites.codex}/install.ps1`, "$env:CODEX_NON_INTERACTIVE = '1'; ")
-        : downloaded(sites.codex, 'CODEX_NON_INTERACTIVE=1 sh')
+        : installerFrom(sites.codex, 'CODEX_NON_INTERACTIVE=1 sh')
     case 'claude':
     case 'gemini':
-      return downloaded(sites[tool])
+      return installerFrom(sites[tool])
   }
 }

@@ -36,9 +36,7 @@ export interface SetupDeps {
   log(kind: string, detail: object): void
   /** The Claude program's path; fails while there is none. */
   claude(): string
-  /**
-   * Makes `claude` return another program than this one, which cannot run agents. Returns false when there is no other.
-   */
+  /** Called when `program` cannot run agents. `claude` then returns another program. False if there is no other. */
   switchClaudeFrom(program: string): boolean
   /** Whether somebody is signed in to the Claude program; null when that is unknown. */
   loggedIn(): Promise<boolean | null>
@@ -148,7 +146,8 @@ export class Setup {
   }
 
   /**
-   * The system's `git` command only forwards to the developer tools. When they are missing, it opens their installer.
+   * The system's `git` command only forwards to the developer tools. When they are missing, it opens their installer,
+   * so look for them first.
    */
   private async macGit(): Promise<Found> {
     const own = MAC_GITS.find(this.deps.exists ?? existsSync)

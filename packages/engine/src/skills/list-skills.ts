@@ -40,7 +40,7 @@ export const offeredSkills = async (
   return bundled.filter(({ name }) => !deniedSkills.includes(`Skill(${name})`))
 }
 
-/** The same skills with their folders, for an agent program that cannot load the plug-in. */
+/** Like `offeredSkills`, but with each skill's folder, for an agent program that cannot load the plug-in. */
 export const agentSkills = async (
   harness: Pick<Harness, 'enabled' | 'dir'>,
   apps: Pick<AppStore, 'deniedSkills'>,

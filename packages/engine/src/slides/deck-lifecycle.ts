@@ -10,6 +10,7 @@ import { deckView } from './deck-reading'
 import { DECK_COPY } from './texts'
 
 const TRASHED_DECK = /^[0-9a-f]{12}-([a-z0-9-]{1,40})$/
+const MAX_NAME_LENGTH = 40
 const MAX_NAME_SUFFIX = 999
 
 const titleOf = (title: unknown, deck: string): string => {
@@ -33,7 +34,7 @@ export const makeSlidesDir = (cwd: string): string => {
 export const freeDeckName = (root: string, wished: string): string => {
   for (let n = 1; n <= MAX_NAME_SUFFIX; n++) {
     const suffix = n === 1 ? '' : `-${n}`
-    const name = wished.slice(0, 40 - suffix.length).replace(/-+$/, '') + suffix
+    const name = wished.slice(0, MAX_NAME_LENGTH - suffix.length).replace(/-+$/, '') + suffix
     if (!entryStatus(path.join(root, name))) return name
   }
   throw new Error(DECK_COPY.noName)

@@ -15,11 +15,14 @@ import { DECK_COPY } from './texts'
 
 const MAX_META_BYTES = 64 * 1024
 
-const isWholeIn = (value: number, least: number, most: number): boolean =>
+const isIntegerBetween = (value: number, least: number, most: number): boolean =>
   Number.isInteger(value) && value >= least && value <= most
 
 export const sizeOk = (size: unknown): size is DeckSize =>
-  Array.isArray(size) && size.length === 2 && isWholeIn(size[0], 240, 3840) && isWholeIn(size[1], 120, 8000)
+  Array.isArray(size) &&
+  size.length === 2 &&
+  isIntegerBetween(size[0], 240, 3840) &&
+  isIntegerBetween(size[1], 120, 8000)
 
 export const titleOk = (title: unknown): title is string =>
   typeof title === 'string' && title.length <= MAX_DECK_TITLE

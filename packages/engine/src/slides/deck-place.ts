@@ -63,6 +63,7 @@ export const liveDeckDir = (cwd: string, deck: string): string => {
   return dir
 }
 
+/** Reads an existing deck. First finishes a renumbering that was interrupted. */
 export const liveDeck = (cwd: string, deck: string, pictures?: PictureReader): DeckPlace => {
   liveDeckDir(cwd, deck)
   return folderDeck(cwd, deck, pictures)

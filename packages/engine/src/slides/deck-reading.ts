@@ -130,7 +130,8 @@ export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutlin
     if (slides.some(({ name, updatedAt }) => updatedAt === slide.updatedAt && name !== slide.name))
       slide.file = entryStatus(path.join(place.dir, slide.name))?.ino
   }
-  // A slide contains only the names of its pictures, so a changed picture changes the key too.
+  // The slides contain only the names of their pictures. Add the state of the picture files, so that a changed picture
+  // changes the key.
   const pictures = fileStates(place.dir, pictureFiles(cwd, place.dir))
   const styles = JSON.stringify([place.theme, place.tokens, ...(pictures.length > 0 ? [pictures] : [])])
   return {

@@ -1,15 +1,15 @@
-const numbered = (number: number, highest: number): string =>
+const slideFileName = (number: number, highest: number): string =>
   `${String(number).padStart(Math.max(2, String(highest).length), '0')}.html`
 
 /** The names of a deck with this many slides: "01.html" and so on, with three digits from 100 slides. */
 export const deckNames = (count: number): string[] =>
-  Array.from({ length: count }, (_, index) => numbered(index + 1, count))
+  Array.from({ length: count }, (_, index) => slideFileName(index + 1, count))
 
 /** A free name that sorts after all numbered ones. */
 export const newSlideName = (current: readonly string[]): string => {
   const numbers = current.map((name) => Number(/^(\d{1,15})\.html?$/i.exec(name)?.[1] ?? 0))
   const next = Math.max(current.length, ...numbers) + 1
-  return numbered(next, next)
+  return slideFileName(next, next)
 }
 
 /**

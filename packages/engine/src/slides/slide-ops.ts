@@ -67,7 +67,7 @@ const moveToTrash = ({ cwd, dir }: DeckPlace, history: EditHistory, { name, base
 }
 
 const restore = ({ cwd, dir }: DeckPlace, history: EditHistory, { trashed }: Op<'restore'>) => {
-  const name = trashed.slice(trashed.indexOf('-') + 1)
+  const name = trashed.slice(trashed.indexOf('-') + 1) // without the random tag
   const [from, to] = [path.join(dir, TRASH_DIR, trashed), path.join(dir, name)]
   if (linkOnTheWay(cwd, from) || !entryStatus(from)?.isFile()) throw new Error(SLIDE_COPY.slideNoTrash)
   try {

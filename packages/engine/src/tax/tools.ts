@@ -30,7 +30,7 @@ const checkLines = (lines: unknown): TaxIncomeFields[] => {
 }
 
 /** Stores the lines that are not in the ledger yet, and returns a text about all of them. */
-const propose = (store: TaxStore, lines: TaxIncomeFields[]): string => {
+const storeNewIncomes = (store: TaxStore, lines: TaxIncomeFields[]): string => {
   const known = [...new Set(lines.map(({ date }) => yearOf(date)))].flatMap((year) => store.incomes(year))
   const notes: string[] = []
   let added = 0
@@ -76,7 +76,7 @@ export const taxToolHandlers = (deps: ToolDeps) => {
       return [JSON.stringify(state, null, 1), ...(state.profile ? [] : [COPY.noProfile])]
     }),
     tax_propose_income: handler((store, { lines }: { lines?: unknown }) => [
-      propose(store, checkLines(lines)),
+      storeNewIncomes(store, checkLines(lines)),
     ]),
   }
 }

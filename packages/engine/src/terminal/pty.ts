@@ -6,7 +6,7 @@ export interface Pty {
   /** The name of the program in the foreground. Empty when it is unknown. */
   readonly program: string
   /** Whether the terminal is in line mode: the system buffers typed keys until Return. Always false on Windows. */
-  readonly gathersLines: boolean
+  readonly inLineMode: boolean
   onData(listener: (data: string) => void): void
   onExit(listener: (end: { exitCode?: number }) => void): void
   write(data: string): void

@@ -37,18 +37,19 @@ export const screenLine = (line: string): string => {
     for (const cell of written) cells[cursor++] = cell
     if (cells[cursor] === CONTINUATION) cells[cursor] = ' '
   }
-  const edit = (count: number, how: string) => {
+  /** Applies a control sequence, named by its last letter, to the line. */
+  const applyControl = (count: number, letter: string) => {
     const steps = Math.min(count || 1, MAX_COLUMNS)
     const behind = cells.length - cursor
     const canShift = behind > 0 && behind < MAX_COLUMNS
-    if (how === 'C') cursor = Math.max(cursor, Math.min(cursor + steps, MAX_COLUMNS))
-    else if (how === 'D') cursor = Math.max(0, cursor - steps)
-    else if (how === 'G') cursor = steps - 1
-    else if (how === 'P' && canShift) cells.splice(cursor, steps)
-    else if (how === '@' && canShift) cells.splice(cursor, 0, ...Array(steps).fill(' '))
-    else if (how === 'X') cells.fill(' ', cursor, cursor + steps)
-    else if (/[JK]/.test(how) && count === 0) cells.length = Math.min(cells.length, cursor)
-    else if (how === 'K' && count === 2) cells.length = 0
+    if (letter === 'C') cursor = Math.max(cursor, Math.min(cursor + steps, MAX_COLUMNS))
+    else if (letter === 'D') cursor = Math.max(0, cursor - steps)
+    else if (letter === 'G') cursor = steps - 1
+    else if (letter === 'P' && canShift) cells.splice(cursor, steps)
+    else if (letter === '@' && canShift) cells.splice(cursor, 0, ...Array(steps).fill(' '))
+    else if (letter === 'X') cells.fill(' ', cursor, cursor + steps)
+    else if (/[JK]/.test(letter) && count === 0) cells.length = Math.min(cells.length, cursor)
+    else if (letter === 'K' && count === 2) cells.length = 0
   }
 
   for (const token of line.match(TOKEN) ?? []) {
@@ -56,8 +57,8 @@ export const screenLine = (line: string): string => {
     else if (token === '\r') cursor = 0
     else if (token === '\b') cursor = Math.max(0, cursor - 1)
     else {
-      const [, count, how] = EDIT.exec(token) ?? []
-      if (how) edit(Number(count), how)
+      const [, count, letter] = EDIT.exec(token) ?? []
+      if (letter) applyControl(Number(count), letter)
     }
   }
   return Array.from(cells, (cell) => cell ?? ' ')

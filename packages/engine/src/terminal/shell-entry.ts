@@ -75,6 +75,7 @@ export class ShellEntry {
     const data = this.pending
     this.line?.printed(data, this.scrollback)
     const output = this.scrollback + data
+    // Remember the terminal modes that the dropped part of the output has set.
     for (const [, modes = '', how = ''] of output.slice(0, -TERMINAL_SCROLLBACK_MAX).matchAll(MODES)) {
       for (const mode of modes.split(';')) this.modes.set(mode, how)
     }
@@ -84,7 +85,7 @@ export class ShellEntry {
   }
 
   /** Ends the shell, even while it is starting, without sending an event. Resolves when its process has exited. */
-  async forget(): Promise<void> {
+  async stop(): Promise<void> {
     this.state = 'forgotten'
     this.clearPending()
     await this.starting
@@ -139,6 +140,7 @@ export class ShellEntry {
     this.pending = ''
   }
 
+  /** The latest output, after the terminal modes that older output has set. */
   private output(): string {
     const modes = [...this.modes].map(([mode, how]) => `\x1b[?${mode}${how}`).join('')
     return modes + (this.scrollback + this.pending).slice(modes.length - TERMINAL_SCROLLBACK_MAX)

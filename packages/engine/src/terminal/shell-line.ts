@@ -21,9 +21,9 @@ const NOT_TYPED = /^\x1b(?:[P\]].|\[(?:[IO]$|[?>]|[\d;]+[nR]$))/
 /** Return, or Ctrl+C, which discards the line. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
 const ENDS_LINE = /[\r\x03]$/
-/** In line mode, Ctrl+D, U, Z and \\ also send or discard the buffered line. */
+/** In line mode, Ctrl+D, Ctrl+U, Ctrl+Z and Ctrl+\ also send or discard the buffered line. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
-const ENDS_GATHERED = /[\r\x03\x04\x15\x1a\x1c]$/
+const ENDS_BUFFERED_LINE = /[\r\x03\x04\x15\x1a\x1c]$/
 
 /** What shells print before the next line of an unfinished command. zsh names what is still open. */
 const CONTINUATION_PROMPT =
@@ -52,18 +52,21 @@ export class ShellLine {
 
   constructor(private readonly pty: Pty) {}
 
-  /** Call this before the keys are sent to the shell. */
+  /** Records typed keys. Call this before they are sent to the shell. */
   typed(data: string): void {
     if (NOT_TYPED.test(data)) return
-    if (this.pty.gathersLines) {
+    if (this.pty.inLineMode) {
       // Keys that a running program does not read become the shell's next line.
-      this.hasTypedText = !ENDS_GATHERED.test(data)
+      this.hasTypedText = !ENDS_BUFFERED_LINE.test(data)
     } else if (isShellInFront(this.pty)) {
       this.readsSingleKeys = true
       this.hasTypedText = this.willReportLineEnd || !ENDS_LINE.test(data)
     }
   }
 
+  /**
+   * Reads the mode switches in new output. `before` is the earlier output, since a switch may be split between the two.
+   */
   printed(data: string, before: string): void {
     for (const [, mode, how] of (before.slice(-SPLIT) + data).matchAll(SWITCHES)) {
       if (mode === '1049') this.fullScreen = how === 'h'
@@ -87,6 +90,6 @@ export class ShellLine {
     }
     if (this.hasTypedText || CONTINUATION_PROMPT.test(shown)) return TERMINAL_COPY.heldByLine
     // A built-in command of the shell is waiting for input.
-    return this.readsSingleKeys && pty.gathersLines ? TERMINAL_COPY.held : null
+    return this.readsSingleKeys && pty.inLineMode ? TERMINAL_COPY.held : null
   }
 }

@@ -11,7 +11,7 @@ class ScriptedPty implements Pty {
   readonly pid = 7
   foreground = 7
   program = 'ssh'
-  gathersLines = false
+  inLineMode = false
   typed = ''
   paused = false
   signals: string[] = []
@@ -123,8 +123,8 @@ test('only a line of its own runs unasked, not one that is added to what the she
   const { clock, pty, shells, open } = setUp()
   const { id } = await open()
   const [reads, done] = ['\x1b[?2004h', '\r\n\x1b[?2004l\r']
-  const program = { foreground: 8, gathersLines: false }
-  const waiting = { foreground: 8, gathersLines: true }
+  const program = { foreground: 8, inLineMode: false }
+  const waiting = { foreground: 8, inLineMode: true }
   const begun = '쓰다 만 줄이 있어요 — 그 뒤에 이어져요'
   const inProgram = 'ssh 실행 중 — 거기에 입력돼요'
   const steps: [keys: string, output: string, holder: string | null, state?: object][] = [
@@ -150,7 +150,7 @@ test('only a line of its own runs unasked, not one that is added to what the she
     ['\x03', `${done}${reads}$ `, null],
     ['exec tmux\r', `${done}\x1b[?1049h`, inProgram],
   ]
-  for (const [keys, output, holder, state = { foreground: 7, gathersLines: false }] of steps) {
+  for (const [keys, output, holder, state = { foreground: 7, inLineMode: false }] of steps) {
     shells.input(id, keys)
     pty().print(output)
     Object.assign(pty(), state)

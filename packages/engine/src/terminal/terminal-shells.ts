@@ -80,12 +80,12 @@ export class TerminalShells {
 
   /** What the main shell shows. */
   screen(sessionKey: string): Pick<TerminalView, 'scrollback' | 'exited'> | undefined {
-    return this.inSlot(sessionKey, 0)?.view
+    return this.shellInSlot(sessionKey, 0)?.view
   }
 
   /** The current folder of the main shell, if the system reports it. */
   async folders(sessionKey: string): Promise<string[]> {
-    const pty = this.inSlot(sessionKey, 0)?.process
+    const pty = this.shellInSlot(sessionKey, 0)?.process
     return pty ? workingFolders(pty.pid) : []
   }
 
@@ -99,9 +99,12 @@ export class TerminalShells {
     })
   }
 
-  /** What would receive a line typed into the main shell. Null when it would run as a command, also in a new shell. */
+  /**
+   * What would receive a line typed into the main shell, as a text for the approval card. Null if the shell would run
+   * the line, or if a new shell has to be started.
+   */
   async holder(sessionKey: string): Promise<string | null> {
-    const entry = this.inSlot(sessionKey, 0)
+    const entry = this.shellInSlot(sessionKey, 0)
     const pty = entry?.process
     if (!pty) return null
     const { clock } = this.deps
@@ -123,7 +126,7 @@ export class TerminalShells {
   }
 
   kill(id: string): void {
-    const ended = this.byId.get(id)?.forget()
+    const ended = this.byId.get(id)?.stop()
     if (!ended) return
     this.byId.delete(id)
     this.ending.add(ended)
@@ -141,18 +144,18 @@ export class TerminalShells {
     await Promise.all(this.ending)
   }
 
-  private inSlot(sessionKey: string, slot: number): ShellEntry | undefined {
+  private shellInSlot(sessionKey: string, slot: number): ShellEntry | undefined {
     return [...this.byId.values()].find(({ place }) => place.sessionKey === sessionKey && place.slot === slot)
   }
 
   private running({ sessionKey, slot }: ShellEntry['place']): ShellEntry | undefined {
-    const entry = this.inSlot(sessionKey, slot)
+    const entry = this.shellInSlot(sessionKey, slot)
     return entry?.exited ? undefined : entry
   }
 
   /** Starts a shell, and removes the ended one in the same slot. */
   private start(place: ShellEntry['place'], cols: number, rows: number): ShellEntry {
-    const before = this.inSlot(place.sessionKey, place.slot)
+    const before = this.shellInSlot(place.sessionKey, place.slot)
     if (before) this.kill(before.id)
     const { spawnPty, shell = defaultShell(), env = shellEnv() } = this.deps
     const spawn = async () => {

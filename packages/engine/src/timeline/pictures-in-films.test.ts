@@ -10,7 +10,7 @@ import { testWith } from '../../testing/test-with'
 import { openTimelines } from '../../testing/timelines'
 import { encodeJpeg } from '../image/media/jpeg'
 import { decodePng, encodePng } from '../image/media/png'
-import { over, solid } from '../image/pixels/composite'
+import { drawOver, solid } from '../image/pixels/composite'
 import type { Raster } from '../image/pixels/raster'
 
 const [RED, GREEN, BLUE, WHITE] = [
@@ -27,7 +27,7 @@ const plainRaster = (width: number, height: number, [r = 0, g = 0, b = 0]: numbe
 /** A photo whose left half is red, with an Exif rotation that puts the red half on top. */
 const turnedPhoto = (): Buffer => {
   const photo = plainRaster(60, 30, BLUE)
-  over(photo, plainRaster(30, 30, RED), 0, 0)
+  drawOver(photo, plainRaster(30, 30, RED), 0, 0)
   const jpeg = encodeJpeg(photo, 95)
   const note = Buffer.from(
     'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0',

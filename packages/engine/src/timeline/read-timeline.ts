@@ -3,7 +3,7 @@ import { fileName, ownDir, readText, workDir } from '../work-files'
 import { TIMELINE_COPY } from './texts'
 
 export interface TimelineFile {
-  /** Without its extension. */
+  /** The file name without its extension. */
   name: string
   file: string
   /** What the file holds, unchecked. */

@@ -53,8 +53,8 @@ export class TimelineService {
   }
 
   /**
-   * Starts an export, and returns warnings about what will be missing. Throws when there is nothing to export, or no
-   * ffmpeg.
+   * Starts an export and returns the warnings about the timeline. Throws if there is nothing to export or ffmpeg is
+   * missing.
    */
   export(
     sessionKey: string,

@@ -22,8 +22,8 @@ const uniqueNames = (servers: Entry[]): string[] => [...new Set(servers.map(([na
 export const userMcpNames = (configFile: string): string[] => uniqueNames(serversIn(readJson(configFile)))
 
 /**
- * The names of the servers that the program uses in a folder, from the person's configuration and from the folder's
- * own.
+ * The names of the servers that the Claude program uses in a folder: from the person's configuration, and from the
+ * `.mcp.json` of the folder and of those above it.
  */
 export const projectMcpNames = (configFile: string, folder: string): string[] =>
   uniqueNames([

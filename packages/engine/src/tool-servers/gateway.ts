@@ -62,7 +62,7 @@ export class Gateway {
   }
 
   /** The conversation's servers, with the names and addresses for its agent. */
-  names(sessionKey: string): GatewayGrant['servers'] {
+  grantedServers(sessionKey: string): GatewayGrant['servers'] {
     const access = this.access.of(sessionKey)
     return this.options.servers(sessionKey).map(({ name: display }) => ({
       display,

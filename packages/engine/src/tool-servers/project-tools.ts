@@ -22,10 +22,10 @@ export const setProjectTools = (settings: Settings, projectId: string | null, to
   if (!isRecord(tools)) throw new Error(TOOL_COPY.unknown(String(tools)))
   const unknown = Object.keys(tools).find((id) => !PROJECT_TOOL_IDS.some((known) => known === id))
   if (unknown !== undefined) throw new Error(TOOL_COPY.unknown(unknown))
-  const before = readProjectTools(settings, projectId)
+  const wasOff = readProjectTools(settings, projectId)
   const off = PROJECT_TOOL_IDS.filter((id) => {
     const on = tools[id]
-    return typeof on === 'boolean' ? !on : before[id]
+    return typeof on === 'boolean' ? !on : wasOff[id]
   })
   settings.set(toolsKey(projectId), JSON.stringify(Object.fromEntries(off.map((id) => [id, false]))))
 }

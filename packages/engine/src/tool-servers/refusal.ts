@@ -28,7 +28,7 @@ export const refuse = (request: IncomingMessage, response: ServerResponse, error
   if (response.writableEnded) return
   const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
   if (response.headersSent) {
-    // the headers are sent, so another status is no longer possible
+    // The headers are sent, usually by `keepAlive` with status 200. Only an answer with that status can follow.
     response.end(status === 200 ? JSON.stringify(body) : undefined)
     return
   }

@@ -1,6 +1,6 @@
 import type { McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk/core'
 import { wellFormed } from '@pelmoria/contract'
-import { loadKit } from '../agents'
+import { loadSdk } from '../agents'
 
 /** A tool server in this process. It supports one connection, so each agent and each request gets a new one. */
 export type ToolServer = McpSdkServerConfigWithInstance
@@ -15,7 +15,7 @@ export interface CommandServer {
 
 /** Loads the libraries for tool servers on first use, since that takes too long for the application's start. */
 const loadServerKit = async () => {
-  const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadKit(), import('zod')])
+  const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadSdk(), import('zod')])
   return { createSdkMcpServer, tool, z }
 }
 

@@ -23,6 +23,7 @@ import { VAULT_STORE_COPY } from './texts'
  */
 export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: number): VaultItem => {
   const { name, kind, note, origins = [], fields } = input
+  const hasNewValue = fields.some(({ value }) => value)
   const item: VaultItem = {
     id: old?.id ?? randomUUID(),
     name,
@@ -37,7 +38,7 @@ export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: n
     updatedAt: now,
     ...(old?.lastUsedAt !== undefined && { lastUsedAt: old.lastUsedAt }),
     ...(old?.lastUsedBy && { lastUsedBy: old.lastUsedBy }),
-    ...(old?.exposedAt !== undefined && !fields.some(({ value }) => value) && { exposedAt: old.exposedAt }),
+    ...(old?.exposedAt !== undefined && !hasNewValue && { exposedAt: old.exposedAt }),
   }
   return { ...item, grants: grantsStillValid(item, old?.name ?? name) }
 }

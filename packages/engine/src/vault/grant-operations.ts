@@ -18,7 +18,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
   /** Saves if `change` returns true. Ignores errors. */
   const updateQuietly = (change: (body: VaultBody) => boolean): void => {
     try {
-      const { body, save } = files.edit()
+      const { body, save } = files.openForEdit()
       if (change(body)) save()
     } catch {
       // Ignore the error: the secret was used, even if the use cannot be counted.
@@ -30,7 +30,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
      * Returns the new grant, or the existing one for the same use. Null if the item is missing or does not fit the use.
      */
     addGrant(name: string, use: GrantUse): VaultGrant | null {
-      const { body, save } = files.edit()
+      const { body, save } = files.openForEdit()
       const item = itemNamed(body, name)
       if (!item || !fitsItem(use, item)) return null
       const validChatGrants = witness.validGrants(body)
@@ -51,7 +51,7 @@ export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
     },
 
     revokeGrant(id: string, grantId: string): boolean {
-      const { body, save } = files.edit()
+      const { body, save } = files.openForEdit()
       const item = body.items.find((one) => one.id === id)
       const grant = item && grantOf(body, item, grantId)
       if (!item || !grant) return false

@@ -4,6 +4,7 @@ import type { ChatGrant } from './vault-body'
 
 export const sameUse = (a: GrantUse, b: GrantUse): boolean => isDeepStrictEqual(a, b)
 
+/** Whether the item has the site and the fields that the grant is for. */
 export const fitsItem = (use: GrantUse, item: VaultItem): boolean => {
   const has = (field: string) => item.fields.some(({ name }) => name === field)
   switch (use.kind) {
@@ -23,7 +24,7 @@ export const fitsItem = (use: GrantUse, item: VaultItem): boolean => {
   }
 }
 
-/** Whether the item still is the one that the grant was given for, with a token that fits. */
+/** Whether the grant was given for this item, and the item still has the granted token field. */
 export const chatValid = (grant: ChatGrant, item?: VaultItem): item is VaultItem =>
   item?.id === grant.item && fitsItem(grant.use, item)
 

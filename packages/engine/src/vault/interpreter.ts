@@ -6,7 +6,7 @@ import { resolveProgram } from './run/resolve-program'
 
 const REAL_NAME = { node: /^node$/, bash: /^bash$/, python3: /^python3(?:\.\d+)?$/ }
 const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, python3: /^Python 3\.\d/ }
-/** These shells have no option that prints their version. */
+/** The programs accepted as `sh`. Not all of them can print their version. */
 const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
 const PROBE_MS = 5_000
 

@@ -41,7 +41,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
   put(input: SecretInput, audit?: Audit): VaultItemView {
     const [problem] = secretInputProblems(input, !input.id)
     if (problem) throw new Error(problem)
-    const { body, save } = files.edit()
+    const { body, save } = files.openForEdit()
     const old = body.items.find(({ id }) => id === input.id)
     if (input.id && !old) throw new Error(VAULT_STORE_COPY.missing)
     if (old && old.kind !== input.kind) throw new Error(VAULT_STORE_COPY.kindFixed)
@@ -65,7 +65,7 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
   },
 
   remove(id: string): boolean {
-    const { body, save } = files.edit()
+    const { body, save } = files.openForEdit()
     const item = body.items.find((one) => one.id === id)
     if (!item) return false
     body.items = body.items.filter((one) => one !== item)

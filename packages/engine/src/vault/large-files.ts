@@ -15,7 +15,7 @@ export const largeFilesOf = ({ items }: VaultBody): string[] =>
 
 const isLarge = ({ type, value }: VaultField) => type === 'file' && value.length >= LARGE
 
-/** Whether the body itself contains large files, since an older version wrote it or since it is about to be saved. */
+/** Whether large files are inside the body itself, as in one from an older version or one that is about to be saved. */
 export const hasLargeFiles = ({ items }: VaultBody): boolean =>
   items.some(({ fields }) => fields.some(isLarge))
 
@@ -65,7 +65,9 @@ export class LargeFiles {
   }
 }
 
-/** Reads the file only when its value is needed. Two instances are deeply equal if they refer to the same file. */
+/**
+ * Reads the file only when its value is needed. `isDeepStrictEqual` compares two instances without reading their files.
+ */
 class LargeValue implements SecretValue {
   readonly type = 'file'
   readonly #read: () => string

@@ -127,7 +127,7 @@ export const loginOperations = (
     /** Returns whether the site is now on the never-save list. */
     neverSave(origin: string): boolean {
       if (!isLoginOrigin(origin)) return false
-      const { body, save } = files.edit()
+      const { body, save } = files.openForEdit()
       if (body.neverSave?.includes(origin)) return true
       body.neverSave = [...(body.neverSave ?? []), origin].sort()
       save()
@@ -135,9 +135,9 @@ export const loginOperations = (
       return true
     },
 
-    /** Returns whether the site was on the never-save list. */
+    /** Removes the site from the never-save list. Returns whether it was on it. */
     askAgain(origin: string): boolean {
-      const { body, save } = files.edit()
+      const { body, save } = files.openForEdit()
       if (!body.neverSave?.includes(origin)) return false
       body.neverSave = body.neverSave.filter((one) => one !== origin)
       save()

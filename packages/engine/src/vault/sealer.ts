@@ -16,6 +16,6 @@ export interface VaultDeps {
   sealer: Sealer
   /** Puts a value on the clipboard for a short time. Resolves with false if the person refused. */
   copy?(value: string): Promise<boolean>
-  /** Whether such a value may still be on the clipboard. */
+  /** Whether a value that `copy` put on the clipboard may still be there. */
   onClipboard?(): boolean
 }

@@ -34,7 +34,10 @@ export class VaultFiles {
   readonly largeFiles: LargeFiles
   private cachedKey?: { text: string; key: Buffer }
   private corruptLogged = false
-  /** The generation of an older copy whose correction could not be written yet. */
+  /**
+   * Generation of a rolled-back vault file whose corrected body could not be written yet. Its rollback is logged only
+   * once.
+   */
   private unrepaired?: number
   private unreportedRollback = false
 
@@ -84,7 +87,7 @@ export class VaultFiles {
   }
 
   /** Throws if the vault is unavailable or corrupt. For a vault of another user or PC, returns an empty body. */
-  edit(): VaultEdit {
+  openForEdit(): VaultEdit {
     const opened = this.open()
     if (opened.state === 'unavailable' || opened.state === 'corrupt') {
       throw new Error(VAULT_STORE_COPY[opened.state])

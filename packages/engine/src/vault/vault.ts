@@ -6,9 +6,9 @@ import type { VaultStore } from './vault-store'
 
 /** What the browser's fill tools need, after the permission check has allowed their call. */
 export interface VaultBrowser {
-  /** Uses up the decision about a login's field. Null if there is none or it no longer fits. */
+  /** Uses up the vault gate's permission to fill in a login's field. Null if there is none or it no longer fits. */
   vaultLogin(sessionKey: string, name: string, field: string): LoginFill | null
-  /** Uses up the decision about a new login. Null if there is none. */
+  /** Uses up the vault gate's permission to fill in a new login. Null if there is none. */
   vaultNewPassword(sessionKey: string, username: string, name?: string): NewPasswordFill | null
   /** Passes a value from a page to the card on which the agent asked for it. */
   vaultRequestFill(sessionKey: string, field: string, value: string, origin: string): RequestFillAnswer
@@ -22,6 +22,6 @@ export interface Vault {
   gate: VaultGate
   browser: VaultBrowser
   capture: VaultCapture | null
-  /** Call this after storing or removing a value elsewhere. */
+  /** Call this after changing a secret through `store`, so that the scanners look for the new value. */
   valuesChanged(): void
 }

@@ -24,12 +24,12 @@ export class FileWatches {
   forget(sessionKey: string): void {
     for (const [path, { sessions }] of this.#watches) {
       sessions.delete(sessionKey)
-      if (sessions.size === 0) this.#end(path)
+      if (sessions.size === 0) this.#unwatch(path)
     }
   }
 
   stop(): void {
-    for (const path of this.#watches.keys()) this.#end(path)
+    for (const path of this.#watches.keys()) this.#unwatch(path)
   }
 
   #start(path: string): Watch {
@@ -48,7 +48,7 @@ export class FileWatches {
     return { sessions, listener }
   }
 
-  #end(path: string): void {
+  #unwatch(path: string): void {
     unwatchFile(path, this.#watches.get(path)?.listener)
     this.#watches.delete(path)
   }

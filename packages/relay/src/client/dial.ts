@@ -26,8 +26,8 @@ const SLOW_CHARS_PER_MS = 30
 export type CredentialKind = 'invite' | 'resume'
 
 /**
- * Why a connection ended: a WebSocket close code, a redirect to the configured origin, or a refusal that a retry would
- * not change.
+ * Why a connection ended: a WebSocket close code, "moved" if the relay asks for a reconnect to the same origin, or a
+ * refusal that a retry would not change.
  */
 export type DialEnd = number | 'moved' | 'needs-approval' | 'host-key-mismatch'
 

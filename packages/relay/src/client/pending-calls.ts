@@ -121,6 +121,7 @@ export class PendingCalls {
     this.#remove(id)?.reject(new RemoteCallError(message, 'disconnected'))
   }
 
+  /** Rejects the call after `ms`. The time starts again while data arrives; a change then gets extra time once. */
   #startTimeout(ms: number, id: string, isOverdue = false): NodeJS.Timeout {
     return setTimeout(() => {
       const call = this.#calls.get(id)

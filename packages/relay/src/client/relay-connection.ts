@@ -52,7 +52,7 @@ export interface RelayConnectionOptions extends DialOptions {
   contractVersion: number
   /** A new resume token to store, or null when the relay refused the stored credential. */
   onCredential(token: string | null): void
-  /** Called once for each refused credential. `useInvite` then continues. */
+  /** Called once for each refused credential. To reconnect, pass a new invite to `useInvite`. */
   onNeedsReinvite(): void
   onState(state: RelayConnectionState): void
   onEvent(event: EngineEvent): void
@@ -100,8 +100,8 @@ export class RelayConnection {
   }
 
   /**
-   * `timeoutMs` limits the wait for the reply. The wait for a connection before that has the same limit, but at most
-   * the usual one.
+   * `timeoutMs` limits the wait for the reply, and before that the wait for a connection. The latter never exceeds the
+   * default limit.
    */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
     if (!this.#dial?.isLive) {
@@ -252,7 +252,7 @@ export class RelayConnection {
     if (end === 'needs-approval' || end === 'host-key-mismatch') {
       this.#end(end)
     } else if (end === RELAY_CLOSE_CODE.BAD_OUTER_CREDENTIAL) {
-      // Make no further attempt until `useInvite` brings a new credential. That needs no action by the person.
+      // Wait until `useInvite` brings a new credential. The state is not a final one, since the person need not act.
       this.#credential = null
       this.options.onCredential(null)
       this.#setState('reconnecting')
@@ -262,11 +262,11 @@ export class RelayConnection {
       this.#open()
     } else {
       const offline = end === RELAY_CLOSE_CODE.HOST_OFFLINE && --this.#offlineToIgnore < 0
-      this.#retry(offline ? 'host-offline' : 'retry')
+      this.#scheduleRetry(offline ? 'host-offline' : 'retry')
     }
   }
 
-  #retry(kind: 'retry' | 'host-offline'): void {
+  #scheduleRetry(kind: 'retry' | 'host-offline'): void {
     const { retryDelayMs = defaultDelay } = this.options
     const attempt = kind === 'retry' ? this.#attempts.next() : this.#attempts.count
     this.#redial = setTimeout(() => this.#open(), retryDelayMs(kind, attempt))

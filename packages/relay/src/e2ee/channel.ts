@@ -71,6 +71,7 @@ export class Channel {
     return frameB64
   }
 
+  /** Like `openText`, but does not block the event loop. Wait for each call to finish before the next one. */
   async openTextInSteps(frameB64: string): Promise<string | undefined> {
     if (frameB64.length < CHARS_PER_TURN) return this.openText(frameB64)
     await nextTurn()

@@ -64,6 +64,9 @@ const boxOf = ({ frame, expectedCounter, ...stream }: Frame) => {
   return { nonce, box: frame.subarray(NONCE_LENGTH) }
 }
 
+/**
+ * The payload of a decrypted frame. Undefined unless its header has the expected session, direction, kind and counter.
+ */
 const payloadOf = (plain: Uint8Array | undefined, { expectedCounter, ...stream }: Frame) =>
   equalBytes(plain?.subarray(0, HEADER_LENGTH), encodeHeader(stream, expectedCounter))
     ? plain?.subarray(HEADER_LENGTH)

@@ -172,7 +172,7 @@ export class ControlClient {
     ).unref()
   }
 
-  /** Answers the relay's challenge, or finishes the connection when the relay accepts the proof. */
+  /** Answers the relay's challenge. Once the relay has accepted the answer, activates the connection. */
   #prove(message: unknown): void {
     const challenge = HostChallengeMessage.safeParse(message).data
     const ack = HostHelloAckMessage.safeParse(message).data

@@ -3,7 +3,7 @@ import type { RelayToken } from '../wire'
 
 const LEAD_MS = 60_000
 const MIN_WAIT_MS = 5000
-/** After a failure, this makes the next request follow in 5 to 10 seconds. */
+/** A failure is handled like a token that expires this soon, so the next request follows in 5 to 10 seconds. */
 const RETRY_AS_IF_EXPIRING_IN_MS = 75_000
 /** `setTimeout` fires at once for a longer delay. */
 const MAX_WAIT_MS = 2 ** 31 - 1

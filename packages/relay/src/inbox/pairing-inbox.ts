@@ -68,7 +68,7 @@ export class PairingInbox {
     this.stop()
     const run = this.#run
     const poll = async () => {
-      await this.tick()
+      await this.pollOnce()
       if (run === this.#run) this.#timer = setTimeout(poll, intervalMs).unref()
     }
     void poll()
@@ -79,7 +79,7 @@ export class PairingInbox {
     clearTimeout(this.#timer)
   }
 
-  async tick(): Promise<void> {
+  async pollOnce(): Promise<void> {
     const { deps } = this
     const [pc, userId, run] = [deps.pcId(), deps.userId(), this.#run]
     if (!pc || !userId || !deps.enabled()) return

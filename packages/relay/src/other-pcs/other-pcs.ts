@@ -275,7 +275,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const link = links.get(pcId) ?? openLink(owner, row, entry)
     links.set(pcId, link)
     link.conn.resume()
-    // Ask again, since the other PC may have been off when the last request expired.
+    // Request an invite again, since the other PC may have been off when the last request expired.
     if (!entry.credential) link.reinvite()
     return link.conn.state
   }

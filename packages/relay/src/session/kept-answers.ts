@@ -8,11 +8,15 @@ const MAX_STORED = 1000
 export class KeptAnswers {
   readonly #answers = new Map<unknown, Promise<unknown>>()
   /**
-   * Ids that the device has confirmed. A late copy of such a request, from an earlier connection, must not run again.
+   * Ids of the requests whose replies the device has confirmed. A late copy of such a request, from an earlier
+   * connection, must not run again.
    */
   readonly #done = new Set<unknown>()
 
-  /** Runs `work` only for the first request with this id. */
+  /**
+   * Runs `work` only for the first request with this id. Repeated ones get the same reply, or undefined once it was
+   * confirmed.
+   */
   async once(id: string, work: () => Promise<unknown>): Promise<unknown> {
     if (this.#done.has(id)) return undefined
     const answer = this.#answers.get(id) ?? work()

@@ -51,15 +51,15 @@ export const PingMessage = z.object({ type: z.literal('ping'), t: z.number() })
 export const DrainMessage = z.object({ type: z.literal('drain') })
 
 /** Unknown fields are kept, since some replies are passed on to the device. */
-const answer = <Type extends string>(type: Type) =>
+const replySchema = <Type extends string>(type: Type) =>
   z.looseObject({ type: z.literal(type), reqId: z.string() })
 
-export const ControlErrorMessage = answer('control-error').extend({ code: z.string() })
-export const InviteCreatedMessage = answer('invite-created').extend({
+export const ControlErrorMessage = replySchema('control-error').extend({ code: z.string() })
+export const InviteCreatedMessage = replySchema('invite-created').extend({
   inviteToken: z.string(),
   expiresAt: EpochMs,
 })
-export const DeviceRevokedMessage = answer('device-revoked')
-export const DeviceCredentialInstalledMessage = answer('device-credential-installed')
-export const InstallStatusResultMessage = answer('install-status-result')
-export const ResumeConfirmedMessage = answer('resume-confirmed')
+export const DeviceRevokedMessage = replySchema('device-revoked')
+export const DeviceCredentialInstalledMessage = replySchema('device-credential-installed')
+export const InstallStatusResultMessage = replySchema('install-status-result')
+export const ResumeConfirmedMessage = replySchema('resume-confirmed')

@@ -31,7 +31,7 @@ interface Request {
   params?: { protocolVersion?: string; cursor?: string; name?: string; arguments?: Args }
 }
 
-/** Writes the program to a new folder inside `parent`. */
+/** Writes the fake program to a new folder inside `parent`, and answers its calls. */
 export const startAgentDesktop = async (parent = tmpdir()) => {
   const desktop = new ScriptedDesktop()
   const calls: { command: string; args: Args; headed: boolean }[] = []
@@ -92,7 +92,10 @@ export const startAgentDesktop = async (parent = tmpdir()) => {
     env: { PELMORIA_AGENT_DESKTOP: bin },
     desktop,
     calls,
-    /** Handlers by command. Each runs first, and may wait, throw, or return `data` that replaces the desktop's. */
+    /**
+     * Handlers by command. Each runs before the simulated desktop, and may wait, throw, or return `data` that replaces
+     * the desktop's.
+     */
     answers,
     /** Whether a client has read the whole list of tools. */
     listed: () => listed,

@@ -12,7 +12,7 @@ interface Change {
 export class Changes {
   private readonly streams = new Map<ServerResponse, string>()
 
-  get open(): number {
+  get openCount(): number {
     return this.streams.size
   }
 

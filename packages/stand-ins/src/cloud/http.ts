@@ -98,7 +98,7 @@ export class Traffic {
     })
   }
 
-  private nextFault({ method, path }: Request): Fault {
+  private takeFault({ method, path }: Request): Fault {
     const index = this.faults.findIndex(
       ({ pathEnd, fault }) => path.endsWith(pathEnd) && (fault.method ?? method) === method,
     )
@@ -110,7 +110,7 @@ export class Traffic {
     const request = await parseRequest(incoming)
     if (this.offline) return void response.destroy()
     this.requests.push(request)
-    const fault = this.nextFault(request)
+    const fault = this.takeFault(request)
     if (fault.cut === 'before') return void response.destroy()
 
     const { status, body } = fault.status

@@ -10,6 +10,7 @@ const validName = (value: unknown): string => {
   return value
 }
 
+/** Updates the time at which the PC was last seen, and returns its settings. */
 const recordSeen = (row: PcRow) => {
   row.last_seen_at = new Date().toISOString()
   return { remoteEnabled: row.remote_enabled, isDefault: row.is_default, name: row.name }

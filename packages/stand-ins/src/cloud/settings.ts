@@ -22,11 +22,11 @@ export const defaultSettings = () => ({
   directText: true,
   roomFiles: true,
   /**
-   * Read only at the start. Room files then use https, as pages require, and `env` makes the application trust the
-   * certificate.
+   * Takes effect only at the start. Room files then use https, as pages require, and `env` makes the application trust
+   * the certificate.
    */
   secureStorage: false,
-  /** By how much the rooms' clock is ahead. */
+  /** By how much the rooms' clock is ahead of the PCs in this process. */
   roomClockShiftMs: 0,
   /** Display names by address. The default is the part before the "@". */
   names: {} as Record<string, string>,

@@ -51,7 +51,7 @@ export interface DemoPart {
   /** Adds sample data before the application starts. */
   seed?(engine: Pick<Engine, 'call'>, folders: DemoFolders): Promise<void>
   /** Starts programs that run beside the application; returns a function that stops them. */
-  beside?(folders: DemoFolders): () => Promise<void>
+  startPrograms?(folders: DemoFolders): () => Promise<void>
   scenes?: Scene[]
   /** More things to try, besides the sentences of the scenes. The demo prints them when it starts. */
   hints?: string[]

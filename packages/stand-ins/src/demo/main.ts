@@ -49,9 +49,9 @@ for (const [index, { sentence, shows }] of SCENES.entries())
 console.log('\nAlso to try:')
 for (const hint of DEMO_PARTS.flatMap(({ hints = [] }) => hints)) console.log(`  - ${hint}`)
 
-const stops = DEMO_PARTS.flatMap((part) => part.beside?.(folders) ?? [])
+const stops = DEMO_PARTS.flatMap((part) => part.startPrograms?.(folders) ?? [])
 const application = spawn(process.execPath, process.argv.slice(2), { stdio: 'inherit' })
-// Ctrl+C and a closed terminal reach the application directly.
+// Forward only SIGTERM: Ctrl+C and a closed terminal reach the application directly.
 process.on('SIGTERM', () => application.kill('SIGTERM'))
 application.on('exit', async (code) => {
   await Promise.allSettled(stops.map((stop) => stop()))

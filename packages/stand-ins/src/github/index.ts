@@ -7,7 +7,7 @@ const CLIENT_ID = 'stand-in-client'
 
 interface GithubOptions {
   login?: string
-  /** Fields to add to the reply with the device code, or to replace in it. */
+  /** Overrides fields of the reply with the device code. */
   code?: Fields
 }
 

@@ -46,7 +46,7 @@ export class Drive {
   /** Newest first. Supports "contains" and "=" for `fullText`, `name` and `mimeType`; all terms must match. */
   search(query: string): DriveFile[] {
     const terms = [...query.matchAll(/(fullText|name|mimeType)\s*(contains|=)\s*'((?:[^'\\]|\\.)*)'/g)]
-    const holds = (file: DriveFile, [, field, operator, quoted = '']: string[]) => {
+    const matches = (file: DriveFile, [, field, operator, quoted = '']: string[]) => {
       const value = quoted.replace(/\\(.)/g, '$1')
       const text =
         field === 'fullText' ? `${file.name} ${file.data}` : field === 'name' ? file.name : file.mimeType
@@ -54,7 +54,7 @@ export class Drive {
     }
     return this.files
       .filter((file) => !(file.trashed && query.includes('trashed = false')))
-      .filter((file) => terms.every((term) => holds(file, term)))
+      .filter((file) => terms.every((term) => matches(file, term)))
       .reverse()
   }
 }

@@ -38,8 +38,8 @@ export const createImageProviders = ({ record = true }: Options = {}) => {
       return new Response(null, { status: 302, headers: { location: redirect + url.pathname } })
     }
     const file = method === 'GET' && jobs.file(url)
-    if (file && (key || !url.hostname.endsWith('.googleapis.com')))
-      return new Response(new Uint8Array(await file))
+    const needsKey = url.hostname.endsWith('.googleapis.com')
+    if (file && (key || !needsKey)) return new Response(new Uint8Array(await file))
     if (!key) throw new Refused(401, 'No API key provided.')
     const status =
       (method === 'POST' ? switches.submitStatuses : method === 'GET' ? switches.pollStatuses : []).shift() ??

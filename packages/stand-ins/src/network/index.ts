@@ -11,7 +11,10 @@ interface NetworkPeer {
   account?: string
   /** Entries of the team directory, with name, cwd, status, doing and so on. */
   sessions?: object[]
-  /** The status and text of its reports, and after how many milliseconds they arrive. */
+  /**
+   * What the computer reports for work that was sent to it: `reply` is the status, `answer` the text, `after` the delay
+   * in milliseconds.
+   */
   reply?: string
   answer?: string
   after?: number
@@ -30,7 +33,7 @@ export interface NetworkSettings {
   fail?: Record<string, string>
   /** Complete replies by operation, which replace the normal ones. */
   answers?: Record<string, object>
-  /** Writes other lines before each reply. */
+  /** Writes an invalid line and a reply to no request before each reply. */
   noise?: boolean
   peers?: NetworkPeer[]
   /** If set, the program for remote agents does not start, and reports this error. */

@@ -29,8 +29,8 @@ export const writePythonEnv = async (env: string, modules: readonly string[]): P
 }
 
 /**
- * Writes a "uv" to the folder; returns its path. It installs our stand-ins, and an empty module for every other
- * package.
+ * Writes a stand-in for the program "uv" to the folder; returns its path. It installs our stand-ins for Python
+ * packages, and an empty module for every other package.
  */
 export const writeUv = async (folder: string): Promise<string> => {
   const uv = path.join(folder, 'uv')

@@ -39,7 +39,8 @@ export const writeSttEnv = async (root: string): Promise<string> => {
 }
 
 /**
- * After this, an application or engine with this data folder finds its models and environment installed. Needs python3.
+ * Puts small speech models and a Python environment into the data folder, so that an application or engine started
+ * there finds them installed. Needs python3.
  */
 export const readyMeetings = async (dataDir: string): Promise<void> => {
   await Promise.all([

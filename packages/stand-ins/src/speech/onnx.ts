@@ -10,6 +10,7 @@ const varint = (value: number): Buffer => {
 
 const intField = (field: number, value: number): Buffer => Buffer.concat([varint(field << 3), varint(value)])
 
+/** A field of wire type 2: the length, then the bytes. */
 const bytesField = (field: number, ...parts: (Uint8Array | string)[]): Buffer => {
   const body = Buffer.concat(parts.map((part) => Buffer.from(part)))
   return Buffer.concat([varint((field << 3) | 2), varint(body.length), body])

@@ -20,7 +20,7 @@ import {
 import { postToHost } from './host'
 import type { Overlays } from './overlays'
 import { setTranslate, translateOf } from './placement'
-import { normalize, type Selected } from './selection'
+import { outermostElements, type Selected } from './selection'
 import type { TextEditor } from './text-editor'
 import type { Tool } from './tool'
 
@@ -30,7 +30,7 @@ const MAX_NUDGE = 100
 interface Marquee {
   start: Point
   end: Point
-  /** Whether the pointer has moved far enough from the start. */
+  /** Whether the pointer has moved far enough for a drag. */
   hasStarted: boolean
   /** Whether to add to the selection instead of replacing it. */
   add: boolean
@@ -62,7 +62,7 @@ export class EditTool implements Tool {
   }
 
   select(elements: (Marked | null)[]): void {
-    this.selection = normalize(elements)
+    this.selection = outermostElements(elements)
     this.report()
   }
 

@@ -7,7 +7,7 @@ import { fixViewUnits } from './view-units'
 const MAX_SIMULATED_SCROLLS = 5
 
 /** The window height that the design's scripts see, where it differs from the frame's height. */
-let scriptsView: number | undefined
+let fakeInnerHeight: number | undefined
 
 /** Returns a function that measures the page and reports its height when it has changed. */
 export const heightReporter = (autoHeight: boolean): (() => void) => {
@@ -20,10 +20,11 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
     postToHost({ type: 'height', height })
   }
   if (autoHeight) {
-    // A stylesheet that loads late can change a page without changing the size of its root, if that has a fixed height.
+    // A late stylesheet can change the page's height without resizing a root of fixed height, so the `ResizeObserver`
+    // would miss it.
     document.addEventListener('load', report, true)
     new MutationObserver(report).observe(document.head, { childList: true, subtree: true })
-    Reflect.defineProperty(window, 'innerHeight', { get: () => scriptsView ?? viewSize().h })
+    Reflect.defineProperty(window, 'innerHeight', { get: () => fakeInnerHeight ?? viewSize().h })
     let scrolls = 0
     addEventListener('resize', () => {
       // Limited, since an endless list loads more each time.
@@ -52,9 +53,9 @@ const autoHeightMeasure = (): (() => number) => {
     const grewByItself = view === last.view && content !== last.content
     if (overflow <= 0 || grewByItself) chases = 0
     else if (view > last.view && last.overflow > 0) chases++
-    if (chases > 1 && scriptsView === undefined) {
+    if (chases > 1 && fakeInnerHeight === undefined) {
       // Show scripts a fixed window height. Those that give it to an element do so again on "resize".
-      scriptsView = DESIGN_VIEW_HEIGHT
+      fakeInnerHeight = DESIGN_VIEW_HEIGHT
       queueMicrotask(() => dispatchEvent(new Event('resize')))
     }
 
@@ -62,7 +63,8 @@ const autoHeightMeasure = (): (() => number) => {
     // If a script derives a size from the view, the page is always higher than the frame. Stop after two such rounds; a
     // single one may be a picture that just loaded.
     if (overflow > 0 && chases < 2) height = view + overflow
-    // The document is never lower than the frame, but its content can shrink when styles arrive from a CDN.
+    // The document is never shorter than the frame, so compare its content, which can shrink when styles arrive from a
+    // CDN.
     if (overflow <= 0 && content < last.content) height = Math.max(content, DESIGN_VIEW_HEIGHT)
     last = { height, view, overflow, content }
     return height
@@ -74,8 +76,8 @@ const autoHeightMeasure = (): (() => number) => {
  * artificial scroll event, scripts see a window that ends far below the page.
  */
 const simulateScroll = () => {
-  const before = scriptsView
-  scriptsView = 2 * viewSize().h
+  const before = fakeInnerHeight
+  fakeInnerHeight = 2 * viewSize().h
   document.dispatchEvent(new Event('scroll', { bubbles: true }))
-  scriptsView = before
+  fakeInnerHeight = before
 }

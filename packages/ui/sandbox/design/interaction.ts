@@ -55,7 +55,7 @@ export class Interaction {
 
   /**
    * Reports to the host when the person starts and stops editing. Every press is reported. The end is reported after a
-   * pause, since the event that ends a text may also begin the next drag.
+   * pause, since the event that ends a text edit may also begin a drag.
    */
   private reportBusy(pause: number, pressed = false): void {
     if (this.mode === 'edit' && this.tool instanceof EditTool && (pressed || this.tool.isBusy)) {
@@ -77,11 +77,11 @@ export class Interaction {
     this.mode = mode
     this.text.finish(false)
     this.overlays.clear()
-    const edits = mode === 'edit' || mode === 'touch'
-    if (edits) this.tool = new EditTool(this.overlays, this.text, mode === 'touch')
+    const canEdit = mode === 'edit' || mode === 'touch'
+    if (canEdit) this.tool = new EditTool(this.overlays, this.text, mode === 'touch')
     else this.tool = mode === 'pick' ? new PickTool(this.overlays) : undefined
     document.documentElement.toggleAttribute('data-pmx-pick', mode === 'pick')
-    document.documentElement.toggleAttribute('data-pmx-edit', edits)
+    document.documentElement.toggleAttribute('data-pmx-edit', canEdit)
     document.documentElement.toggleAttribute('data-pmx-gestures', mode === 'pick' || mode === 'edit')
   }
 

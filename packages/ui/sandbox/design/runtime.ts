@@ -1,12 +1,12 @@
 import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
 import { host } from '../host'
 import { forwardMoves } from './canvas-moves'
-import { deck, morphFrom, morphs, showSteps } from './deck'
+import { morphFrom, reportDeck, reportMorphs, showSteps } from './deck'
 import { offsetsIn, targetOf } from './elements'
 import { heightReporter } from './height'
 import { postToHost } from './host'
 import { Interaction } from './interaction'
-import { boxes, embedsReporter } from './reports'
+import { embedsReporter, reportBoxes } from './reports'
 import { addRules } from './styles'
 
 /** The design's scripts may add, move and remove iframes at any time, without an event. */
@@ -39,23 +39,23 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
   setInterval(reportEmbeds, EMBEDS_POLL_MS)
   addEventListener('load', () => {
     reportHeight()
-    deck()
+    reportDeck()
     showSteps(step)
     reportEmbeds()
-    morphs()
-    boxes(pins)
+    reportMorphs()
+    reportBoxes(pins)
     interaction.remeasure()
   })
   new ResizeObserver(() => {
     reportHeight()
-    boxes(pins)
+    reportBoxes(pins)
     reportEmbeds()
   }).observe(document.documentElement)
   setTimeout(reportHeight, FIRST_LAYOUT_MS)
   setTimeout(() => {
     reportHeight()
-    morphs()
-    boxes(pins)
+    reportMorphs()
+    reportBoxes(pins)
   }, SETTLED_MS)
 
   const setMode = (wanted: unknown) => {
@@ -98,7 +98,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
       case 'pelmoria-design:boxes':
         if (!Array.isArray(ats)) break
         pins = offsetsIn(ats)
-        boxes(pins)
+        reportBoxes(pins)
         break
       case 'pelmoria-design:nudge': {
         const [dx, dy] = [finite(message.dx), finite(message.dy)]

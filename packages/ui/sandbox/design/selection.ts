@@ -7,7 +7,7 @@ export interface Selected {
 }
 
 /** Removes duplicates, null, and elements that are inside another one of the list. */
-export const normalize = (list: (Marked | null)[]): Selected[] => {
+export const outermostElements = (list: (Marked | null)[]): Selected[] => {
   const offsets = new Map<Element, Selected>()
   for (const element of list) {
     const at = element && offsetOf(element)

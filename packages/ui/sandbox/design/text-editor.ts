@@ -11,7 +11,7 @@ interface OpenText {
   collapses: boolean
 }
 
-const wordsOf = ({ element, collapses }: OpenText): string => {
+const editedText = ({ element, collapses }: OpenText): string => {
   const text = element.textContent ?? ''
   return collapses ? text.replaceAll('\n', TYPED_BREAK) : text
 }
@@ -46,7 +46,7 @@ export class TextEditor {
   report(): void {
     if (!this.open) return
     const at = offsetOf(this.open.element)
-    if (at !== null) postToHost({ type: 'typing', words: { at, edit: { text: wordsOf(this.open) } } })
+    if (at !== null) postToHost({ type: 'typing', words: { at, edit: { text: editedText(this.open) } } })
   }
 
   /** Called on blur. If the whole window lost the focus, the person can continue here when they return. */
@@ -57,7 +57,7 @@ export class TextEditor {
       this.finish(true)
       return
     }
-    const text = wordsOf(this.open)
+    const text = editedText(this.open)
     const at = offsetOf(element)
     if (text === shown || at === null) return
     this.open = { ...this.open, before: element.textContent ?? '', shown: text }
@@ -67,7 +67,7 @@ export class TextEditor {
   finish(keep: boolean): void {
     if (!this.open) return
     const { element, before, shown } = this.open
-    const text = wordsOf(this.open)
+    const text = editedText(this.open)
     this.open = undefined // First: removing the focus below calls this function again.
     element.removeAttribute('contenteditable')
     element.removeAttribute('data-pmx-editing')

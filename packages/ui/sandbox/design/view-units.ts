@@ -20,6 +20,7 @@ export const inPixels = (value: string): string =>
     count ? `${(Number(count) * viewSide(unit.toLowerCase())) / 100}px` : whole,
   )
 
+/** Converts lengths that depend on the view's height to pixels. Returns whether there were any. */
 const fixDeclarations = (style: CSSStyleDeclaration): boolean => {
   if (!/v(h|min|max)/i.test(style.cssText)) return false
   const changes = [...style].filter(
@@ -61,7 +62,7 @@ const fixSheet = (sheet: CSSStyleSheet) => {
     fixedSheets.set(sheet, sheet.cssRules.length)
     fixRules(sheet.cssRules)
   } catch {
-    // Ignore a failure: the other site does not allow reading its rules.
+    // The browser does not let a page read the rules of another site's stylesheet.
   }
 }
 

@@ -77,7 +77,7 @@ export const projectRail =
     />
   )
 
-/** Opens another conversation, and unfolds its project in the sidebar if that is another one. */
+/** Opens a conversation. If it belongs to another project, also unfolds that project in the sidebar. */
 const openerFrom =
   ({ onRoute, onExpand }: ScreenHost, from: ProjectConversation) =>
   (key: string, projectId = from.projectId) => {
@@ -98,6 +98,6 @@ const firstWords = (messages: readonly ChatMessage[]): string => {
   return text.trim().replace(/\s+/g, ' ').slice(0, 30)
 }
 
-/** Accounts are added only at the PC itself. */
+/** Undefined on other devices: accounts are added only at the PC itself. */
 export const accountsOpener = ({ shell, onRoute }: ScreenHost) =>
   shell && (() => onRoute({ kind: 'settings' }))

@@ -6,7 +6,7 @@ import { APP_COPY } from './texts'
 interface Props {
   /** A new value ends the failed state. A screen that works is not remounted. */
   resetKey?: unknown
-  /** Closes a side panel, whose own close button fails with it. */
+  /** Closes a side panel that has failed together with its own close button. */
   onClose?: () => void
   children: ReactNode
 }

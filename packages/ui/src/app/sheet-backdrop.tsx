@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-/** Covers the screen below the sidebar while that is open as a sheet. A click or Escape closes the sheet. */
+/** Dims the screen behind the sidebar while the sidebar is open as a sheet. A click or Escape closes the sheet. */
 export const SheetBackdrop = ({ onClose }: { onClose: () => void }) => {
   useEffect(() => {
     const keyDown = (event: KeyboardEvent) => {

@@ -2,7 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef } from 'react'
 import type { Route } from '../routes/route'
 
-/** Returns a function that gives the route of the last chat, or the assistant's if that conversation was removed. */
+/** Returns a function that gives the route of the last chat, or the assistant's if there is none. */
 export const useLastChat = (client: EngineClient, route: Route): (() => Route) => {
   const last = useRef<Route<'session'>>(undefined)
   useEffect(() => {

@@ -52,15 +52,15 @@ export const appsCache = (client: EngineClient, initial?: Apps) => {
       },
       (next) => {
         value = next
-        for (const tell of listeners) tell()
+        for (const listener of listeners) listener()
       },
     )
-  const subscribe = (tell: () => void) => {
-    listeners.add(tell)
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener)
     if (subscription && Date.now() - askedAt >= FRESH_MS) subscription.reload()
     subscription ??= startFollowing()
     return () => {
-      listeners.delete(tell)
+      listeners.delete(listener)
       if (listeners.size > 0) return
       subscription?.stop()
       subscription = undefined
@@ -72,8 +72,8 @@ export const appsCache = (client: EngineClient, initial?: Apps) => {
 
 const caches = new WeakMap<EngineClient, ReturnType<typeof appsCache>>()
 /**
- * The latest cache for each `call`. After a reconnect there is a copy of the client with the same `call`, and its new
- * cache starts with the old list, so that open apps stay.
+ * The latest cache for each `call`. A reconnect makes a copy of the client with the same `call`. The copy's cache
+ * starts with the old list, so that open apps stay.
  */
 const latest = new WeakMap<EngineClient['call'], ReturnType<typeof appsCache>>()
 

@@ -5,8 +5,8 @@ import { Lightbox } from './lightbox'
 interface Props {
   src: string
   /**
-   * The image's address within its document. When the image is copied into another document, that one reads this
-   * address.
+   * The image's address as its document writes it. A copy pasted into another document gets this address instead of
+   * `src`.
    */
   address?: string
   alt?: string

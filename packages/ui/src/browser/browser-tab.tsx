@@ -55,7 +55,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const blankTab = state?.url === '' ? state.activeTab : undefined
   const hasAnswered = state !== null
   useEffect(() => {
-    // Only for a tab that the person has opened, to type an address. Links and the AI also open the browser.
+    // Focus the address field only if the person opened the tab to type an address. Links and the AI open tabs too.
     if (hasAnswered && blankTab && isFieldRequested()) address.current?.focus()
   }, [hasAnswered, blankTab])
 
@@ -69,7 +69,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const strip = (
     <TabStrip
       tabs={state?.tabs ?? []}
-      front={apps.inFront ? undefined : state?.activeTab}
+      front={apps.coversBrowser ? undefined : state?.activeTab}
       onSelect={(id) => {
         showBrowser()
         select(id)
@@ -92,7 +92,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
       onAnswer={(yes, text) => browser.answer(sessionKey, question.id, yes, text)}
     />
   )
-  if (apps.inFront) {
+  if (apps.coversBrowser) {
     return (
       <>
         {strip}
@@ -110,8 +110,8 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
         sessionKey={sessionKey}
         state={state}
         onNavigate={(typed, tab) => {
-          // If another page has come to the front since, return to the tab for which the address was typed. A blank tab
-          // can show it as well.
+          // If another tab has come to the front since, return to the one for which the address was typed. A blank tab
+          // in front can open the address itself.
           if (state?.url && tab !== state.activeTab) select(tab)
           navigate(typed)
         }}

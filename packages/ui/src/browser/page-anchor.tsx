@@ -2,7 +2,7 @@ import type { BrowserBounds, ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useRef } from 'react'
 import { sameRect, visibleRect } from './visible-rect'
 
-/** Marks the place over which the shell shows the front tab's page, while this is mounted. */
+/** The shell shows the front tab's page over this element while it is mounted. */
 export const PageAnchor = ({ browser, sessionKey }: { browser: ShellBrowser; sessionKey: string }) => {
   const anchor = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -25,12 +25,12 @@ export const unsavedChange = (client: EngineClient) =>
 /** Edits a card. Later changes of the stored card do not alter the form. */
 export const CardPage = ({ client, card, onBack }: Props) => {
   const { id } = card
-  const ownChange = () => {
+  const changeOfThisCard = () => {
     const change = unsavedChange(client).get()
     return change?.card.id === id ? change : undefined
   }
-  const [base] = useState(() => ownChange()?.card ?? card)
-  const [fields, setFields] = useState(() => ownChange()?.fields ?? fieldsOf(card))
+  const [base] = useState(() => changeOfThisCard()?.card ?? card)
+  const [fields, setFields] = useState(() => changeOfThisCard()?.fields ?? fieldsOf(card))
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const [error, setError] = useState<string | null>(null)
@@ -40,7 +40,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
     setFields(fields)
   }
   const leave = (unsaved?: CardChange) => {
-    if (ownChange()) unsavedChange(client).set(undefined)
+    if (changeOfThisCard()) unsavedChange(client).set(undefined)
     onBack(unsaved)
   }
   // Saves only the changed fields, since another device may have changed the others.
@@ -51,9 +51,9 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange((text) => {
     if (text === null || question === 'open') return setError(text)
     const again = () => client.call('cards.save', { id, fields: changed })
-    // The person has left the card and believes that it was saved. The change is still stored only if its tab was
-    // closed; otherwise offer to save it again.
-    say(text, { name: cardLines(card).title, ...(ownChange() ? { kept: true } : { again }) })
+    // The person has left and believes that the card was saved. Closing the tab keeps the unsaved change; going back
+    // drops it, so then offer to save it again.
+    say(text, { name: cardLines(card).title, ...(changeOfThisCard() ? { kept: true } : { again }) })
   })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
   const goBack = () => leave(!busy && Object.keys(changed).length > 0 ? { card: base, fields } : undefined)

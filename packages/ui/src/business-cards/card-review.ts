@@ -22,7 +22,7 @@ interface KeptReview {
   scannedAt: number
 }
 
-const storedReview = (pc: string) => keptState<KeptReview | undefined>(`${pc}:new`, undefined)
+const storedReview = (draftKey: string) => keptState<KeptReview | undefined>(`${draftKey}:new`, undefined)
 
 /** The photo that is being read on each PC. */
 const reads = new Map<string, Promise<CardReview>>()
@@ -32,7 +32,7 @@ const reads = new Map<string, Promise<CardReview>>()
  * disappear at any time. Forms in several panels share one review, so that it is saved as one card.
  */
 export class CardReview extends PageStore<ReviewState> {
-  private readonly pc: string
+  private readonly draftKey: string
   private scannedAt = Date.now()
 
   /** A card that is typed by hand has no photo. It is stored from the first letter on. */
@@ -42,21 +42,21 @@ export class CardReview extends PageStore<ReviewState> {
     readonly image?: CardImage,
   ) {
     super({ scan })
-    this.pc = draftKeyOf(client, 'cards')
+    this.draftKey = draftKeyOf(client, 'cards')
     this.subscribe(this.store)
     if (!image) return
-    latestReviews.set(this.pc, this)
+    latestReviews.set(this.draftKey, this)
     this.store()
   }
 
-  /** Reading continues after its tab has closed. A panel that opens meanwhile can wait for the same result. */
+  /** The scan continues after its tab has closed. A panel that opens meanwhile can wait for the same result. */
   static read(client: EngineClient, photo: Promise<CardImage>): Promise<CardReview> {
-    const pc = draftKeyOf(client, 'cards')
+    const draftKey = draftKeyOf(client, 'cards')
     const read = photo.then(
       async (image) => new CardReview(client, await client.call('cards.scan', { image }), image),
     )
-    const end = () => void reads.delete(pc)
-    reads.set(pc, read)
+    const end = () => void reads.delete(draftKey)
+    reads.set(draftKey, read)
     read.then(end, end)
     return read
   }
@@ -66,18 +66,18 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   static findUnfinished(client: EngineClient): CardReview | undefined {
-    const pc = draftKeyOf(client, 'cards')
-    const kept = latestReviews.has(pc) ? undefined : storedReview(pc).get()
+    const draftKey = draftKeyOf(client, 'cards')
+    const kept = latestReviews.has(draftKey) ? undefined : storedReview(draftKey).get()
     if (kept) {
       const review = new CardReview(client, kept.scan)
       review.scannedAt = kept.scannedAt
-      latestReviews.set(pc, review)
+      latestReviews.set(draftKey, review)
     }
-    return latestReviews.get(pc)
+    return latestReviews.get(draftKey)
   }
 
   write(fields: CardFields): void {
-    latestReviews.set(this.pc, this)
+    latestReviews.set(this.draftKey, this)
     this.set({ scan: { ...this.state.scan, fields } })
   }
 
@@ -102,17 +102,17 @@ export class CardReview extends PageStore<ReviewState> {
   }
 
   end(): void {
-    if (latestReviews.get(this.pc) === this) {
-      latestReviews.delete(this.pc)
-      storedReview(this.pc).set(undefined)
+    if (latestReviews.get(this.draftKey) === this) {
+      latestReviews.delete(this.draftKey)
+      storedReview(this.draftKey).set(undefined)
     }
     this.set({ ended: true })
   }
 
   private readonly store = (): void => {
-    if (latestReviews.get(this.pc) !== this) return
+    if (latestReviews.get(this.draftKey) !== this) return
     const { scan } = this.state
-    storedReview(this.pc).set({ scan, scannedAt: this.scannedAt })
+    storedReview(this.draftKey).set({ scan, scannedAt: this.scannedAt })
   }
 
   /**

@@ -48,8 +48,8 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
   })
   useEffect(() => followRead(), [])
   const [unsaved, setUnsaved] = useTemporary<CardChange>(UNDO_MS)
-  const closeCard = (left?: CardChange) => {
-    setUnsaved(left)
+  const closeCard = (leftUnsaved?: CardChange) => {
+    setUnsaved(leftUnsaved)
     // Another card may be open by the time a save is answered.
     setOpened((now) => (now === opened ? undefined : now))
     void reload()
@@ -70,7 +70,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     <div className="@container mx-auto max-w-2xl pt-1 text-sm">
       <div ref={list} hidden={covering !== undefined} className="flex flex-col gap-3">
         <div className="flex flex-wrap gap-2">
-          <TakeButton reading={reading.busy} onFile={scan} />
+          <TakePhotoButton reading={reading.busy} onFile={scan} />
           <Button disabled={reading.busy} onClick={startTyping}>
             {CARDS_UI.type}
           </Button>
@@ -98,7 +98,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
   )
 }
 
-const TakeButton = ({ reading, onFile }: { reading: boolean; onFile: (file: File) => void }) => {
+const TakePhotoButton = ({ reading, onFile }: { reading: boolean; onFile: (file: File) => void }) => {
   const picker = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0]

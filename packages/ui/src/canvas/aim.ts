@@ -23,7 +23,7 @@ export const aimAt = (kind: CanvasFocus, scene: Scene | undefined): Aim => ({
   stale: scene && { design: scene.frames, system: scene.cards, board: scene.boards }[kind],
 })
 
-/** Undefined until the list has been reloaded, and for an empty list. */
+/** Where the latest change is drawn. Undefined until the list has been reloaded, and for an empty list. */
 export const targetOf = ({ kind, stale }: Aim, scene: Scene): AimTarget | undefined => {
   if (aimAt(kind, scene).stale === stale) return undefined
   if (kind === 'system') return scene.system && { rect: scene.system, section: scene.system.key }

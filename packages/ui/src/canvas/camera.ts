@@ -62,7 +62,7 @@ export class Camera extends PageStore<View> {
 
   fit(rects: readonly Rect[]): void {
     this.stopAutoFit()
-    this.show(rects)
+    this.fitRects(rects)
   }
 
   /** Centres the rectangle, but only on an axis on which a part of it is outside the view. */
@@ -95,6 +95,7 @@ export class Camera extends PageStore<View> {
     if (first) this.firstTarget = target?.section
     if (this.isSettling()) this.fitScene(scene)
     this.firstFitAt ??= this.now()
+    // The first fit has already shown the target's section, if it has one.
     if (target && (first ? target.section === undefined : !this.isCentreInView(target.rect)))
       this.fit([target.rect])
   }
@@ -114,6 +115,7 @@ export class Camera extends PageStore<View> {
     return left < width && top < height && left + rect.w * zoom > 0 && top + rect.h * zoom > 0
   }
 
+  /** Whether the view still adapts to the loading content. */
   private isSettling(): boolean {
     if (this.movedByPerson) return false
     if (this.firstFitAt === undefined) return true
@@ -133,10 +135,10 @@ export class Camera extends PageStore<View> {
 
   private fitScene(scene: Scene): void {
     const section = scene.topSections.find(({ key }) => key === this.firstTarget)
-    this.show(section ? [section] : scene.everything)
+    this.fitRects(section ? [section] : scene.everything)
   }
 
-  private show(rects: readonly Rect[]): void {
+  private fitRects(rects: readonly Rect[]): void {
     this.fitted = this.size()
     const { z: zoom, x, y } = fitView(rects, this.fitted.width, this.fitted.height)
     this.set({ x, y, zoom })

@@ -18,6 +18,7 @@ const RailCanvas = ({ client, chat, focus, board }: TabBodyProps & Pick<CanvasPr
     />
   )
 
+/** Away from the PC, where `shell` is missing, the tab shows only the whiteboards. */
 export const CanvasBody = (props: TabBodyProps) => (
   <RailCanvas {...props} board={props.shell ? 'design' : 'whiteboard'} />
 )

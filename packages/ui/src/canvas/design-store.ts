@@ -12,7 +12,7 @@ import { ElementWriter, OwnSteps } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
-import { CARD } from './layout/geometry'
+import { CARD_KEY_PREFIX } from './layout/geometry'
 import type { Heights } from './layout/layout-canvas'
 import { CANVAS_COPY } from './texts'
 
@@ -37,9 +37,9 @@ const moveToTop = (stack: Set<string>, name: string) => {
   stack.add(name)
 }
 
-/** One conversation's design frames and design-system cards, and the person's edits of the frames. */
+/** Names of frames that may have an edit to undo, the latest edit last. */
 export class DesignStore extends PageStore<Designs> {
-  /** Frame names, the most recent last. */
+  /** Names of the edited frames, the latest edit last. */
   private readonly editStack = new Set<string>()
   private readonly redoStack = new Set<string>()
   private readonly ownVersions = new Set<string>()
@@ -47,10 +47,10 @@ export class DesignStore extends PageStore<Designs> {
   readonly isOwnStep = this.ownSteps.isStep
   /** Heights that were reported since the last layout. */
   private readonly reported = new Map<string, number>()
-  private layout: ReturnType<typeof setTimeout> | undefined
+  private layoutTimer: ReturnType<typeof setTimeout> | undefined
   private readonly writer: ElementWriter
   private reloadFrames = async () => {}
-  /** The HTML of the last listing, by the engine's `marks`. */
+  /** The HTML of the last listing by the engine's fingerprints. The engine does not send it again. */
   private pages: ReadonlyMap<string, string> = new Map()
   private readonly client: EngineClient
   private readonly sessionKey: string
@@ -77,7 +77,7 @@ export class DesignStore extends PageStore<Designs> {
    */
   start(): () => void {
     const frames = this.watchList('design.list', 'frames', '', ['design', 'system'])
-    const cards = this.watchList('designSystem.list', 'cards', CARD, ['system'])
+    const cards = this.watchList('designSystem.list', 'cards', CARD_KEY_PREFIX, ['system'])
     this.reloadFrames = frames.reload
     return () => {
       frames.stop()
@@ -90,8 +90,8 @@ export class DesignStore extends PageStore<Designs> {
    */
   setHeight(key: string, height: number): void {
     this.reported.set(key, height)
-    this.layout ??= setTimeout(() => {
-      this.layout = undefined
+    this.layoutTimer ??= setTimeout(() => {
+      this.layoutTimer = undefined
       const { heights } = this.state
       const changed = [...this.reported].filter(([key, height]) => heights.get(key) !== height)
       this.reported.clear()
@@ -141,7 +141,7 @@ export class DesignStore extends PageStore<Designs> {
     try {
       const { frame, undone } = await this.client.call('design.undo', { sessionKey: this.sessionKey, name })
       this.replaceFrame(frame, undone)
-      // The frame may have more steps to undo, so it stays on its stack.
+      // The frame may have more steps to undo, so it also stays on the `editStack`.
       if (undone) moveToTop(this.redoStack, name)
       else this.editStack.delete(name)
       this.toast(undone ? CANVAS_COPY.undone : CANVAS_COPY.undoNone)

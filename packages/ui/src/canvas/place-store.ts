@@ -25,13 +25,14 @@ export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
   /** Moves a section at once, and saves its place. If another window has saved meanwhile, its places are kept. */
   async place(key: string, { x, y }: Point): Promise<void> {
     const place = { x: Math.round(x), y: Math.round(y) }
-    // The file stores a limited number of places and keeps the first ones. So put the latest one first.
+    // The file keeps only a limited number of places, from the first on. So the latest one is put first. The second
+    // `[key]` replaces its old value.
     const withPlace = ({ sections }: CanvasPlaces) => ({ [key]: place, ...sections, [key]: place })
-    const save = (over: CanvasPlaces) =>
+    const save = (stored: CanvasPlaces) =>
       this.client.call('canvas.place', {
         sessionKey: this.sessionKey,
-        sections: withPlace(over),
-        ...(over.updatedAt !== null && { base: over.updatedAt }),
+        sections: withPlace(stored),
+        ...(stored.updatedAt !== null && { base: stored.updatedAt }),
       })
 
     const before = this.state

@@ -49,7 +49,7 @@ export interface ChatScreenProps extends DropPlaces {
   target: ChatTarget
   /** The project of a project conversation. */
   projectId?: string
-  /** The page runs in the application on this PC, not on another device. */
+  /** True in the application on this PC. Other devices cannot run code blocks, for example. */
   canRun?: boolean
   title: string
   subtitle?: ReactNode
@@ -64,7 +64,7 @@ export interface ChatScreenProps extends DropPlaces {
   placeholder?: string
   /** The initial text of the composer. */
   draft?: string
-  /** Makes the chat a side panel: compact, with a close button, and one of several in the host's row. */
+  /** Makes the chat one of several side panels: compact, with a close button. */
   onClose?: () => void
   /** Opens another conversation. */
   onOpenSession?: OpenSession
@@ -89,8 +89,7 @@ export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
         '@max-[1284px]/row:min-w-[calc((100%-16px)/3)] @max-[976px]/row:min-w-[calc((100%-8px)/2)] @max-[668px]/row:min-w-full',
       )}
     >
-      {/* Tells whether the chat is visible: it is hidden while the rail covers the chat, and a very wide rail scrolls
-          both away. */}
+      {/* Observed to know whether the chat is in view. Hidden while the rail covers the chat. */}
       <div
         ref={sight}
         className="pointer-events-none absolute inset-y-0 left-0 w-75 max-w-full over:has-[~[data-front]]:hidden"

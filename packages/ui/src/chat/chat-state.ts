@@ -33,7 +33,7 @@ export interface ChatState {
   activity: string | null
   todos: TodoItem[]
   loaded: boolean
-  /** The conversation was deleted, and what is known of it stays on screen. */
+  /** The conversation was deleted. Its known messages stay on screen. */
   removed?: true
 }
 

@@ -15,14 +15,14 @@ export const MoreMessages = ({ scroller, onNear }: Props) => {
     })
     observer.observe(place.current)
     // At the very top, the browser would not keep the reader's place when messages are added above.
-    const scrolled = () => {
+    const leaveTop = () => {
       if (box.scrollTop === 0) box.scrollTop = 1
     }
-    scrolled()
-    box.addEventListener('scroll', scrolled, { passive: true })
+    leaveTop()
+    box.addEventListener('scroll', leaveTop, { passive: true })
     return () => {
       observer.disconnect()
-      box.removeEventListener('scroll', scrolled)
+      box.removeEventListener('scroll', leaveTop)
     }
   }, [scroller])
   return <div ref={place} />

@@ -84,8 +84,8 @@ export const Transcript = ({
   }, [newest?.id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new or answered card may scroll the chat
   useLayoutEffect(() => {
-    // Otherwise a new card could move under the pointer that is about to answer another card, or push away a field in
-    // which the person writes.
+    // Do not scroll while the person is answering a card: another one could move under the pointer, or the field in
+    // which they write could move away.
     const isAnswering = column.current?.querySelector(
       '[data-guide="approval-card"] :is(button:hover, :read-write:focus)',
     )

@@ -6,7 +6,7 @@ const MAX_MARKS = 40
 
 type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
 
-/** A short line for each message of the person, along the edge of the chat: a click leads there. */
+/** A short line for each of the person's messages, along the edge of the chat. A click scrolls to the message. */
 export const TurnMarks = ({ messages, onPick }: Props) => {
   const sent = messages.filter(({ role }) => role === 'user')
   if (sent.length < 2) return null

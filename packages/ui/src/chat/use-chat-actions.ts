@@ -13,8 +13,8 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 /** The person's actions in a conversation, and the latest problem. */
 export const useChatActions = (client: EngineClient, target: ChatTarget, { key }: Pick<ChatState, 'key'>) => {
   const [problem, setProblem] = useState<string | null>(null)
-  /** The number of messages that have been on their way for so long that the person is told. */
-  const [sending, setSending] = useState(0)
+  /** The number of messages that are still being sent after `SLOW_MS`. */
+  const [slowSends, setSending] = useState(0)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
@@ -60,5 +60,5 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
       setProblem(olderPc(error) ? UI.zunNewOld : messageOf(error))
     }
   }
-  return { send, stop, takeBack, startOver, problem, setProblem, sending: sending > 0 }
+  return { send, stop, takeBack, startOver, problem, setProblem, sending: slowSends > 0 }
 }

@@ -19,7 +19,7 @@ const isCard = (message: Shown) =>
 /** Which messages to render: the newest, or those around a reader who has scrolled back. */
 export const useDrawnPart = (messages: readonly Shown[]) => {
   const [part, setPart] = useState<Part | null>(null)
-  /** The first card that is rendered. New messages remove only what is before it. */
+  /** The first rendered card. New messages do not remove it, since the person may have filled it in. */
   const [card, setCard] = useState<string>()
   const end = messages.length
   const placeOf = (id: string) => messages.findIndex((message) => message.id === id)
@@ -32,10 +32,10 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
   const firstCard = messages.slice(from, to).find(isCard)?.id
   if (firstCard !== card) setCard(firstCard)
 
-  const showRange = (first: number, past: number) => {
+  const showRange = (first: number, afterLast: number) => {
     const idAt = (place: number) => messages[place]?.id ?? null
     const id = idAt(first)
-    if (id !== null) setPart({ first: id, last: past < end ? idAt(past - 1) : null })
+    if (id !== null) setPart({ first: id, last: afterLast < end ? idAt(afterLast - 1) : null })
   }
   return {
     from,
@@ -57,7 +57,7 @@ export const useDrawnPart = (messages: readonly Shown[]) => {
     showAround: (id: string) => {
       const place = placeOf(id)
       const first = Math.max(0, place - PAGE_SIZE)
-      // A queued message is after the newest one.
+      // A queued message is not in this list, but shown after the newest one.
       if (place < 0) setPart(null)
       else if (place >= to || first < from) showRange(first, Math.min(end, first + MAX_RENDERED))
     },

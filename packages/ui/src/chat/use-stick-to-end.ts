@@ -50,7 +50,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     if (!box || !content) return
     reader.current.top = box.scrollTop
     const scrolled = () => {
-      // Growing content moves the end, not the reader.
+      // Compare `scrollTop`: growing content does not change it, only the person's scrolling does.
       const { scrollTop: top } = box
       const up = reader.current.top - top
       const movedUp = up >= 1 // a smaller difference is a rounding error at some zoom levels
@@ -63,14 +63,14 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     const forgetGoal = () => {
       goal.current = undefined
     }
-    const arrived = () => {
+    const onScrollEnd = () => {
       forgetGoal()
       scrolled()
     }
     const sizes = new ResizeObserver(() => {
       // Scrolling now would change the text that the person is selecting.
       if (content.matches(':active')) return
-      // If the column became shorter, the browser has moved the reader up, who is still at the end.
+      // The reader stays at the end, even if the browser has scrolled up because the column became shorter.
       if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
       // A long text that is still being drawn above the element has moved it.
       else if (goal.current) scrollTo(goal.current)
@@ -83,13 +83,13 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     sizes.observe(content)
     content.addEventListener('click', clicked)
     box.addEventListener('scroll', scrolled, { passive: true })
-    box.addEventListener('scrollend', arrived, { passive: true })
+    box.addEventListener('scrollend', onScrollEnd, { passive: true })
     for (const type of ACTIONS) box.addEventListener(type, forgetGoal, { passive: true })
     return () => {
       sizes.disconnect()
       content.removeEventListener('click', clicked)
       box.removeEventListener('scroll', scrolled)
-      box.removeEventListener('scrollend', arrived)
+      box.removeEventListener('scrollend', onScrollEnd)
       for (const type of ACTIONS) box.removeEventListener(type, forgetGoal)
     }
   }, [nearPx])

@@ -58,8 +58,8 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
   // A draft may arrive while the person types the next sentence. Opening its form then would catch the rest of the
   // typing.
   const draftWaits = writing && sentence !== drafted?.sentence
-  // The latest opened automation is in front, then the latest edited one, then the draft, which may arrive during an
-  // edit.
+  // The form shows the automation that was opened last, or else the one that was edited last, or else the draft. The
+  // draft may arrive during an edit.
   const begun = opened ?? edited.at(-1) ?? (draftWaits ? undefined : drafted)
   const row = begun?.id && view?.checks.find(({ id }) => id === begun.id)
   const form = begun && row ? withStored(begun, valuesOf(row)) : begun

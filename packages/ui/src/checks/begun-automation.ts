@@ -26,8 +26,8 @@ class BegunAutomation extends PageStore<Begun> {
 }
 
 /**
- * The unsaved sentence, draft and changes. They outlive the screen, which the person may leave while the AI reads their
- * sentence, and the window.
+ * The unsaved sentence, draft and changes. They outlive the screen and the window, since the person may leave while the
+ * AI reads their sentence.
  */
 export const begunAutomation = new BegunAutomation({
   drafting: false,

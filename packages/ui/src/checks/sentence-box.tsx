@@ -5,7 +5,7 @@ import { AUTOMATIONS_UI } from './texts'
 type Props = {
   text: string
   drafting: boolean
-  /** Takes the focus back from the form that was in its place. */
+  /** Whether the box replaces a form that was closed. It then takes the focus. */
   afterForm: boolean
   onChange: (text: string) => void
   /** Reports whether the box has the focus. */

@@ -10,7 +10,7 @@ export interface StateSource<State> {
   ask: (known: State, client: EngineClient) => Promise<State>
   /** Returns the same object when the event changes nothing. */
   apply: (state: State, event: EngineEvent) => State
-  /** Whether the event does not say what has changed, so that the engine must be asked again. */
+  /** Whether the state must be loaded again, because the event does not say what has changed. */
   changes?: (event: EngineEvent) => boolean
 }
 
@@ -34,7 +34,7 @@ export const followState = <State>(
   let state = known
   let stopped = false
   /** The changes since the running call began. */
-  let news: Edit<State>[] | undefined
+  let editsDuringLoad: Edit<State>[] | undefined
 
   const set = (after: State) => {
     if (stopped || after === state) return
@@ -42,19 +42,19 @@ export const followState = <State>(
     show(after)
   }
   const change = (edit: Edit<State>) => {
-    news?.push(edit)
+    editsDuringLoad?.push(edit)
     set(edit(state))
   }
   const load = withoutOverlap(async () => {
     if (stopped) return
     const since: Edit<State>[] = []
-    news = since
+    editsDuringLoad = since
     // On failure the known state stays.
     await ask(state, client).then(
       (answer) => set(since.reduce((after, edit) => edit(after), answer)),
       () => {},
     )
-    news = undefined
+    editsDuringLoad = undefined
   })
   const reload = () => load('') // one id for all calls, since there is only one state
 

@@ -5,11 +5,11 @@
 export const withoutOverlap = (work: (id: string) => Promise<void>) => {
   const runs = new Map<string, { done: Promise<void>; next?: Promise<void> }>()
   const run = (id: string): Promise<void> => {
-    const now = runs.get(id)
-    if (now) {
+    const current = runs.get(id)
+    if (current) {
       const again = () => run(id)
-      now.next ??= now.done.then(again, again)
-      return now.next
+      current.next ??= current.done.then(again, again)
+      return current.next
     }
     const done = work(id).finally(() => runs.delete(id))
     runs.set(id, { done })

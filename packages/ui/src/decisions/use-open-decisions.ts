@@ -5,7 +5,7 @@ import { hasDecisionBox } from './use-decisions'
 /** A request from outside the page, such as a tapped notification. A new `seq` other than 0 is a new request. */
 export type OpenDecisions = { seq: number; done: () => void }
 
-/** Opens the decisions screen on request, if the engine has one. */
+/** Opens the decisions screen on request. Older engines have no decisions; the request is then ignored. */
 export const useOpenDecisions = (
   client: EngineClient,
   request: OpenDecisions | undefined,

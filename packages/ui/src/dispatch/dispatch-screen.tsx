@@ -72,7 +72,7 @@ const Agents = ({ client, view, remote, busy, run }: SectionProps) => {
   const [pairing, setPairing] = useState<PairCode>()
   const [adding, setAdding] = useState(false)
   const [question, setQuestion] = useState<Question>()
-  const add = async () => {
+  const requestPairCode = async () => {
     setAdding(true)
     await run(async () => setPairing(await client.call('dispatch.pairCode', {})))
     setAdding(false)
@@ -88,7 +88,7 @@ const Agents = ({ client, view, remote, busy, run }: SectionProps) => {
       <div className="flex items-center justify-between">
         <h2 className="font-semibold">{UI.agents}</h2>
         {!remote && (
-          <Button aria-disabled={busy} loading={adding && !pairing && UI.add} onClick={add}>
+          <Button aria-disabled={busy} loading={adding && !pairing && UI.add} onClick={requestPairCode}>
             {UI.add}
           </Button>
         )}

@@ -6,14 +6,14 @@ const DocView = lazyComponent(async () => (await import('./doc-view')).DocView)
 
 /** Opens the documents over the chat. Hidden while the conversation has none. */
 export const DocsButton = ({ client, chat: { docs, state } }: ToolButtonProps) => {
-  const { list, fresh, open, show, close, docAsk } = docs
+  const { list, hasNewDoc, open, show, close, docAsk } = docs
   return (
     <>
       {list.docs.length > 0 && (
         <Button variant="ghost" size="sm" onClick={show}>
           <FileTextIcon size={14} />
           {UI.docsCount(list.docs.length)}
-          {fresh && (
+          {hasNewDoc && (
             <span role="img" aria-label={UI.docsFresh} className="size-1.5 rounded-full bg-accent-text" />
           )}
         </Button>

@@ -33,7 +33,7 @@ export const KeptPlace = ({ name, place }: Props) => {
     if (place.current?.name !== name) place.current = { name, block: 0, part: -1 }
     const { block, part } = place.current
     const stop = block > 0 || part > 0 ? showPlace(view, block, part) : undefined
-    // Not on unmount: a notice above the view may just have disappeared and moved it.
+    // Runs after each scroll, not on unmount: a notice above the view may just have disappeared and moved it.
     const storePlace = () => {
       const top = view.getBoundingClientRect().top + view.clientTop
       const blocks = blocksIn(view)
@@ -62,7 +62,7 @@ const showPlace = (view: Element, at: number, part: number) => {
     const parts = partsIn(block)
     shown = parts[part] ?? block
     if (!shown) return
-    if (part < parts.length) observer.disconnect()
+    if (part < parts.length) observer.disconnect() // the place has loaded
     align()
     // In the editor also move the caret, which the editor has put at the start when it took the focus.
     if (shown.closest('[contenteditable="true"]')) {

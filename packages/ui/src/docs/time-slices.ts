@@ -11,7 +11,7 @@ const nextTask = () =>
     port2.postMessage(null)
   })
 
-/** Shared by all loops, so that many short loops in a row pause too. */
+/** When the current time slice began. Shared by all loops, so that many short loops in a row pause too. */
 let sliceStart = 0
 
 /** Iterates over the items, and pauses every few milliseconds so that the page can handle keys and render. */

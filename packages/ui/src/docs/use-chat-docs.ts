@@ -25,7 +25,7 @@ export const useChatDocs = (client: EngineClient, sessionKey: string | null, doc
     list,
     open,
     /** A document was written since the dialog was last open. */
-    fresh: seen !== undefined && newest > seen,
+    hasNewDoc: seen !== undefined && newest > seen,
     docAsk,
     /** Shows the document in the rail. For the rail's tools. */
     requestDoc,

@@ -9,7 +9,7 @@ interface DocEdit {
   /** The file version that a save may replace. If the file has a newer one, the save reports a conflict. */
   base: number
   mode: 'rich' | 'raw'
-  /** The text with which the editor of this mode was opened. */
+  /** The initial text of the editor. */
   source: string
   /** Incremented for each new editor. */
   gen: number
@@ -27,7 +27,8 @@ export interface DocReader {
   /** Returns a different value after each change. */
   version(): unknown
   /**
-   * Returns the text to store, as it is at this call. A long document takes seconds, while the person can go on typing.
+   * Resolves with the text to store, as it was at this call. A long document takes seconds, in which the person can go
+   * on typing.
    */
   text(): Promise<string>
   caret?(): number
@@ -51,7 +52,7 @@ interface Running {
   /** The file's version that the last save found or wrote. */
   base?: number
   /** The reader's version at the last crash copy. */
-  copied?: unknown
+  copiedVersion?: unknown
 }
 
 /** The edit with its current text and caret, so that it can be restored later. */
@@ -60,12 +61,11 @@ const withCurrentText = (edit: DocEdit, { reader, base = edit.base }: Running, s
   ...{ base, source, caret: reader.caret?.() ?? edit.caret },
 })
 
-/** How much typing may be lost in a crash. */
+/** How often an unfinished edit is copied. A crash loses at most the typing since the last copy. */
 const COPY_EVERY_MS = 30_000
 
 /**
- * By conversation: an unfinished edit whose view was unmounted, while it is still being stored. The next view waits for
- * it.
+ * The edits that are still being stored after their view was unmounted, by conversation. The next view waits for them.
  */
 const pendingStores = new Map<string, Promise<void>>()
 
@@ -97,17 +97,17 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     setNote(last)
   }
 
-  const storeUnfinished = useEffectEvent((under: string) => {
+  const storeUnfinished = useEffectEvent((editKey: string) => {
     const mine = running.current
     if (!edit || !mine) return
     const storeText = async () => {
       const source = await mine.reader.text()
       await mine.saving
-      if (source !== mine.stored) keptWork.put(under, withCurrentText(edit, mine, source))
-      crashCopies.put(under, undefined)
+      if (source !== mine.stored) keptWork.put(editKey, withCurrentText(edit, mine, source))
+      crashCopies.put(editKey, undefined)
     }
-    const kept = storeText().finally(() => pendingStores.delete(under))
-    pendingStores.set(under, kept)
+    const kept = storeText().finally(() => pendingStores.delete(editKey))
+    pendingStores.set(editKey, kept)
     lastWork.add(kept)
   })
   useEffect(() => {
@@ -137,8 +137,8 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const saveCrashCopy = useEffectEvent(async (isOpen: () => boolean) => {
     const mine = running.current
     const version = mine?.reader.version()
-    if (!edit || !mine || version === mine.copied) return
-    mine.copied = version
+    if (!edit || !mine || version === mine.copiedVersion) return
+    mine.copiedVersion = version
     const source = await mine.reader.text()
     if (!isOpen() || running.current !== mine || source === mine.stored) return
     crashCopies.put(key, withCurrentText(edit, mine, source))
@@ -148,7 +148,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     if (!isEditing) return
     let open = true
     const release = crashCopies.hold(key)
-    // A failed editor reports that itself.
+    // Ignore failures: the editor reports them itself.
     const timer = setInterval(() => saveCrashCopy(() => open).catch(() => {}), COPY_EVERY_MS)
     return () => {
       open = false

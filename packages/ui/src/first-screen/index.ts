@@ -1,4 +1,4 @@
-import { EXPECTED } from './names'
+import { CHAT_EXPECTED } from './names'
 
 const firstScreen = () => document.getElementById('first-screen')
 
@@ -18,8 +18,8 @@ export const takeFirstField = (place: Element): HTMLTextAreaElement | undefined 
 export const endFirstScreen = (toChat: boolean): void => {
   firstScreen()?.remove()
   try {
-    if (toChat) localStorage.setItem(EXPECTED, '')
-    else localStorage.removeItem(EXPECTED)
+    if (toChat) localStorage.setItem(CHAT_EXPECTED, '')
+    else localStorage.removeItem(CHAT_EXPECTED)
   } catch {
     // The storage is full, so the next start has no first screen.
   }

@@ -1,17 +1,17 @@
 // Shows the message box that is part of the page itself, so that the person can write while the application loads. This
 // is a file of its own, since the application's code comes later.
 import { isComposing } from '../kit/composing'
-import { DRAFT, EXPECTED } from './names'
+import { CHAT_EXPECTED, DRAFT } from './names'
 
 declare global {
-  /** Set by the application. The windows of single tools open the same page. */
+  /** Set by the application in its main window only. The windows of single tools open the same page. */
   var pelmoriaMainWindow: true | undefined
 }
 
 const screen = document.getElementById('first-screen')
 const field = screen?.querySelector('textarea')
 
-if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(EXPECTED) !== null) {
+if (screen && field && globalThis.pelmoriaMainWindow && localStorage.getItem(CHAT_EXPECTED) !== null) {
   screen.toggleAttribute('data-slim', localStorage.getItem('pelmoria.sidebar.collapsed') === '1')
   screen.hidden = false
   field.id = 'composer'

@@ -107,7 +107,10 @@ export class ForeignPage {
     else root.append(this.#frame)
   }
 
-  /** Ends the page, or lets it run on for `keptAs`. Call it while the box is still in the document. */
+  /**
+   * Removes the page, unless the person has used it and `keptAs` is set: then it runs on hidden until the next `open`.
+   * Call this while the box is still in the document.
+   */
   close(): void {
     const { keptAs = '' } = this.host
     if (

@@ -1,4 +1,4 @@
-/** The frame can use an act for this long. */
+/** An unused act expires after this time. */
 const FRESH_MS = 2000
 
 /** Keys that move between controls or press one. Any other key writes text. */
@@ -12,8 +12,8 @@ export class FrameActs {
   /** The time of the last act, if the frame has not used it yet. */
   #actAt: number | undefined
   /**
-   * The person has entered the frame by pointer or Tab. A frame that took the focus by itself gets keys that are meant
-   * for the chat.
+   * Whether the person has entered the frame by pointer or Tab. If not, keys pressed in it may be meant for the chat,
+   * since a frame can take the focus by itself.
    */
   #entered = false
   #typing = false
@@ -37,9 +37,9 @@ export class FrameActs {
     if (type === 'keydown' && !NOT_TYPING.test(String(key))) this.#typing = true
 
     const presses = type === 'keydown' && (key === 'Enter' || (key === ' ' && !this.#typing))
-    // A press may last longer than its act is valid, so the release renews it.
+    // The act may expire during a long press, so the release renews it.
     const releases =
-      (type === 'mouseup' || (type === 'keyup' && key === ' ' && !this.#typing)) && this.#pressed
+      (type === 'mouseup' || (type === 'keyup' && key === ' ' && !this.#typing)) && this.#hasUnusedAct
     if (type === 'mousedown' || (presses && this.#entered) || releases) this.#actAt = now
   }
 
@@ -56,7 +56,7 @@ export class FrameActs {
     return fresh
   }
 
-  get #pressed(): boolean {
+  get #hasUnusedAct(): boolean {
     return this.#actAt !== undefined
   }
 }

@@ -1,7 +1,8 @@
 import { foreignFrameHasFocus } from '../kit/foreign-focus'
 
 /**
- * For this long after a text field got the focus, a frame may still take it away: its attempt may already have begun.
+ * For this long after a text field got the focus, the field takes it back from a frame that grabs it: the frame's
+ * attempt may have begun earlier.
  */
 const GRAB_MS = 1000
 /** How long to wait for the frame to report a click. If it reports one, the person has moved the focus there. */
@@ -25,10 +26,12 @@ export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSign
     consumeActivation()
     guarded = { field: target, until: performance.now() + GRAB_MS }
   }
+  /** When a frame takes the focus, the browser reports it as a "blur" of the window. */
   const blurred = ({ target }: FocusEvent) => {
     if (target !== window || !guarded || performance.now() > guarded.until) return
     setTimeout(() => tookFocusUninvited() && guarded?.field.focus(), REPORT_MS)
   }
+  /** With Tab the person leaves the field, so the focus must not return to it. */
   const keyDown = ({ key }: KeyboardEvent) => {
     if (key === 'Tab') guarded = undefined
   }

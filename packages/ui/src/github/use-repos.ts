@@ -18,11 +18,11 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
   const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
   /** False once the person has left. The new project then only appears in the list and is not opened. */
-  const here = useRef(false)
+  const isMounted = useRef(false)
   useEffect(() => {
-    here.current = true
+    isMounted.current = true
     return () => {
-      here.current = false
+      isMounted.current = false
     }
   }, [])
 
@@ -31,7 +31,7 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
     setRefused(undefined)
     try {
       const { project } = await client.call('project.cloneFromGithub', { repo })
-      if (here.current) onImported(project)
+      if (isMounted.current) onImported(project)
     } catch (error) {
       setRefused({ owner, why: (error as Error).message })
     }

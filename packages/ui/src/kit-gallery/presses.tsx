@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { Button, fieldClass, Labelled, Menu, MenuItem, mayTakeKeys, usePopup } from '../kit'
+import { Button, fieldClass, Labelled, Menu, MenuItem, mayTakeFocus, usePopup } from '../kit'
 import { Row, Sample } from './sample'
 
 const LATE_MS = 300
@@ -99,7 +99,7 @@ export const Presses = () => {
 const LateField = () => {
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    if (mayTakeKeys()) field.current?.focus()
+    if (mayTakeFocus()) field.current?.focus()
   }, [])
   return <input ref={field} aria-label="늦은 칸" className={fieldClass('w-32')} />
 }

@@ -4,7 +4,7 @@ import { tooltip } from './tooltip'
 type Props = {
   /** Accessible name and tooltip. Leave it out when text beside the dot says the same. */
   label?: string
-  /** Dims the dot, for when only background work remains. */
+  /** Dims the dot and stops its animation, for when only background work remains. */
   still?: boolean
   className?: string
 }

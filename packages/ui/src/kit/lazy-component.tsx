@@ -12,7 +12,7 @@ export const afterLoading = (act: () => void): void => {
 
 const startLoading = () => {
   loading++
-  return () => void setTimeout(endLoading) // after the effects of the component that has come
+  return () => void setTimeout(endLoading) // after the effects of the loaded component
 }
 
 const endLoading = () => {

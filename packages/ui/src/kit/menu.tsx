@@ -7,7 +7,7 @@ type MenuProps = { popup: Popup; label: string; className?: string; children: Re
 
 /** A menu of `MenuItem`s. A picked item closes it, unless its click handler prevents the default. */
 export const Menu = ({ popup, className, ...rest }: MenuProps) => {
-  const picked = (event: MouseEvent) => {
+  const closeOnPick = (event: MouseEvent) => {
     const item = (event.target as Element).closest(ITEM)
     if (item && !event.defaultPrevented) popup.close()
   }
@@ -20,7 +20,7 @@ export const Menu = ({ popup, className, ...rest }: MenuProps) => {
       {...rest}
       popup={popup}
       className={classes('menu', className)}
-      onClick={picked}
+      onClick={closeOnPick}
       onKeyDown={keyDown}
     />
   )

@@ -18,8 +18,8 @@ export class PageStore<State extends object> {
     return () => this.listeners.delete(listener)
   }
 
-  /** Whether there are subscribers, such as a mounted screen. */
-  protected get isFollowed(): boolean {
+  /** True while a screen shows this store, for example. */
+  protected get hasSubscribers(): boolean {
     return this.listeners.size > 0
   }
 
@@ -30,8 +30,8 @@ export class PageStore<State extends object> {
 }
 
 /**
- * `useSyncExternalStore` with an earlier subscription. React alone subscribes some time after the page has changed, and
- * would undo what was typed into a new field before that.
+ * `useSyncExternalStore` that subscribes before the page is painted. React alone subscribes later, and would undo what
+ * the person types into a new field before that.
  */
 export const useOutsideState = <Value>(
   subscribe: (changed: () => void) => () => void,

@@ -39,7 +39,7 @@ const makeRoving = (group: HTMLElement | null, chosen: string, move: Move) => {
     [...group.querySelectorAll<HTMLElement>(CONTROL)].filter(
       (control) => control.closest('[data-roving], [popover], dialog') === group,
     )
-  const markStop = () => {
+  const updateTabStop = () => {
     const all = controls()
     if (last?.focused && !last.control.isConnected && document.activeElement === document.body) {
       const fallbackFocus = all[last.place] ?? all.at(-1)
@@ -49,14 +49,14 @@ const makeRoving = (group: HTMLElement | null, chosen: string, move: Move) => {
     const stop = (last?.focused && visited) || all.find((one) => one.matches(chosen)) || visited || all[0]
     for (const control of all) control.tabIndex = control === stop ? 0 : -1
   }
-  const focused = ({ target }: FocusEvent) => {
+  const handleFocusIn = ({ target }: FocusEvent) => {
     const place = controls().indexOf(target as HTMLElement)
     if (place < 0) return
     last = { control: target as HTMLElement, place, focused: true }
-    markStop()
+    updateTabStop()
   }
   // Deferred, since a control that is being removed loses the focus while it is still in the page.
-  const blurred = () =>
+  const handleFocusOut = () =>
     queueMicrotask(() => {
       if (!last?.control.isConnected || last.control === document.activeElement) return
       last.focused = false
@@ -72,16 +72,16 @@ const makeRoving = (group: HTMLElement | null, chosen: string, move: Move) => {
   }
 
   group.dataset.roving = ''
-  markStop()
-  const changes = new MutationObserver(markStop)
+  updateTabStop()
+  const changes = new MutationObserver(updateTabStop)
   changes.observe(group, {
     subtree: true,
     childList: true,
     attributeFilter: ['disabled', 'inert', 'aria-current', 'aria-selected', 'aria-pressed'],
   })
   const listening = new AbortController()
-  group.addEventListener('focusin', focused, { signal: listening.signal })
-  group.addEventListener('focusout', blurred, { signal: listening.signal })
+  group.addEventListener('focusin', handleFocusIn, { signal: listening.signal })
+  group.addEventListener('focusout', handleFocusOut, { signal: listening.signal })
   group.addEventListener('keydown', keyDown, { signal: listening.signal })
   return () => {
     changes.disconnect()

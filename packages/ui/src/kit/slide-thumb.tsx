@@ -18,7 +18,7 @@ export const SlideThumb = ({ className }: { className?: string }) => {
       if (item) placeHighlight(thumb, item.offsetLeft, item.offsetTop, item.offsetWidth, item.offsetHeight)
       else delete thumb.dataset.shown
     }
-    container.style.isolation = 'isolate'
+    container.style.isolation = 'isolate' // the highlight's z-index is negative
     place()
 
     const marks = new MutationObserver(place)

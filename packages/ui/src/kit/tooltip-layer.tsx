@@ -12,7 +12,10 @@ export const TooltipLayer = () => {
 const followTooltips = (bubble: HTMLElement) => {
   let owner: HTMLElement | null = null
   let timer: number | undefined
-  /** The last press, until the pointer moves. What the press itself brings under the pointer shows no tooltip. */
+  /**
+   * The last press; undefined once the pointer has moved. Elements that the press itself brings under the pointer show
+   * no tooltip.
+   */
   let pressed: PointerEvent | undefined
   // The owner may change its text, or be removed, without any event.
   const changes = new MutationObserver(() => {
@@ -46,7 +49,8 @@ const followTooltips = (bubble: HTMLElement) => {
     const wasShown = bubble.matches(':popover-open')
     hide()
     owner = next
-    // After a focus change, show it in a new task: while a dialog opens or closes, the browser opens no other popover.
+    // Show the tooltip in a new task after a focus change: while a dialog opens or closes, the browser opens no other
+    // popover.
     if (wasShown && delay > 0) show()
     else if (owner) timer = window.setTimeout(show, delay)
   }
@@ -68,7 +72,7 @@ const followTooltips = (bubble: HTMLElement) => {
     pressed = event
     hide()
   })
-  // Hide the tooltip when the person types elsewhere.
+  // Hide the tooltip on Escape, and when the person types elsewhere.
   on('keydown', ({ key, target }) => (key === 'Escape' || !owner?.contains(target as Node)) && hide())
   on('compositionstart', ({ target }) => owner?.contains(target as Node) || hide())
 

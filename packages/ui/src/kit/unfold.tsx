@@ -22,11 +22,11 @@ export const Unfold = ({ open, children }: { open: boolean; children: ReactNode 
   }, [phase])
 
   if (!open && phase !== 'out') return null
-  const ended = (event: TransitionEvent) => {
+  const handleTransitionEnd = (event: TransitionEvent) => {
     if (event.target === event.currentTarget && event.propertyName === 'grid-template-rows') endAnimation()
   }
   return (
-    <div className="unfold" data-unfold={phase} inert={phase === 'out'} onTransitionEnd={ended}>
+    <div className="unfold" data-unfold={phase} inert={phase === 'out'} onTransitionEnd={handleTransitionEnd}>
       <div>{children}</div>
     </div>
   )

@@ -29,7 +29,7 @@ const withoutArrivals = (known: Known): Known => ({
   steps: new Map([...known.steps.keys()].map((id) => [id, null])),
 })
 
-/** Tells the items that arrive later from those that the list had when it loaded. `ids` are in display order. */
+/** Distinguishes items that arrive later from those that the list had when it loaded. `ids` are in display order. */
 export const useArrivals = (ids: readonly string[], { loaded = true } = {}): Arrivals => {
   const [lastKnown, setKnown] = useState(NOTHING_KNOWN)
   const known = withItems(lastKnown, ids, loaded)

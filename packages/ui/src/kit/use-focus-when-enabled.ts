@@ -17,7 +17,7 @@ export const useFocusWhenEnabled = (part: RefObject<HTMLElement | null>, disable
       addEventListener(act, stopWaiting, { capture: true, signal })
     }
     return () => {
-      // After the render that enables the control.
+      // Wait for the render that enables the control.
       if (!signal.aborted)
         queueMicrotask(() => {
           if (document.activeElement === document.body) control.focus({ preventScroll: true })

@@ -56,7 +56,7 @@ export class DraftEdit extends PageStore<EditState> {
     super({ form: draft, files: draft.files })
   }
 
-  /** The unfinished edit in a thread, if there is one. */
+  /** The unfinished edit in a thread, if there is one. Restores the stored edits if none is open. */
   static unfinishedIn(thread: string): DraftEdit | undefined {
     if (openEdits(thread).length === 0) {
       for (const { draft, form, files, added } of keptEdits(thread).get()) {
@@ -113,7 +113,7 @@ export class DraftEdit extends PageStore<EditState> {
       const problem = (error as Error).message
       this.set({ busy: undefined, problem })
       const name = this.state.form.subject || MAIL_UI.noSubject
-      if (!this.isFollowed) unsavedEdits.add(problem, { name, kept: true })
+      if (!this.hasSubscribers) unsavedEdits.add(problem, { name, kept: true })
     }
   }
 
@@ -130,6 +130,7 @@ export class DraftEdit extends PageStore<EditState> {
     const { to, cc, bcc, subject, body } = form
     const { conflict } = await client.call('mailbox.saveDraft', {
       accountId,
+      // Without `messageId` the engine does not check for a conflict.
       ...(draftId ? { draftId, ...(!this.isWarned && { messageId }) } : { replyTo }),
       to,
       ...(cc.trim() && { cc }),

@@ -34,7 +34,9 @@ export const refreshedMail = (old: MailboxPage, fresh: MailboxPage): MailboxPage
   return { ...fresh, items: newestFirst(items), next }
 }
 
-/** Adds the next page of each account. */
+/**
+ * Adds the next page of each account. The accounts in `old.next` have been asked again, so their earlier failures go.
+ */
 export const withMore = (old: MailboxPage, more: MailboxPage): MailboxPage => {
   const loaded = new Set(old.items.map(itemKey))
   return {

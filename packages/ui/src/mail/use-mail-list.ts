@@ -31,6 +31,7 @@ export const useMailList = (client: EngineClient, filter: MailFilter, linked: st
       number === sequence.current && setState(({ pages = NO_MAIL }) => change(pages))
     client.call('mailbox.list', { ...filter, ...(cursor && { cursor }) }).then(
       (answer) => show((old) => ({ pages: merge(old, answer) })),
+      // Without `next`, scrolling does not request a failed page again.
       ({ message }: Error) =>
         show((old) => ({ pages: cursor ? { ...old, next: {} } : old, problem: message })),
     )

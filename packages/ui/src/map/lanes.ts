@@ -22,7 +22,7 @@ export type SessionLists = ReadonlyMap<string, readonly SessionView[]>
 export interface Lane {
   project: ProjectView
   sessions: SessionView[]
-  /** The state of its most pressing conversation. */
+  /** The state of the project's most pressing conversation. */
   state: SessionState
   touched?: number
 }

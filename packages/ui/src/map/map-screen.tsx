@@ -12,7 +12,7 @@ import { Legend, RadarView } from './radar-view'
 import { MAP } from './texts'
 import { useMapData } from './use-map-data'
 
-/** The chat's switch between chat and radar had the focus and is gone, so the one here takes it over. */
+/** Focuses the switch between chat and radar: the chat's own switch had the focus and is gone. */
 const takeFocus = (header: HTMLElement | null) => {
   if (document.activeElement === document.body)
     header?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus()
@@ -28,13 +28,14 @@ export const MapScreen = (host: ScreenProps<'map'>) => {
   const all = lanes(projects, sessions, now)
   const recent = recentLanes(all, now)
   const waiting = all.flatMap(({ sessions }) => sessions).filter(needsMe).length
-  // Searches all conversations: a handoff removes one from the lanes, but the person may still be writing in it.
+  // Searches all conversations: one that was handed over is no longer in the lanes, but the person may still be writing
+  // in it.
   const picked = projects
     .flatMap((project) => (sessions.get(project.id) ?? []).map((session) => ({ project, session })))
     .find(({ session }) => session.key === selected)
   return (
     <div className="@container flex min-w-0 flex-1">
-      {/* Where they do not fit side by side, the lists go below the radar and a picked conversation takes its place. */}
+      {/* In a narrow window the lists go below the radar, and a picked conversation hides both. */}
       <div className="flex min-w-0 flex-1 gap-2 @max-3xl:flex-col">
         <div
           className={surfaceClass(

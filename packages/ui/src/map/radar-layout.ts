@@ -23,7 +23,7 @@ export interface Slice {
   to: number
   label: Label
   cold: boolean
-  /** How many of its conversations are not drawn. */
+  /** How many of the project's conversations are not drawn. */
   hidden: number
 }
 
@@ -43,7 +43,7 @@ export const polar = (degrees: number, radius: number): Position => {
   return { x: Math.cos(angle) * radius, y: Math.sin(angle) * radius }
 }
 
-/** Today's band covers the hours since midnight. Everything before yesterday is on the edge. */
+/** How far from the centre a time is drawn. Today and yesterday have a band each; older times are on the edge. */
 export const radarRadius = (time: number, now: number): number => {
   const { inner, midnight, edge } = RADAR
   const [at, today, yesterday] = [Math.min(time, now), dayStart(now), dayStart(now, 1)]

@@ -78,15 +78,15 @@ const fieldsOf = (error: unknown) => (error ?? {}) as { code?: unknown; name?: u
 export const isPcOnly = (error: unknown): boolean =>
   fieldsOf(error).code === 'pc_only' || meetingErrorCode(error) === PC_ONLY_ERROR
 
-export const startFailureText = (error: unknown, device: boolean): string => {
+export const startFailureText = (error: unknown, onPairedDevice: boolean): string => {
   const code = meetingErrorCode(error)
   const { name } = fieldsOf(error)
   if (code === 'meeting_already_recording' || code === 'meeting_microphone_denied')
     return meetingErrorText(code)
-  if (isPcOnly(error)) return device ? PC_TOO_OLD_TO_RECORD : PC_ONLY_ERROR
-  if (device && isLinkDown(error)) return 'PC에 연결하지 못했어요 — 연결된 뒤에 다시 눌러 주세요'
+  if (isPcOnly(error)) return onPairedDevice ? PC_TOO_OLD_TO_RECORD : PC_ONLY_ERROR
+  if (onPairedDevice && isLinkDown(error)) return 'PC에 연결하지 못했어요 — 연결된 뒤에 다시 눌러 주세요'
   if (name === 'NotAllowedError' || name === 'SecurityError')
-    return device ? BROWSER_MIC_DENIED : MIC_DENIED_TEXT
+    return onPairedDevice ? BROWSER_MIC_DENIED : MIC_DENIED_TEXT
   if (name === 'NotFoundError' || name === 'DevicesNotFoundError') {
     return '마이크를 찾을 수 없어요 — 마이크를 연결해 주세요'
   }

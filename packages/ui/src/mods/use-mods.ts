@@ -22,12 +22,12 @@ export const useMods = (client: EngineClient, sessionKey: string | null): ModLis
     sessionKey === null ? null : { sessionKey },
     (event) => CHANGES.includes(event.type) && 'sessionKey' in event && event.sessionKey === sessionKey,
   )
-  const [given, setGiven] = useState<{ replaced: typeof answer; mods: ModInfo[] }>()
+  const [override, setOverride] = useState<{ replaced: typeof answer; mods: ModInfo[] }>()
   return {
-    mods: (given?.replaced === answer ? given?.mods : answer?.mods) ?? [],
+    mods: (override?.replaced === answer ? override?.mods : answer?.mods) ?? [],
     available: answer !== undefined && problem === undefined,
     allOff: answer?.allOff === true,
     reload,
-    set: (mods) => setGiven({ replaced: answer, mods }),
+    set: (mods) => setOverride({ replaced: answer, mods }),
   }
 }

@@ -41,11 +41,11 @@ export const loungeRoom = (lounge: Lounge, at: number): MapRoom => {
   return {
     room: { id: 'lounge', person: '', machine: '', mine: false, state: 'on', lastSeen: null, tables: [] },
     lounge: true,
-    tables: lounge.tables.map(({ id, name, people, aiPending }) => ({
+    tables: lounge.tables.map(({ id, name, initials, aiPending }) => ({
       id,
       name,
-      seats: [...people.slice(0, SEATS_PER_TABLE - 1).map((who) => ({ ...idle, who })), aiSeat(aiPending)],
-      more: Math.max(0, people.length + 1 - SEATS_PER_TABLE),
+      seats: [...initials.slice(0, SEATS_PER_TABLE - 1).map((who) => ({ ...idle, who })), aiSeat(aiPending)],
+      more: Math.max(0, initials.length + 1 - SEATS_PER_TABLE),
       hidden: false,
     })),
   }

@@ -21,12 +21,12 @@ export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
   const { key } = chat.state
   const atZun = project === undefined
   const own = view.rooms.find(({ mine }) => mine)
-  const theirs = view.rooms.filter(({ mine }) => !mine)
+  const teamRooms = view.rooms.filter(({ mine }) => !mine)
   const [waiting] = waitingSeats(view)
     .filter((seat) => seat.key !== key)
     .sort((a, b) => a.updatedAt - b.updatedAt)
-  const rows = (off: boolean) =>
-    theirs
+  const teamRows = (off: boolean) =>
+    teamRooms
       .filter(({ state }) => (state === 'off') === off)
       .map((room) => <TeamRow key={room.id} room={room} />)
 
@@ -56,10 +56,10 @@ export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
           onOpen={() => office.onOpenSession(waiting.key, waiting.projectId)}
         />
       )}
-      {(theirs.length > 0 || lounge) && (
+      {(teamRooms.length > 0 || lounge) && (
         <div>
           <h3 className="text-xs font-medium text-muted-foreground">{OFFICE.railTeam}</h3>
-          {rows(false)}
+          {teamRows(false)}
           {lounge && (
             <RoomLine state="on" name={OFFICE.lounge}>
               {lounge.aiRequests > 0 && (
@@ -67,7 +67,7 @@ export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
               )}
             </RoomLine>
           )}
-          {rows(true)}
+          {teamRows(true)}
         </div>
       )}
       <Button onClick={office.onOpenOffice}>{OFFICE.railAll}</Button>

@@ -13,7 +13,7 @@ const resultOf = async <Result>(asked: Promise<OtherPcsAnswer<Result>>): Promise
   return answer.result
 }
 
-/** The shell's operations on other PCs. Errors are thrown. */
+/** The shell's operations on other PCs. The shell returns errors as values; these functions throw them. */
 export const otherPcsApi = (bridge: ShellOtherPcs) => ({
   list: () => resultOf(bridge.list()),
   pair: (id: string) => resultOf(bridge.pair(id)),

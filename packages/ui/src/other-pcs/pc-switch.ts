@@ -179,6 +179,7 @@ export class PcSwitch {
     this.#set({ list, shown: listed ? shown : undefined })
   }
 
+  /** Empties the state. Lists that were requested before are ignored when they arrive. */
   #signOut() {
     this.#applied = this.#asked
     this.#set(NOTHING)
@@ -192,6 +193,6 @@ export class PcSwitch {
     // While nobody is signed in, most loads change nothing, and must not render the window again.
     if (Object.entries(change).every(([key, value]) => this.#state[key as keyof PcsState] === value)) return
     this.#state = { ...this.#state, ...change }
-    for (const changed of this.#listeners) changed()
+    for (const listener of this.#listeners) listener()
   }
 }

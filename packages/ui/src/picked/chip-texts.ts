@@ -10,6 +10,7 @@ import { PICKED_COPY } from './texts'
 
 const WORDS_MAX = 40
 
+/** The person's note on the element, otherwise its tag and text. */
 export const attachmentWhat = ({ note, tag, text }: NotedElement): string =>
   note
     ? cut(note, WORDS_MAX)

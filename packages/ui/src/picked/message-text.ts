@@ -30,14 +30,14 @@ const fenced = (html: string): string => {
   return `${fence}html\n${html}\n${fence}`
 }
 
-const detailsOf = (element: NotedElement, screenshot: string[]): string[] => {
+const detailsOf = (element: NotedElement, screenshotLines: string[]): string[] => {
   const { tag, selector, text, html } = element
-  if (tag === REGION_TAG) return [WORDS.region(selector), WORDS.regionText(text), ...screenshot]
+  if (tag === REGION_TAG) return [WORDS.region(selector), WORDS.regionText(text), ...screenshotLines]
   if (sourceOf(element).kind === 'app') {
-    return [WORDS.appPath(selector), withQuoted(WORDS.element(tag), text), ...screenshot]
+    return [WORDS.appPath(selector), withQuoted(WORDS.element(tag), text), ...screenshotLines]
   }
   const what = withQuoted(WORDS.element(`<${tag}>`), text)
-  return [WORDS.selector(selector), what, ...screenshot, `${WORDS.html}\n${fenced(html)}`]
+  return [WORDS.selector(selector), what, ...screenshotLines, `${WORDS.html}\n${fenced(html)}`]
 }
 
 const placesOf = (elements: readonly NotedElement[]): string =>
@@ -52,7 +52,10 @@ const editorContextText = ({ deck, slide, elements }: EditorContext): string => 
   return [WORDS.editor, WORDS.slide(deck, slide), ...heading, ...chosen].join('\n')
 }
 
-/** `firstImage` is the number of the first screenshot among the message's images. */
+/**
+ * Adds the picked elements to a message's text. `firstImage` is the number of the first screenshot among the message's
+ * images.
+ */
 export const withAttachments = (
   text: string,
   elements: readonly NotedElement[],

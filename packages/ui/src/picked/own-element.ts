@@ -41,7 +41,7 @@ export const visiblePart = (element: Element) => {
   return { x, y, width, height: Math.max(1, Math.min(innerHeight, bottom) - y) }
 }
 
-export const describe = (element: Element): Omit<PickedElement, 'image'> => {
+export const describeElement = (element: Element): Omit<PickedElement, 'image'> => {
   // biome-ignore lint/performance/useDomNodeTextContent: the rendered text comes first
   const rendered = element instanceof HTMLElement && element.innerText
   const words = isSecretField(element) ? '' : rendered || element.textContent || ''

@@ -8,7 +8,7 @@ const NONE: readonly WaitingElement[] = []
 interface State {
   bySession: Record<string, readonly WaitingElement[] | undefined>
   context: Record<string, { key: string; ctx: EditorContext } | undefined>
-  /** The key of the editor context that the person has removed from messages. */
+  /** For each conversation, the key of the editor context that the person has removed from messages. */
   dismissed: Record<string, string | undefined>
 }
 
@@ -40,7 +40,7 @@ export const pickedOf = ({ bySession }: State, key: string | null) => (key && by
 export const editorContextOf = ({ context, dismissed }: State, key: string | null): EditorContext | null =>
   key && context[key] && context[key].key !== dismissed[key] ? context[key].ctx : null
 
-/** What will be sent with each conversation's next message. It is lost when the page reloads. */
+/** The picked elements and the editor's context for each conversation's next message. Lost when the page reloads. */
 export const pickStore = {
   state: () => state,
 

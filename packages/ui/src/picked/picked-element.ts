@@ -1,8 +1,8 @@
 import type { PickedElement } from '@pelmoria/contract'
 
-/** Prefix of a canvas frame's file name. */
+/** Starts the `url` of an element picked on a canvas frame; the frame's file name follows. */
 export const CANVAS_URL = 'canvas:'
-/** Prefix of a mirrored application's name. */
+/** Starts the `url` of an element picked in a mirrored application; the application's name follows. */
 export const APP_URL = 'app:'
 export const SELF_URL = 'pelmoria:'
 /** The tag name of a region that was drawn on a canvas frame. */

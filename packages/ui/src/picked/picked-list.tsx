@@ -6,7 +6,7 @@ import { PICKED_COPY } from './texts'
 
 interface Props {
   sessionKey: string
-  /** Called after a chip was removed, and the focus was lost with it. */
+  /** Called after a chip was removed. The chip's button had the focus, which is now lost. */
   onRemoved(): void
 }
 

@@ -2,7 +2,7 @@ import type { DesktopShell } from '@pelmoria/contract'
 import { type PointerEvent, useEffect, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
 import { classes } from '../kit'
-import { describe, elementAt, OWN, selectorStep, visiblePart } from './own-element'
+import { describeElement, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
 
@@ -38,7 +38,7 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
     flushSync(() => setFinishing(true))
     await new Promise(requestAnimationFrame) // the outline must be gone before the screenshot
     const image = await shell.selfPick.capture(visiblePart(element)).catch(() => null) // sent without a screenshot
-    pickStore.add(sessionKey, { ...describe(element), image })
+    pickStore.add(sessionKey, { ...describeElement(element), image })
     onDone()
   }
 

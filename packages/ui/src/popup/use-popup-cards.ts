@@ -19,7 +19,7 @@ export const usePopupCards = (popup: ShellApprovalPopup, armMs: number) => {
   }, [popup])
 
   const decide = async (decision: CardDecision, updatedInput?: unknown) => {
-    // A press that was meant for whatever was here a moment ago must not answer this card.
+    // Ignore a press right after the card appeared: it was meant for what was there before.
     if (!card || deciding.current || performance.now() < arrivedAt + armMs) return
     const { id } = card.approval
     deciding.current = true

@@ -17,7 +17,7 @@ interface Props {
   /** A number is a width in pixels that the person can drag. */
   width: 'narrow' | 'wider' | number
   onResize: (width: number) => void
-  /** Without room for both, the rail is in front of the chat instead of behind it. */
+  /** If there is room for only one of the two, show the rail instead of the chat. */
   front: boolean
   children: ReactNode
 }

@@ -49,7 +49,7 @@ export interface ToolButtonProps {
   chat: ChatContext
 }
 
-/** What a tool gets in a panel window, where there is no chat. */
+/** The props of a tool in a panel window, where there is no chat. */
 export interface PanelBodyProps {
   client: EngineClient
   shell?: DesktopShell
@@ -65,7 +65,7 @@ export interface PanelBodyProps {
  */
 export type Unless = 'any-open' | 'wide-open' | 'popped-out' | 'own-save'
 
-/** Without `unless`, the person has asked for the tab, and it is scrolled into view. */
+/** Leave out `unless` when the person asks for the tab: it then always opens and is scrolled into view. */
 export type OpenTab = (unless?: Unless, focus?: string) => void
 
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */
@@ -76,11 +76,11 @@ export interface RailTab {
   heading?: string
   icon: ComponentType<{ size?: number }>
   /**
-   * Both put the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the height, and
-   * never closes to make room. The body fills its section and scrolls by itself.
+   * Both layouts put the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the
+   * height, and never closes to make room. The body fills its section and scrolls by itself.
    */
   layout?: 'wide' | 'bottom'
-  /** The body draws the header and places its `actions`. It is shown only once the conversation has a key. */
+  /** The body draws the header and places its `actions`. The body is shown only once the conversation has a key. */
   ownHeader?: boolean
   /** The body takes the keyboard focus itself when the person opens the tab. */
   takesKeys?: boolean
@@ -93,9 +93,9 @@ export interface RailTab {
   body: FunctionComponent<TabBodyProps>
   /** Shown in the rail while the tab is in its panel window. */
   outBody?: FunctionComponent<TabBodyProps>
-  /** A button that opens the tool over the chat. It is in the chat's header when there is no room for the rail. */
+  /** Shown in the chat's header when there is no room for the rail. It opens the tool over the chat. */
   button?: FunctionComponent<ToolButtonProps>
-  /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */
+  /** The content of its panel window. Only a tab with `panel` can pop out; its id must then be one of `PANEL_TOOLS`. */
   panel?: FunctionComponent<PanelBodyProps>
 }
 

@@ -8,7 +8,7 @@ import type { SectionProps, SettingsSection } from './settings-section'
 import { SETTINGS_COPY } from './texts'
 import { useJump } from './use-jump'
 
-/** About as many as fit into a window. */
+/** The number of cards drawn at once: about as many as fit into a window. */
 const DRAWN_FIRST = 4
 
 const Card = memo(({ section: { body: Body }, ...props }: SectionProps & { section: SettingsSection }) => (

@@ -14,7 +14,10 @@ import { PageStore } from '../kit'
 /** What is known of a project's conversations. */
 export interface KnownList {
   sessions: readonly SessionView[]
-  /** How many others there are. Undefined when there are none, and until the engine has answered. */
+  /**
+   * How many of the project's conversations `sessions` leaves out. Undefined when there are none, and until the engine
+   * has answered.
+   */
   rest?: LeftOut
 }
 
@@ -34,9 +37,9 @@ type OnScreen = { key: string; projectId: string }
  * list shows. When a change may bring others into the list, it is loaded again.
  */
 export class ConversationStore extends PageStore<State> {
-  private readonly open = new Set<string>()
+  private readonly openProjects = new Set<string>()
   /** The open projects of which all conversations are loaded. */
-  private readonly whole = new Set<string>()
+  private readonly fullyLoaded = new Set<string>()
   private onScreen: OnScreen | undefined
   /** The number of events about conversations so far, and the number of the latest event of each conversation. */
   private eventCount = 0
@@ -54,20 +57,20 @@ export class ConversationStore extends PageStore<State> {
   connect(client: EngineClient): () => void {
     this.load = withoutOverlap((projectId) => this.fetchList(client, projectId))
     const unsubscribe = client.onEvent((event) => this.onEvent(event))
-    for (const projectId of this.open) this.refresh(projectId)
+    for (const projectId of this.openProjects) this.refresh(projectId)
     return unsubscribe
   }
 
   openProject(projectId: string): Promise<void> {
-    this.open.add(projectId)
+    this.openProjects.add(projectId)
     return this.load(projectId)
   }
 
   closeProject(projectId: string): void {
-    this.open.delete(projectId)
+    this.openProjects.delete(projectId)
   }
 
-  /** The engine also lists all threads of the conversation on screen. */
+  /** Loads the project's list again, since the engine also lists all threads of the conversation on screen. */
   setOnScreen(onScreen: OnScreen | undefined): void {
     this.onScreen = onScreen
     if (onScreen) this.refresh(onScreen.projectId)
@@ -80,12 +83,13 @@ export class ConversationStore extends PageStore<State> {
 
   /** Loads a list again if conversations may be missing in it. A failure keeps the old list. */
   private refresh(projectId: string): void {
-    if (this.open.has(projectId) && !this.whole.has(projectId)) this.load(projectId).catch(() => {})
+    if (this.openProjects.has(projectId) && !this.fullyLoaded.has(projectId))
+      this.load(projectId).catch(() => {})
   }
 
   private async fetchList(client: EngineClient, projectId: string): Promise<void> {
     const eventsBefore = this.eventCount
-    this.whole.delete(projectId)
+    this.fullyLoaded.delete(projectId)
     const { onScreen, state } = this
     const { sessions, rest } = await client.call('session.list', {
       projectId,
@@ -98,19 +102,19 @@ export class ConversationStore extends PageStore<State> {
       sessions: [...changed, ...sessions.filter((one) => !changedMeanwhile(one))],
       rest,
     })
-    if (!rest) this.whole.add(projectId)
-    // A conversation that is known only from an event may also be counted in `rest`.
+    if (!rest) this.fullyLoaded.add(projectId)
+    // A conversation that is known only from an event may also be counted in `rest`, so load the list again.
     else if (changed.some(({ key }) => !sessions.some((one) => one.key === key))) this.refresh(projectId)
   }
 
   private onEvent(event: EngineEvent): void {
     if (event.type === 'session.removed') this.remove(event.key)
     if (event.type === 'session.changed' && event.session.projectId !== null) {
-      this.change(event.session, event.session.projectId)
+      this.upsert(event.session, event.session.projectId)
     }
   }
 
-  private change(session: SessionView, projectId: string): void {
+  private upsert(session: SessionView, projectId: string): void {
     const { key } = session
     this.latestEvent.set(key, ++this.eventCount)
     const sessions = this.sessions(projectId)
@@ -129,7 +133,7 @@ export class ConversationStore extends PageStore<State> {
       this.setList(projectId, { ...list, sessions: list.sessions.filter((one) => !isRemoved(one)) })
     }
     // A conversation that is in no list may be counted in the `rest` of any open project.
-    for (const projectId of known ? [known[0]] : this.open) this.refresh(projectId)
+    for (const projectId of known ? [known[0]] : this.openProjects) this.refresh(projectId)
   }
 
   private sessions(projectId: string): readonly SessionView[] {

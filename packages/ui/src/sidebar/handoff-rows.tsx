@@ -13,7 +13,7 @@ type Props = {
   /** The threads of a conversation that are shown. */
   threads: (key: string) => readonly SessionView[]
   currentKey?: string
-  /** The conversation on screen, or the coordinator of the thread there. */
+  /** The conversation on screen or, if that is a thread, its coordinator. */
   currentTop?: string
   openedByHand: boolean
   onToggle: () => void

@@ -2,7 +2,7 @@ import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { classes, FoldMark } from '../kit'
 import { Matrix } from './matrix'
-import { QUADRANTS, type Quadrant, quadrantOf, unknownMark } from './quadrants'
+import { QUADRANTS, type Quadrant, quadrantOf, unsupportedMark } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 import { type DragProps, usePlacing } from './use-placing'
 
@@ -21,7 +21,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
   const [chosen, setChosen] = useState<Quadrant | null>(null)
   const [laterOpen, setLaterOpen] = useState(false)
   const { accepts, dragProps, dropProps } = usePlacing(onPlace)
-  const unknown = unknownMark(projects)
+  const unknown = unsupportedMark(projects)
 
   const choose = (quadrant: Quadrant) => {
     setChosen(chosen === quadrant ? null : quadrant)

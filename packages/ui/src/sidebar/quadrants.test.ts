@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { canPlace, QUADRANTS, unknownMark } from './quadrants'
+import { canPlace, QUADRANTS, unsupportedMark } from './quadrants'
 
 test.each([
   [{ starred: true, urgent: false }, ['now', 'quick', 'later'], undefined],
@@ -8,5 +8,5 @@ test.each([
   [{}, [], 'starred'],
 ])('a project with the marks %o can move to %o', (project, targets, unknown) => {
   expect(QUADRANTS.filter((to) => canPlace(project, to)).map(({ id }) => id)).toEqual(targets)
-  expect(unknownMark([project])).toBe(unknown)
+  expect(unsupportedMark([project])).toBe(unknown)
 })

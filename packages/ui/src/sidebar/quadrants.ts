@@ -25,5 +25,5 @@ export const canPlace = (project: Marks, to: Quadrant): boolean =>
   (project.urgent !== undefined || !to.urgent)
 
 /** The first field that the PC of these projects does not support. */
-export const unknownMark = (projects: readonly Marks[]) =>
+export const unsupportedMark = (projects: readonly Marks[]) =>
   (['starred', 'urgent'] as const).find((mark) => projects.every((project) => project[mark] === undefined))

@@ -24,7 +24,7 @@ import { useOpenedChains } from './use-opened-chains'
 import { useSidebarActions } from './use-sidebar-actions'
 import { WideBar } from './wide-bar'
 
-/** Asks for a project to be shown. A higher `seq` repeats the request. */
+/** Asks the sidebar to unfold a project. A higher `seq` repeats the request. */
 export type ExpandRequest = { projectId: string; seq: number }
 
 type Props = {
@@ -90,7 +90,8 @@ export const Sidebar = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each navigation counts
   useEffect(fold.foldIfNarrow, [route])
 
-  // When the person folds or unfolds the bar with the keyboard, the focus moves into the new one.
+  // Folding or unfolding replaces the sidebar's content. If it was done by keyboard, the focus moves into the new
+  // content.
   const byKey = useRef(false)
   const rememberIfByKey = (start: () => void) => (event: MouseEvent) => {
     byKey.current = isByKey(event)

@@ -25,7 +25,7 @@ export const useFold = (collapsible: boolean) => {
   const [foldedWhileNarrow, setFoldedWhileNarrow] = useState(true)
   if (!narrow && !foldedWhileNarrow) setFoldedWhileNarrow(true)
   const [folded, setFolded] = narrow ? [foldedWhileNarrow, setFoldedWhileNarrow] : saved
-  /** The form that the running animation leads to. */
+  /** True while an animation folds the sidebar, false while one unfolds it. */
   const [goal, setGoal] = useState<boolean | null>(null)
   const [hasMoved, setHasMoved] = useState(false)
 
@@ -33,7 +33,7 @@ export const useFold = (collapsible: boolean) => {
     setGoal(null)
     setFolded(next)
   }
-  const endMove = () => {
+  const finishAnimation = () => {
     if (goal === null) return
     setFoldedNow(goal)
     setHasMoved(true)
@@ -43,7 +43,7 @@ export const useFold = (collapsible: boolean) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each movement
   useEffect(() => {
     if (goal === null) return
-    const limit = setTimeout(endMove, MORPH_FALLBACK_MS)
+    const limit = setTimeout(finishAnimation, MORPH_FALLBACK_MS)
     return () => clearTimeout(limit)
   }, [goal])
 
@@ -54,7 +54,7 @@ export const useFold = (collapsible: boolean) => {
     moving: goal !== null,
     /** True after the first animation. From then on, new content fades in. */
     hasMoved,
-    endMove,
+    endMove: finishAnimation,
     fold: () => animateTo(true),
     unfold: () => animateTo(false),
     unfoldAtOnce: () => setFoldedNow(false),

@@ -30,7 +30,7 @@ export const NowView = ({ state: { profile, summary } }: { state: TaxState }) =>
           </>
         )}
       </dl>
-      {summary.booksThreshold > 0 ? <WayToBooks {...summary} /> : <p>{TAX_UI.booksAlready}</p>}
+      {summary.booksThreshold > 0 ? <BooksThresholdBar {...summary} /> : <p>{TAX_UI.booksAlready}</p>}
       {best && <Assumptions items={best.assumptions} />}
     </>
   )
@@ -44,7 +44,7 @@ const Stat = ({ label, value, tone }: { label: string; value: number; tone?: str
 )
 
 /** How close the year's revenue is to the threshold that makes double-entry books compulsory. */
-const WayToBooks = ({ expectedRevenue, booksThreshold }: TaxSummary) => {
+const BooksThresholdBar = ({ expectedRevenue, booksThreshold }: TaxSummary) => {
   const reached = Math.min(expectedRevenue, booksThreshold)
   const text = TAX_UI.toBooks(booksThreshold - expectedRevenue)
   return (

@@ -4,8 +4,8 @@ import { TAX_UI } from './texts'
 
 /**
  * Runs changes and passes their results to `onState`. While a change to a `subject` (a form or a line) is running,
- * further ones to the same subject are ignored. Other subjects do not wait, since another PC answers slowly. `done` is
- * called on success.
+ * further ones to the same subject are ignored. Changes to other subjects run at the same time, since a call to another
+ * PC can take long. `done` is called on success.
  */
 export const useLedgerChange = (onState: (state: TaxState) => void) => {
   const [error, setError] = useState<string | null>(null)

@@ -10,6 +10,7 @@ export const terminalTab: RailTab = {
   layout: 'bottom',
   ownHeader: true,
   takesKeys: true,
+  /** Opens the tab when an agent or a run button uses the shell, unless the terminal has its own window. */
   useStatus({ client, shell, chat }, open) {
     useTerminalRan(client, chat.state.key, () => open('popped-out'))
     return { offered: shell !== undefined }

@@ -58,7 +58,7 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
     try {
       fitter.fit()
     } catch {
-      // The element has no size yet. The next change fits the terminal.
+      // The element has no size yet. The next resize fits the terminal.
     }
     return term.cols !== cols || term.rows !== rows
   }
@@ -130,7 +130,7 @@ const sendSyllables = (term: Terminal, element: HTMLElement) => {
   }
   element.addEventListener('input', inserted, capture)
   element.addEventListener('keydown', () => (awaitsInsertion = false), capture)
-  // The library clears its text area when it loses the focus.
+  // On blur the library clears its text area, even if it has not sent the syllable yet.
   element.addEventListener('blur', () => unsent && term.input(unsent), capture)
 }
 

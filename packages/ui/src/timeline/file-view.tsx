@@ -83,7 +83,7 @@ export const FileView = ({
           <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
             <Transport playhead={playhead} />
             <div className="flex flex-wrap items-center gap-2">
-              <Button disabled={realFrame.busy || !canRender} onClick={realFrame.make}>
+              <Button disabled={realFrame.busy || !canRender} onClick={realFrame.renderFrame}>
                 {TL.realFrame}
               </Button>
               <Button

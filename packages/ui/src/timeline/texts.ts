@@ -2,7 +2,7 @@ import type { TimelineQuality } from '@pelmoria/contract'
 
 const secText = (seconds: number): string => `${Math.round(seconds * 10) / 10}초`
 
-const lostFor = ([why, files]: [string, readonly string[]]): string =>
+const filesWithReason = ([why, files]: [string, readonly string[]]): string =>
   `${why && `${why}: `}${files.join(', ')}`
 
 /** The texts of the timeline screens. */
@@ -51,7 +51,7 @@ export const TL = {
   exported: (file: string) => `내보냈어요 · ${file}`,
   exportedSrt: (file: string) => ` · 자막 · ${file}`,
   lost: (files: ReadonlyMap<string, readonly string[]>) =>
-    ['쓸 수 없는 파일이 있어서 영상에 그 자리가 비어요', ...Array.from(files, lostFor)].join(' · '),
+    ['쓸 수 없는 파일이 있어서 영상에 그 자리가 비어요', ...Array.from(files, filesWithReason)].join(' · '),
   exportFailed: (error: string) => `내보내지 못했어요 · ${error}`,
   exportCancelled: '새 내보내기가 시작되어 앞의 것은 멈췄어요',
   oldPcV2:

@@ -13,7 +13,7 @@ interface Props {
   /** The conversation's timelines. */
   work: WorkList
   results: readonly ResultEntry[]
-  /** Without it the person can watch and export, but not change the file. */
+  /** If false, the person can watch and export, but not change the file. */
   editable: boolean
   /** Resolves to an address at which the page can play a generated file. */
   load: (file: string) => Promise<string>

@@ -1,7 +1,7 @@
 import type { EngineClient, ResultEntry, Timeline, WorkFile } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { usePageStore } from '../kit'
-import { Playhead, useClock } from './desk/playhead'
+import { Playhead, useAdvancePlayhead } from './desk/playhead'
 import { TimelineDesk } from './desk/timeline-desk'
 import { MediaStore } from './media/media-store'
 import { PeaksStore } from './media/peaks-store'
@@ -25,7 +25,7 @@ export interface FileViewProps {
 /** The state of one timeline's view, kept in sync with the file and the play head. */
 export const useFileView = ({ client, sessionKey, file, reload, results, load, onOldPc }: FileViewProps) => {
   const [stores] = useState(() => {
-    const desk = TimelineDesk.at({ client, sessionKey, reload, onOldPc }, file)
+    const desk = TimelineDesk.forFile({ client, sessionKey, reload, onOldPc }, file)
     const place = { client, sessionKey, name: file.name, load }
     const playhead = new Playhead(() => desk.shown)
     return { desk, playhead, media: new MediaStore(place), peaks: new PeaksStore(place) }
@@ -33,7 +33,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   const { desk, playhead, media, peaks } = stores
   const { lit } = usePageStore(desk)
   const { shown, sources } = desk
-  useClock(playhead)
+  useAdvancePlayhead(playhead)
   useLayoutEffect(() => desk.updateFile(file), [desk, file])
   useEffect(() => desk.open(), [desk])
   useEffect(() => media.open(), [media])
@@ -51,15 +51,15 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
 
   useEffect(() => {
     // The person may have replaced a media file in another program.
-    const returned = () => void desk.requestCheck()
-    window.addEventListener('focus', returned)
-    return () => window.removeEventListener('focus', returned)
+    const checkAgain = () => void desk.requestCheck()
+    window.addEventListener('focus', checkAgain)
+    return () => window.removeEventListener('focus', checkAgain)
   }, [desk])
 
   // A clip may refer to a result that has only now been generated.
-  const made = results.map((result) => result.file).join('\n')
+  const generatedFiles = results.map((result) => result.file).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for each new result
-  useEffect(() => void desk.requestCheck(), [desk, made])
+  useEffect(() => void desk.requestCheck(), [desk, generatedFiles])
 
   useEffect(() => {
     if (!shown) return

@@ -9,17 +9,17 @@ export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
   useEffect(() => {
     const element = editor.current
     if (!element) return
-    const focused = ({ target }: FocusEvent) => {
+    const handleFocusIn = ({ target }: FocusEvent) => {
       last.current = target as HTMLElement
     }
     // Deferred, since a control that is being removed loses the focus while it is still in the page.
-    const blurred = () =>
+    const handleFocusOut = () =>
       queueMicrotask(() => {
         if (last.current?.isConnected && !element.contains(document.activeElement)) last.current = undefined
       })
     const listening = new AbortController()
-    element.addEventListener('focusin', focused, { signal: listening.signal })
-    element.addEventListener('focusout', blurred, { signal: listening.signal })
+    element.addEventListener('focusin', handleFocusIn, { signal: listening.signal })
+    element.addEventListener('focusout', handleFocusOut, { signal: listening.signal })
     return () => listening.abort()
   }, [editor])
 

@@ -1,11 +1,12 @@
 import type { EngineClient } from '@pelmoria/contract'
 
 /** The key prefix of each PC. It is found by the client's `call`, which all copies of a client share. */
-const starts = new WeakMap<EngineClient['call'], string>()
+const keyPrefixes = new WeakMap<EngineClient['call'], string>()
 let count = 0
 
 /** Sets a key prefix for another PC that is the same in every run, also after a new pairing. */
-export const nameOtherPc = ({ call }: EngineClient, pcId: string): void => void starts.set(call, `pc-${pcId}`)
+export const nameOtherPc = ({ call }: EngineClient, pcId: string): void =>
+  void keyPrefixes.set(call, `pc-${pcId}`)
 
 /** Whether work under this key is stored on disk. Messages to sub-agents and side questions end with the page. */
 export const isLasting = (key: string): boolean => /^(0|pc-[^:]+):(?!subagent:|side:)/.test(key)
@@ -28,6 +29,6 @@ export const uiCardsOf = (conversation: string): string => `ui-card:${conversati
  */
 export const draftKeyOf = ({ call }: EngineClient, conversation: string): string => {
   if (call === globalThis.window?.pelmoria?.call) return `0:${conversation}`
-  if (!starts.has(call)) starts.set(call, String(++count))
-  return `${starts.get(call)}:${conversation}`
+  if (!keyPrefixes.has(call)) keyPrefixes.set(call, String(++count))
+  return `${keyPrefixes.get(call)}:${conversation}`
 }

@@ -3,8 +3,8 @@ import { isLasting } from './draft-key'
 const NAME = 'pelmoria.kept.'
 
 /**
- * What this window has stored or read, and the text that the storage had then. `text` is null for work that is not
- * stored, since its key is valid only in this window, and older than `work` when there was no room.
+ * What this window last stored or read, and the text that the storage then had. `text` is null for work that is kept
+ * only in this window, and older than `work` if the storage was full.
  */
 const known = new Map<string, { work: unknown; text: string | null }>()
 
@@ -15,10 +15,7 @@ const deleted = new Set<string>()
 
 const storage = (place: string) => (isLasting(place) ? globalThis.window?.localStorage : undefined)
 
-/**
- * Stores the text, and returns what the storage now contains. If it is full, that is the earlier text, which the next
- * window then finds.
- */
+/** Stores the text. Returns what the storage then contains: the earlier text if the storage is full. */
 const store = (place: string, text: string): string | null => {
   const lasting = storage(place)
   if (!lasting) return null
@@ -85,16 +82,16 @@ export const keptWork = {
   },
 }
 
-const ending = new Set<Promise<unknown>>()
+const pending = new Set<Promise<unknown>>()
 
 /** Saves that a closing window waits for. */
 export const lastWork = {
   add(work: Promise<unknown>): void {
-    ending.add(work)
-    const done = () => ending.delete(work)
+    pending.add(work)
+    const done = () => pending.delete(work)
     work.then(done, done)
   },
-  async ended(): Promise<void> {
-    while (ending.size > 0) await Promise.allSettled(ending)
+  async whenEnded(): Promise<void> {
+    while (pending.size > 0) await Promise.allSettled(pending)
   },
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { PageStore } from '../kit'
 
-/** What the person wrote and a save could not store. */
+/** An edit of the person that could not be saved. */
 export interface UnsavedEdit {
   /** The file's name on its screen. */
   name: string
@@ -58,7 +58,10 @@ export const unsavedEdits = new UnsavedEdits()
 /** Reports the result of a change. After a failure, `edit` is what would be lost. */
 export type Say = (text: string, edit?: UnsavedEdit) => void
 
-/** Reports through `show` while the screen is mounted. Afterwards the window shows what was not saved. */
+/**
+ * Reports through `show` while the screen is mounted. After that, the application's window shows each edit that could
+ * not be saved.
+ */
 export const useSay = (show: (text: string) => void): Say => {
   const isUnmounted = useRef(false)
   useEffect(() => {

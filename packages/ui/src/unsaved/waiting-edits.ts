@@ -9,7 +9,7 @@ const waiting = new Map<string, Set<WaitingEdit>>()
 
 /**
  * Edits of another PC's files, whose saves wait while the connection is lost. If the window closes first, the next one
- * reports them. Their places are those of `keptWork`.
+ * reports them. `place` is the same key as in `keptWork`.
  */
 export const waitingEdits = {
   /** Resolves when the save has ended. */

@@ -36,7 +36,7 @@ const line = (status: UpdateStatus): string => {
   }
 }
 
-const required = ({ state, next = '', percent = 0 }: UpdateStatus): string => {
+const requiredText = ({ state, next = '', percent = 0 }: UpdateStatus): string => {
   switch (state) {
     case 'ready':
       return `이 버전으로는 pelmoria 서버에 연결할 수 없어요. 새 버전 ${next}이(가) 준비됐으니 다시 시작해 주세요.`
@@ -59,6 +59,6 @@ export const UPDATE_COPY = {
   getInstaller: '설치 파일 받기',
   banner: (next = '') => `새 버전 ${next}이(가) 준비됐어요 — 일이 없을 때 알아서 바뀌어요`,
   requiredTitle: '업데이트가 필요해요',
-  required,
+  required: requiredText,
   line,
 }

@@ -114,7 +114,7 @@ export const SecretForm = ({ draft, onChange, onSave, onCancel }: Props) => {
   )
 }
 
-/** Scrolls to the form, which opens below the list. */
+/** Scrolls to the form, which opens below the list, and focuses its first field. */
 const reveal = (form: HTMLFormElement | null) => {
   form?.scrollIntoView({ block: 'nearest' })
   form?.querySelector('input')?.focus()

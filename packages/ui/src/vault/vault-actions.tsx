@@ -12,7 +12,7 @@ type Props = {
 
 export const VaultActions = ({ focused, onAdd, onImport }: Props) => {
   const chooser = useRef<HTMLInputElement>(null)
-  const chosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
+  const onFileChosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0]
     target.value = '' // so that the same file can be chosen again
     if (file) onImport(file)
@@ -29,7 +29,7 @@ export const VaultActions = ({ focused, onAdd, onImport }: Props) => {
         <UploadIcon size={16} />
         {VAULT_UI.import}
       </Button>
-      <input ref={chooser} type="file" accept=".csv,text/csv" hidden onChange={chosen} />
+      <input ref={chooser} type="file" accept=".csv,text/csv" hidden onChange={onFileChosen} />
     </div>
   )
 }

@@ -22,7 +22,7 @@ export interface BoardGroup {
   title: string
   x?: number
   y?: number
-  /** The minimum size of its box. */
+  /** The minimum size of the group's box. */
   w?: number
   h?: number
 }

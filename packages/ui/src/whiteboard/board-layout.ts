@@ -35,10 +35,10 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
     ...gridSize(loose.length, LOOSE_COLUMNS),
   }
   const blocks = slots.map(({ group, box }) => ({
-    placed: ownPoint(group) !== undefined,
-    box: Object.assign(box, ownPoint(group)),
+    placed: storedPoint(group) !== undefined,
+    box: Object.assign(box, storedPoint(group)),
   }))
-  if (loose.some((note) => !ownPoint(note))) blocks.push({ placed: false, box: looseBox })
+  if (loose.some((note) => !storedPoint(note))) blocks.push({ placed: false, box: looseBox })
   separateBoxes(blocks)
 
   const layout: BoardLayout = { notes: new Map(), groups: new Map() }
@@ -46,7 +46,7 @@ export const layoutBoard = (board: BoardFile): BoardLayout => {
     for (const [index, note] of notes.entries()) {
       const x = left + (index % columns) * (NOTE_W + GAP)
       const y = top + Math.floor(index / columns) * (NOTE_H + GAP)
-      layout.notes.set(note.id, ownPoint(note) ?? { x, y })
+      layout.notes.set(note.id, storedPoint(note) ?? { x, y })
     }
   }
   for (const { group, notes, box } of slots) {
@@ -79,7 +79,7 @@ export const moveOps = (board: BoardFile, items: readonly MovedItem[]): BoardOp[
     if (!from) continue
     ops.push({ op: 'editGroup', id, x, y })
     for (const note of board.notes) {
-      const point = note.group === id && !dragged.has(note.id) && ownPoint(note)
+      const point = note.group === id && !dragged.has(note.id) && storedPoint(note)
       if (point) places.push({ id: note.id, x: point.x + x - from.x, y: point.y + y - from.y })
     }
   }
@@ -93,7 +93,7 @@ const boxesOf = (board: BoardFile): BoardBox[] => {
 
 const bottomOf = (boxes: BoardBox[]) => Math.max(0, ...boxes.map(({ y, h }) => y + h))
 
-const ownPoint = ({ x, y }: Partial<Point>): Point | undefined =>
+const storedPoint = ({ x, y }: Partial<Point>): Point | undefined =>
   x === undefined || y === undefined ? undefined : { x, y }
 
 const gridSize = (count: number, columns: number) => ({

@@ -15,7 +15,7 @@ interface Placing {
   /** Prefix of every id. */
   prefix?: string
   /** Added to every position. */
-  at?: { x: number; y: number }
+  offset?: { x: number; y: number }
   parentId?: string
 }
 
@@ -25,13 +25,13 @@ export const toNodes = (
   file: string,
   fresh: (id: string) => boolean,
   onOpen: (id: string) => void,
-  { prefix = '', at = { x: 0, y: 0 }, parentId }: Placing = {},
+  { prefix = '', offset = { x: 0, y: 0 }, parentId }: Placing = {},
 ): BoardNode[] => {
   const layout = layoutBoard(board)
   const placed = (id: string, { x, y } = { x: 0, y: 0 }) => ({
     id: prefix + id,
     parentId,
-    position: { x: x + at.x, y: y + at.y },
+    position: { x: x + offset.x, y: y + offset.y },
   })
   const groups = board.groups.map(({ id, title }): GroupNodeType => {
     const box = layout.groups.get(id)

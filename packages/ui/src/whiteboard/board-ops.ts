@@ -85,7 +85,7 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       return { ...board, notes }
     }
     case 'addGroup': {
-      // A second press, before the screen shows what the first has done, would leave an empty group.
+      // A double click asks twice. The second group would take the notes and leave the first one empty.
       if (hasGroupWith(board, op.title, op.ids)) return board
       const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }
       return changeNotes(

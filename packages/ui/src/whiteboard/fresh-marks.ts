@@ -18,11 +18,15 @@ export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
     this.ownHashes.add(pageKey(text))
   }
 
+  /** Whether the person's own edit produced this text. */
   isOwn(text: string): boolean {
     return this.ownHashes.has(pageKey(text))
   }
 
-  /** Compares a version with the last one, unless it is older. Without a time it counts as the newest. */
+  /**
+   * Marks what someone else changed since the last version. Ignores an older version; a file without a time is never
+   * older.
+   */
   record(file: { name: string; text: string; updatedAt?: number }): void {
     const before = this.lastSeen.get(file.name)
     const { name, text, updatedAt = before?.updatedAt ?? 0 } = file

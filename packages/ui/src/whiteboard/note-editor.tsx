@@ -109,6 +109,7 @@ const Labelled = ({ label, children }: { label: string; children: ReactNode }) =
 
 /** A field that shows the current note until the person edits it. On blur it saves only a changed value. */
 const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
+  /** `live` is the note's stored value; `filled` is the value that needs no save. */
   const [field, setField] = useState({ live, filled: live, value: live })
   const { filled, value } = field
   if (field.live !== live)

@@ -55,7 +55,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     for (const file of files) fresh.record(file)
   }, [files, fresh])
 
-  /** Resolves when the last save is listed. */
+  /** Resolves when `boards` contains the last save. */
   const listing = useRef<Promise<void>>(undefined)
   const save = useWorkSave(client, sessionKey, 'board')
   const entry = (name: string) => boards.find(({ file }) => file.name === name)
@@ -78,7 +78,8 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
       let tries = 0
       const mutate = (text: string | null) => {
         if (text === null) return null
-        // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
+        // On a retry after a conflict: the merged text will count as the person's own, so mark the other writer's
+        // changes now.
         if (tries++ > 0) fresh.record({ name, text })
         onText?.(text)
         const edited = editedBoardText(text, [ops].flat())
@@ -115,7 +116,8 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     for (let number = 1; ; number++) {
       const name = `board-${number}.json`
       if (entry(name)) continue
-      // Without a base, a file that the list does not show is a conflict and stays as it is.
+      // A save without `base` never overwrites: it reports a conflict if the file exists although the list does not
+      // show it.
       const { conflict } = await client.call('work.save', { sessionKey, kind: 'board', name, text })
       if (conflict) continue
       await reload()
@@ -145,7 +147,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return written ? added : undefined
   }
 
-  /** For each document, the text that the next export may replace. */
+  /** By document name: the text that the next export may overwrite. */
   const replaceable = useRef(new Map<string, string>())
   /**
    * Exports the whiteboard, replacing a document of the same name. If somebody has edited that since, it is replaced
@@ -186,7 +188,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     remove,
     isFresh,
     clearMark: fresh.touch,
-    /** Whether this screen wrote that version. */
+    /** Whether this screen wrote this version of the file. */
     isOwn: (file: WorkFile) => fresh.isOwn(file.text),
     create: () => createFile().catch(report),
     saveMoves,

@@ -5,9 +5,9 @@ import { WORK_COPY } from './texts'
 const TRIES = 4
 /** How long a write waits for a lost connection to another PC. */
 const LINE_WAIT_MS = 5 * 60_000
-/** Shorter for a whiteboard, which does not show an edit until it is saved. */
+/** How long the write of a whiteboard waits. Shorter, since a whiteboard does not show an edit until it is saved. */
 const BOARD_WAIT_MS = 20_000
-const LINE_PAUSE_MS = 500
+const RETRY_PAUSE_MS = 500
 
 export interface WorkPlace {
   client: EngineClient
@@ -55,8 +55,8 @@ export class FileWriter {
 }
 
 /**
- * Waits until a lost connection is back. A call that was sent is not repeated, since the file may already have the
- * edit.
+ * Retries a call while the connection is down, for up to `waitMs`. A call that was sent is not repeated, since the file
+ * may already have the edit.
  */
 const retryUntilReached = async <Answer>(call: () => Promise<Answer>, waitMs: number): Promise<Answer> => {
   const began = Date.now()
@@ -65,7 +65,7 @@ const retryUntilReached = async <Answer>(call: () => Promise<Answer>, waitMs: nu
       return await call()
     } catch (error) {
       if (!wasNotSent(error) || Date.now() - began > waitMs) throw error
-      await new Promise((resolve) => setTimeout(resolve, LINE_PAUSE_MS))
+      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS))
     }
   }
 }

@@ -4,8 +4,8 @@ import { draftKeyOf, isThisPc, lastWork, waitingEdits } from '../unsaved'
 import { FileWriter } from './file-writer'
 
 /**
- * Saves an edit of `latest`, which is null for a new file. `mutate` follows the rules of a `TextEdit`. With `words`,
- * which the person wrote, the next window reports the edit if this one closes while the connection is lost.
+ * Saves an edit of `latest`, which is null for a new file. `mutate` follows the rules of a `TextEdit`. `words` is the
+ * text that the person wrote: if the window closes while the connection is lost, the next window reports it as unsaved.
  */
 export type SaveWork = (
   name: string,

@@ -24,7 +24,7 @@ export const useWork = (client: EngineClient, sessionKey: string | null, kind: W
       (event.type === 'turn.ended' || (event.type === 'work.changed' && event.kind === kind)) &&
       event.sessionKey === sessionKey,
   )
-  // Only the first failure means that the PC knows no work files. Later ones are connection problems.
+  // If the first listing fails, the PC's application does not know work files. Later failures are connection problems.
   const available = problem === undefined || answer !== undefined
   const { files = NO_FILES, tooBig = NONE } = answer ?? {}
   return { files, tooBig, available, loaded: answer !== undefined || !available, reload }

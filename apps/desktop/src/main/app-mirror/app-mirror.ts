@@ -67,6 +67,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     }))
   }
 
+  // Windows reports bounds far outside the screen for a minimized window.
   const isMirrorable = ({ id, own, visible, bounds, minimized }: ListedWindow) =>
     WINDOW_ID.test(id) && !own && visible && bounds !== undefined && !(platform === 'win32' && minimized)
 
@@ -84,7 +85,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   }
 
   async function dockWindow(id: string, rect: Rect): Promise<void> {
-    await findBounds(id)
+    await findBounds(id) // throws if the window cannot be shown
     const slot = await toScreen(rect)
     const area = await deps.workArea(slot)
     await call('desktop_move_window', { window_id: id, ...placeFor(slot, slot, area) })
@@ -123,10 +124,10 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   }
 
   async function readElements(id: string) {
-    const window = await findBounds(id)
+    const bounds = await findBounds(id)
     const result = await call('desktop_snapshot', { window_id: id, ...SNAPSHOT })
     if (failed(result)) throw new Error('mirror_no_elements')
-    return { window, elements: elementsOf(fields(envelopeOf(result).data).tree) }
+    return { window: bounds, elements: elementsOf(fields(envelopeOf(result).data).tree) }
   }
 
   return {

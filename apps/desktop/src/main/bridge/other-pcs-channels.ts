@@ -14,7 +14,7 @@ interface OtherPcsIpc {
   win(): AppWindow | null
 }
 
-const shortText = (value: unknown, max: number): string => {
+const checkedText = (value: unknown, max: number): string => {
   if (typeof value !== 'string' || !value || value.length > max) throw new Error('bad_argument')
   return value
 }
@@ -30,7 +30,7 @@ export function registerOtherPcsIpc({ ipc, pcs, onEvent, win }: OtherPcsIpc): vo
       return { error: error instanceof Error ? error.message : String(error), ...(code && { code }) }
     }
   }
-  const checkedId = (pcId: unknown) => shortText(pcId, PC_ID_MAX)
+  const checkedId = (pcId: unknown) => checkedText(pcId, PC_ID_MAX)
 
   serve(
     ipc,
@@ -42,7 +42,9 @@ export function registerOtherPcsIpc({ ipc, pcs, onEvent, win }: OtherPcsIpc): vo
       cancelPair: (_, pcId) => answerWith((service) => service.cancelPair(checkedId(pcId))),
       connect: (_, pcId) => answerWith((service) => service.connect(checkedId(pcId))),
       call: (_, pcId, method, params) =>
-        answerWith((service) => service.call(checkedId(pcId), shortText(method, METHOD_MAX), fields(params))),
+        answerWith((service) =>
+          service.call(checkedId(pcId), checkedText(method, METHOD_MAX), fields(params)),
+        ),
       unpair: (_, pcId) => answerWith((service) => service.unpair(checkedId(pcId))),
     },
   )

@@ -8,7 +8,10 @@ export type Ipc = Pick<DesktopPlatform, 'handle' | 'on'>
 interface SenderRule<Answer> {
   /** The trusted window or windows, read again for each message. */
   from: (() => AppWindow | null | readonly AppWindow[]) | 'any page'
-  /** The answer to another sender. Without it a request fails with "unauthorized"; a message is always dropped. */
+  /**
+   * The reply to a request from an untrusted sender; by default the error "unauthorized". Messages from such senders
+   * are dropped.
+   */
   refused?(): Answer
 }
 

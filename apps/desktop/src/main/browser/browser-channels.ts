@@ -32,7 +32,7 @@ const requestHandler =
   (_sender: Sender, key: unknown, ...args: unknown[]) =>
     isKey(key) ? run(key, ...args) : null
 
-/** The same for a message, which has no answer. */
+/** Wraps the handler of a one-way message. A message with an invalid key is ignored. */
 const messageHandler =
   (run: (key: string, ...args: unknown[]) => void) =>
   (_sender: Sender, key: unknown, ...args: unknown[]): void => {

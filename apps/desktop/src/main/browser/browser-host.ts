@@ -14,7 +14,7 @@ import { type StripTab, TabStrip } from './tab-strip'
 const TABS_MAX = 12
 /** How long a call waits for a page to load. The page goes on loading afterwards. */
 const LOAD_MS = 15_000
-/** How long a call first waits for the browser to create the page of a new tab. */
+/** How long a call waits for the browser to create the page of a new tab, before it waits for the page to load. */
 const READY_MS = 40_000
 
 interface BrowserHostDeps {

@@ -3,8 +3,8 @@ import { hasWebScheme, originOf, safeFileName } from '@pelmoria/contract'
 import type { Download, PageHandle } from '../platform'
 
 /** The numbers of the buttons that allow the download. */
-const ONE = 1
-const ALL = 2
+const ALLOW_ONE = 1
+const ALLOW_ALL = 2
 
 interface DownloadGateDeps {
   /** `site` is null when the question must not offer to allow all files of the site. */
@@ -47,7 +47,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
     const allowed = lastQuestion.then(async () => {
       if (allowances.has(allowance)) return true
       const answer = await ask(name, site).catch(() => 0) // a failed question counts as a refusal
-      if (answer !== ALL || !site) return answer === ONE
+      if (answer !== ALLOW_ALL || !site) return answer === ALLOW_ONE
       allowances.add(allowance)
       return true
     })

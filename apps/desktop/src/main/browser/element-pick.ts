@@ -31,8 +31,8 @@ export const readPick = (value: unknown): Description | null => {
   }
 }
 
-/** Resolves with null while the page shows a value that the vault filled in, and for a picture that is too large. */
-const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['image']> => {
+/** A screenshot of the element; null if the page shows a value from the vault, or if the picture is too large. */
+const captureElement = async (page: PageHandle, rect: Rect): Promise<PickedElement['image']> => {
   await pause(REDRAW_MS)
   if (await page.run(`${SECRET_SHOWN_ISO_JS} || ${CODE_SHOWN_ISO_JS}`, { world: VAULT_WORLD })) return null
   const clip = {
@@ -54,7 +54,7 @@ const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
   const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null))
   if (!picked) return null
   const { rect, ...description } = picked
-  return { ...description, image: rect && (await pictureOf(page, rect).catch(() => null)) }
+  return { ...description, image: rect && (await captureElement(page, rect).catch(() => null)) }
 }
 
 const ENTITIES: Record<string, string> = { '&amp;': '&', '&quot;': '"', '&lt;': '<', '&gt;': '>' }

@@ -26,6 +26,7 @@ export function denyPermissions({ askMic, onMicChange }: PermissionDeps) {
   const watched = new WeakSet<PageHandle>()
   const questions = new WeakMap<PageHandle, Promise<boolean>>()
 
+  /** Grants the microphone until the page leaves the meeting site or closes. */
   function grant(page: PageHandle): void {
     held.add(page)
     onMicChange(page)

@@ -40,7 +40,7 @@ export class TabStrip {
     if (this.ai === tab.id) this.ai = opener?.id ?? null
   }
 
-  /** Returns the AI's tab. If the AI has none, the front tab becomes its own. */
+  /** Returns the AI's tab. If the AI has none, it gets the front tab. */
   takeAiTab(): StripTab {
     const tab = this.find(this.ai) ?? this.front
     this.ai = tab.id

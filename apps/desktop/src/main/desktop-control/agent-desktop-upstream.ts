@@ -20,7 +20,7 @@ const closedError = () => new Error('Desktop control has been closed.')
 export class AgentDesktopUpstream {
   /** The key tells whether the instance is headed. */
   private readonly connections = new Map<boolean, Promise<Client>>()
-  /** Includes clients whose program has not answered yet. A quit must not wait for those. */
+  /** Includes clients that are still connecting, so that `close` ends those too. */
   private readonly clients = new Set<Client>()
   private closed = false
 

@@ -13,7 +13,7 @@ import {
   toolText,
 } from '@pelmoria/engine'
 import type { AgentDesktopUpstream } from './agent-desktop-upstream'
-import { headedFor } from './commands'
+import { needsHeaded } from './commands'
 import { isApp } from './desktop-view'
 import { inputShape } from './input-shape'
 import { Listing } from './listing'
@@ -29,7 +29,10 @@ const BAND_MS = 20_000
 interface DesktopControlOptions {
   selfPids(): Promise<ReadonlySet<number>>
   onActing(key: string, appName: string): void
-  /** Resolves once the band is drawn. Its window has the focus while it opens, and would get the keys of an action. */
+  /**
+   * Resolves once the band that announces desktop control is drawn. Its window has the focus while it opens, and would
+   * get the keys of an action.
+   */
   bandShown(): Promise<void>
   secretOnClipboard(): boolean
   now?(): number
@@ -65,7 +68,7 @@ export class DesktopControl {
     })
   }
 
-  async start(): Promise<void> {
+  async loadTools(): Promise<void> {
     this.tools = (await this.up.list()).filter(({ name }) => name.startsWith(PREFIX))
   }
 
@@ -125,7 +128,8 @@ export class DesktopControl {
   /** `lease` is given only for calls that change something. */
   private async run(command: string, input: Fields, signal: AbortSignal | undefined, { key, lease }: Caller) {
     const { onActing, bandShown, platform = process.platform } = this.options
-    // A band that hangs must not block the action for ever. If the call was stopped, it fails below.
+    // Show first that an AI controls the desktop. A window that hangs must not block the action for ever. If the call
+    // was stopped, it fails below.
     if (lease) await bounded(bandShown(), { signal, ms: BAND_MS }).catch(() => {})
     void this.listing.renew()
     const targets = await this.resolver.resolve(command, input)
@@ -138,7 +142,7 @@ export class DesktopControl {
     if (unapproved) throw new Refusal(REFUSALS.notApproved(unapproved.label))
 
     const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
-    const headed = steps.some((step) => headedFor(step.command, platform))
+    const headed = steps.some((step) => needsHeaded(step.command, platform))
     if (lease && apps[0]) onActing(key, apps[0].label)
     return { targets, result: await this.up.call(PREFIX + command, input, headed, signal) }
   }

@@ -19,7 +19,10 @@ interface DesktopControlNeeds {
   engine(): Pick<Engine, 'call'>
 }
 
-/** Starts desktop control with its band. `upstream` and `desktop` are undefined without the control program. */
+/**
+ * Starts desktop control, with the band on the screen that says so. `upstream` and `desktop` are undefined without the
+ * control program.
+ */
 export const startDesktopControl = ({ platform, secretOnClipboard, engine }: DesktopControlNeeds) => {
   const { packaged, paths } = platform
   // In a development build `resources` is apps/desktop/dist.
@@ -62,7 +65,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
         bandShown: band.rendered,
         secretOnClipboard,
       })
-      await control.start()
+      await control.loadTools()
     } catch (error) {
       console.error('[pelmoria] desktop tools unavailable', error)
     }

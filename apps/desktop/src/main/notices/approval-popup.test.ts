@@ -9,7 +9,7 @@ const start = () => {
   const clock = { now: 0 }
   const call = vi.fn<PopupDeps['call']>(async () => ({ ok: true }))
   const popup = createApprovalPopup({
-    win: (dismissed) => makePopup(platform, dismissed),
+    createWindow: (dismissed) => makePopup(platform, dismissed),
     call,
     projectName: async () => null,
     enabled: () => true,

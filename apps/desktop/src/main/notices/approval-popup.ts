@@ -29,7 +29,7 @@ type Answer = MethodResult<'approval.decide'>
 /** What the pop-up needs from the rest of the application. */
 export interface PopupDeps {
   /** Creates the window. `dismissed` is called when the person closes it with the system's controls. */
-  win(dismissed: () => void): PopupWindow
+  createWindow(dismissed: () => void): PopupWindow
   call(method: 'approval.decide', params: MethodParams<'approval.decide'>): Promise<Answer>
   projectName(projectId: string): Promise<string | null>
 }
@@ -72,8 +72,8 @@ export class ApprovalPopup {
       this.notices.delete(event.approval.id)
       this.removeCards([event.approval.id])
     }
-    // Create the window now. That takes time and, where windows cannot be frameless, takes the focus for a moment. It
-    // disturbs least when the person has just sent a message in the main window.
+    // Create the window before an approval needs it. That takes time and, on systems without frameless windows,
+    // takes the focus for a moment, which disturbs least right after the person has sent a message.
     const { enabled, looking } = this.options
     if (event.type === 'turn.started' && !this.hidden && enabled() && looking({ kind: 'app' }))
       this.ensureWindow()
@@ -127,7 +127,8 @@ export class ApprovalPopup {
   }
 
   fit(height: unknown): void {
-    if (typeof height === 'number' && Number.isFinite(height)) this.liveWindow()?.fit(Math.round(height))
+    if (typeof height === 'number' && Number.isFinite(height))
+      this.liveWindow()?.setHeight(Math.round(height))
   }
 
   private needsCard(target: NoticeTarget): boolean {
@@ -168,7 +169,7 @@ export class ApprovalPopup {
   }
 
   private ensureWindow(): PopupWindow {
-    this.window = this.liveWindow() ?? this.options.win(() => this.close())
+    this.window = this.liveWindow() ?? this.options.createWindow(() => this.close())
     return this.window
   }
 }

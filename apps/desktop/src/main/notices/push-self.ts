@@ -31,7 +31,7 @@ class PushSelf {
   private readonly open: Map<string, OpenPush>
   private readonly isNew = createNewIdTest()
   private readonly turnStarts = new Map<string, number>()
-  /** The ids whose withdrawal is being sent. */
+  /** The ids of the approvals whose push is being withdrawn. */
   private readonly withdrawing = new Set<string>()
   private lastWithdrawalAt = Number.NEGATIVE_INFINITY
   private retryScheduled = false

@@ -19,7 +19,7 @@ export interface PendingWait {
   tool?: string
 }
 
-/** What the notification of a waiting approval leads to. */
+/** What a click on the notification of a waiting approval opens. */
 export const waitTarget = ({
   sessionKey,
   projectId,

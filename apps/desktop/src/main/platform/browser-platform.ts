@@ -106,8 +106,8 @@ export function createDesktopPlatform<Data>(
       }
     },
   )
-  // Stop answering later starts before the engine stops, which takes time. They then wait until this process has ended;
-  // otherwise they would hand over to it and quit.
+  // Once quitting begins, a second start of the application has to wait until this process has ended. Otherwise it
+  // would hand over to this process and quit as well.
   quitSequence.onBeforeQuit(() => lock?.stopAnswering())
   // The listeners stay: without one, a second signal would end the process while the engine is stopping.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)

@@ -25,7 +25,9 @@ export interface DesktopPlatform {
   quit(): Promise<void>
   onBeforeQuit(run: () => void | Promise<void>): void
   onWillQuit(run: () => void): void
-  /** Starts `exe` when this process has ended. */
+  /**
+   * False if another process holds the lock. That process has received `me`, so quit at once without changing anything.
+   */
   relaunchAfterExit(exe: string, args?: string[]): void
   /** False if another process holds the lock; it has been given `me`. Then quit at once without changing anything. */
   takeInstanceLock(me: unknown, onSecond: (data: unknown) => void): Promise<boolean>
@@ -142,11 +144,11 @@ export interface WindowOptions {
    * px.
    */
   floating?: boolean
-  /** Hidden until `show`. It also has the focus for a moment when it opens. */
+  /** Hidden until `show`. Even so, the window has the focus for a moment when it opens. */
   hidden?: boolean
   /** The background colour until the page is drawn. */
   background: string
-  /** A script that runs before the page's content is there. */
+  /** Runs in each document before the page's own scripts. */
   script?: string
 }
 

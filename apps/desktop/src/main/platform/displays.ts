@@ -74,7 +74,10 @@ function displaysInPixels(displays: Display[]): Display[] {
       const { x, y } = sharedLengths(neighbour.bounds, display.bounds)
       if (placed.has(display) || Math.min(x, y) < -ROUNDING) continue
       const size = scaledRect(display)
-      /** The display's position on one axis in physical pixels, from its place beside `neighbour`. */
+      /**
+       * The display's position on one axis in physical pixels. Beyond an edge of `neighbour` it touches that edge;
+       * otherwise its offset is scaled.
+       */
       const along = (axis: 'x' | 'y', side: 'width' | 'height') => {
         const before = display.bounds[axis] - neighbour.bounds[axis]
         const after = before + display.bounds[side] - neighbour.bounds[side]

@@ -35,7 +35,7 @@ export class EarlyStart {
     return lock !== undefined
   }
 
-  /** Takes the lock once. Later calls get the same result. */
+  /** Takes the lock once. Later calls get the same result. `onSecond` handles later starts of the application. */
   takeLock(me: unknown, onSecond?: OnSecond): Promise<InstanceLock | undefined> {
     if (onSecond) this.setOnSecond(onSecond)
     this.lock ??= waitForPredecessor(this.env).then(() =>

@@ -47,8 +47,7 @@ export interface PageHandle {
   canGoBack(): boolean
   canGoForward(): boolean
   /**
-   * Resolves when the page exists. On a first start that takes longer, since the browser installs one of our apps
-   * first.
+   * Resolves when the page exists. That takes longer on the first start, since the browser must install our app first.
    */
   ready(): Promise<void>
   /** Resolves when the load has ended, failed or opened a `question`. With a slow server that may never happen. */

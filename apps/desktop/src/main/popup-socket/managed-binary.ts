@@ -63,7 +63,7 @@ export const replaceFile = async (
   await rm(old).catch(() => {}) // the old program is still running
 }
 
-/** Stops the daemon. If it was running, any command starts it again. */
+/** Restarts the daemon if it is running. Any command starts a stopped daemon, so "who" is run. */
 export const restartDaemon = async (program: string): Promise<void> => {
   const stop = await runProcess(program, ['stop'], { timeout: STOP_LIMIT_MS }).catch(() => undefined)
   if (stop?.code !== 0 || /not running/i.test(stop.stdout + stop.stderr)) return

@@ -28,11 +28,11 @@ export const popupSocket = ({ home, env, platform }: Machine): string => {
   if (chosen) return chosen
   if (platform !== 'win32') return path.join(home, '.pelmoria', 'app-popup.sock')
   // All users share the names of pipes. With a random part, no other user can guess the name and take it first.
-  const person = createHash('sha256').update(personOf(home)).digest('hex').slice(0, 16)
+  const person = createHash('sha256').update(userAndHome(home)).digest('hex').slice(0, 16)
   return `\\\\.\\pipe\\pelmoria-app-popup-${person}-${randomBytes(16).toString('hex')}`
 }
 
-const personOf = (home: string): string => {
+const userAndHome = (home: string): string => {
   try {
     return `${userInfo().username}|${home}`
   } catch {

@@ -102,7 +102,7 @@ test('a job that was claimed opens the stream, whose changes then arrive', async
   cloud.changes.send({ t: 'pc_jobs', op: 'INSERT', room_id: null })
   await expect.poll(() => heard.mock.calls.length, PATIENT).toBe(2)
   changes.stop()
-  await expect.poll(() => cloud.changes.open, PATIENT).toBe(0)
+  await expect.poll(() => cloud.changes.openCount, PATIENT).toBe(0)
 })
 
 test('the GitHub link gives the login, or the word of the refusal', async () => {

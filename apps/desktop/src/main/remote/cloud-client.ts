@@ -53,7 +53,7 @@ export const createCloudClient = (options: CloudClientOptions) => {
   })
   return {
     config,
-    /** The value of the client header. */
+    /** The client header's value: the kind and version of this application. */
     client,
     clock,
     /** Adds the client header to requests for the cloud's API. */

@@ -30,7 +30,7 @@ test('signed out it asks the cloud nothing; signed in it registers, and is the s
   const status = await call('auth.signIn', {})
   expect(events).toContainEqual({ type: 'auth.changed', status })
   await expect.poll(() => host.mainPc(), PATIENT).toEqual({ isMain: true, mainProjects: [] })
-  await expect.poll(() => cloud.changes.open, PATIENT).toBe(1)
+  await expect.poll(() => cloud.changes.openCount, PATIENT).toBe(1)
   await expect(call('pcs.rename', { name: '  ' })).rejects.toThrow('이름을 적어 주세요')
   const record = await call('pcs.rename', { name: ' 책상 ' })
   expect(record).toEqual({ name: '책상', pcId: cloud.pcs[0]?.id, relayHostId, isMain: true })
@@ -39,7 +39,7 @@ test('signed out it asks the cloud nothing; signed in it registers, and is the s
 
   host.stop()
   await engine.stop()
-  await expect.poll(() => cloud.changes.open, PATIENT).toBe(0)
+  await expect.poll(() => cloud.changes.openCount, PATIENT).toBe(0)
   const again = remotePc(cloud, { dataDir }).host
   await again.start()
   expect([again.pc(), again.status().enabled]).toEqual([record, true])

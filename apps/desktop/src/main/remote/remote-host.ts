@@ -43,8 +43,8 @@ import { createRooms } from './rooms/create-rooms'
 import { REMOTE_COPY } from './texts'
 
 /**
- * The maximum length of the PC's name in a label, in code points. With its suffix, a label has at most the 64 that
- * another PC stores.
+ * The maximum length of the PC's name in a label, in code points. With its suffix, the label then fits into the 64 code
+ * points that another PC stores.
  */
 const LABEL_NAME_MAX = 54
 
@@ -161,6 +161,7 @@ export class DesktopRemoteHost implements RemoteHost {
     this.emitOtherPcs = listener
   }
 
+  /** Starts the services of the signed-in account. */
   async start(): Promise<void> {
     const keyFile = path.join(this.options.dataDir, 'relay-host-key.json')
     const machine = await this.options.machineId?.()

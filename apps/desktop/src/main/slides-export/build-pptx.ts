@@ -38,7 +38,7 @@ const runOptions = ({
   ...(br && { breakLine: true }),
 })
 
-/** Widens the box only away from the edge to which the text is aligned. */
+/** Widens the text box, since other programs set text slightly wider. The edge to which the text is aligned stays. */
 const boxOptions = (block: TextBlock, slideWidth: number): PptxGenJS.TextPropsOptions => {
   const { x, y, w, h, align, lineHeight } = block
   const wrap = wrapsOnItsOwn(block)
@@ -115,7 +115,7 @@ async function repairPptx(written: Buffer): Promise<Uint8Array> {
     xml.replace('theme1.xml', 'theme2.xml'),
   )
 
-  // List only parts that exist.
+  // List only parts that exist, and add the second theme.
   await rewrite('[Content_Types].xml', (xml) =>
     xml.replace(/<Override PartName="\/([^"]+)"[^>]*>/g, (entry, part: string) => {
       if (part === 'ppt/theme/theme1.xml') return entry + entry.replace('theme1', 'theme2')

@@ -40,7 +40,7 @@ export interface DrawnSlide {
 type DrawnFormat = Exclude<SlideFormat, 'html'>
 type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
 
-/** Which addresses a slide may load from. */
+/** Whether an exported slide may load from the address. */
 const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
 
 /** How long to wait for charts that scripts animate. One that never stops is captured after this time. */

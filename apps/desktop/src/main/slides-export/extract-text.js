@@ -23,7 +23,7 @@ export function extractText(notes, limits) {
   const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
   const colorOf = (text) => {
     pixel.clearRect(0, 0, 1, 1)
-    pixel.fillStyle = 'transparent'
+    pixel.fillStyle = 'transparent' // stays if `text` is not a valid colour
     pixel.fillStyle = text
     pixel.fillRect(0, 0, 1, 1)
     const [red, green, blue, alpha] = pixel.getImageData(0, 0, 1, 1).data
@@ -33,6 +33,7 @@ export function extractText(notes, limits) {
   const styleOf = (element) => getComputedStyle(element)
   const withAncestors = (element) => (element ? [element, ...withAncestors(element.parentElement)] : [])
   const isInline = (element) => ['inline', 'contents'].includes(styleOf(element).display)
+  /** `checkVisibility` is false for "display: contents", even if the element's children are visible. */
   const isShown = (element) =>
     styleOf(element).display === 'contents' ||
     element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
@@ -73,7 +74,7 @@ export function extractText(notes, limits) {
   const isCut = ({ x, y, w, h }, element) => {
     const slack = parseFloat(styleOf(element).fontSize) / 2
     return withAncestors(element)
-      .slice(0, -2)
+      .slice(0, -2) // without "body" and "html"
       .some((one) => {
         const { overflowX, overflowY } = styleOf(one)
         const { left, top, right, bottom } = one.getBoundingClientRect()
@@ -84,7 +85,7 @@ export function extractText(notes, limits) {
       })
   }
 
-  // Text that another element covers. A text box would be on top of that.
+  // Whether another element covers the text. Such text stays in the picture, since a text box would lie on top.
   const isCovered = ({ x, y, w, h }, element) => {
     const found = document.elementsFromPoint(x + w / 2, y + h / 2)
     const own = found.findIndex((one) => one.contains(element) || element.contains(one))
@@ -125,6 +126,10 @@ export function extractText(notes, limits) {
     }
   }
 
+  /**
+   * Collects the inline text of an element. `mixed`: a part of it cannot be in a text box. `spaced`: a part has wide
+   * space beside it, as a badge has.
+   */
   const collectRuns = (element, found, linesAbove = '') => {
     const style = styleOf(element)
     const lines = linesAbove + style.textDecorationLine

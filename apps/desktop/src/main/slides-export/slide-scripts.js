@@ -13,8 +13,8 @@ export function reportFrames(frameEvent) {
 }
 
 /**
- * Sends the slide to the sandbox page as its host does, with a script for the slide's own context. The page removes
- * every listener when it loads the slide, so a timer waits for that.
+ * Sends the slide to the sandbox page as its host does, with a script for the slide's own context. Polls until the
+ * slide has loaded, since the page removes every listener when it loads the slide.
  */
 export async function render(message, script) {
   const empty = document.documentElement
@@ -31,20 +31,20 @@ export function waitUntilSettled(frameEvent, settleMs, restlessMs) {
   return new Promise((resolve) => {
     let timer
     let frame
-    // On a busy PC a frame that the slide has requested may still be due. It runs before ours, and may change the
-    // slide.
+    // On a busy PC the slide's own animation frame may still be pending. It runs before ours, and a change in it
+    // restarts the wait.
     const awaitFrame = () => {
       frame = requestAnimationFrame(resolve)
     }
-    const wait = () => {
+    const restartWait = () => {
       clearTimeout(timer)
       cancelAnimationFrame(frame)
       timer = setTimeout(awaitFrame, settleMs)
     }
-    wait()
+    restartWait()
     const changes = { subtree: true, childList: true, characterData: true, attributes: true }
-    new MutationObserver(wait).observe(document, changes)
-    addEventListener(frameEvent, wait)
+    new MutationObserver(restartWait).observe(document, changes)
+    addEventListener(frameEvent, restartWait)
     setTimeout(resolve, restlessMs)
   })
 }
@@ -67,9 +67,9 @@ export function endAnimations() {
   }
 }
 
-export function readNotes(notes, max) {
-  return [...document.querySelectorAll(notes)]
-    .filter((aside) => !aside.parentElement.closest(notes))
+export function readNotes(selector, max) {
+  return [...document.querySelectorAll(selector)]
+    .filter((aside) => !aside.parentElement.closest(selector))
     .map((aside) => aside.textContent)
     .join('\n')
     .trim()

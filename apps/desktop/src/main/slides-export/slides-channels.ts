@@ -129,6 +129,7 @@ export function registerSlidesIpc({
         platform.showInFolder(file).catch(() => {}) // the file was saved in any case
         return { path: file }
       },
+      /** Passes a presentation's position on to the other windows. The first window that sends one is the presenter. */
       go({ window: sender }, value) {
         const message = slideGoOf(value)
         const others = windows().filter((window) => window !== sender)

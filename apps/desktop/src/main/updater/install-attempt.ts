@@ -1,4 +1,4 @@
-// Remembers in a file which version is being installed. The next start checks whether it was.
+// Remembers in a file which version is being installed, so that the next start can check whether that worked.
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fields, parseJson, text } from '@pelmoria/contract'

@@ -7,7 +7,7 @@ import { createUpdateGate } from './update-gate'
 
 const FIRST_CHECK_MS = 30_000
 const CHECK_EVERY_MS = 4 * 3600_000
-const POKE_EVERY_MS = 60_000
+const DUE_CHECK_MS = 60_000
 /** If the process has not ended after this time, the installation has failed. */
 const INSTALL_LIMIT_MS = 60_000
 
@@ -23,7 +23,7 @@ export interface UpdaterOptions {
     'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
   >
   version: string
-  /** Whether an update would interrupt work. Call `poke` when this may have changed. */
+  /** Whether an update would interrupt work. Call `installIfDue` when this may have changed. */
   isBusy(): boolean
   workingAlone(): boolean
   /** Whether the person is using the application. */
@@ -34,7 +34,7 @@ export interface UpdaterOptions {
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
-  /** Given only with the platform's installer, which calls back before it quits to install. */
+  /** Only with the platform's own installer: calls back before that quits the application to install the update. */
   quitForUpdate?(callback: () => void): void
   /** Stops the engine. */
   beforeInstall(): Promise<void>
@@ -48,8 +48,8 @@ export interface RunningUpdater {
   check(): Promise<UpdateStatus>
   /** Installs a downloaded update now. */
   install(): void
-  /** Installs a downloaded update if the application is idle. */
-  poke(): void
+  /** Installs a downloaded update if the application is idle or the update has waited too long. */
+  installIfDue(): void
   stop(): void
 }
 
@@ -58,7 +58,7 @@ export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
   status: () => status,
   check: async () => status,
   install: () => {},
-  poke: () => {},
+  installIfDue: () => {},
   stop: () => {},
 })
 
@@ -139,7 +139,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     }
     return status
   }
-  const timers = [setInterval(gate.poke, POKE_EVERY_MS).unref()]
+  const timers = [setInterval(gate.installIfDue, DUE_CHECK_MS).unref()]
   if (!options.onlyWhenAsked)
     timers.push(setTimeout(check, FIRST_CHECK_MS).unref(), setInterval(check, CHECK_EVERY_MS).unref())
 
@@ -149,7 +149,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     install: () => {
       if (isReady()) void install('asked')
     },
-    poke: gate.poke,
+    installIfDue: gate.installIfDue,
     stop: () => timers.forEach(clearTimeout),
   }
 }

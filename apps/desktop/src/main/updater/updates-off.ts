@@ -20,7 +20,7 @@ export const updatesOff = (build: Build): UpdatesOffReason | null => {
   const { platform } = build
   if (!build.packaged || build.env.PELMORIA_NO_UPDATE === '1') return 'dev'
   if (platform === 'win32' && build.store) return 'store'
-  if (platform === 'darwin' && build.adhoc()) return null
+  if (platform === 'darwin' && build.adhoc()) return null // its updater needs no feed file
   if (!existsSync(path.join(build.resourcesPath, FEED_FILE))) return 'dev'
   if (platform === 'win32' && !build.installed()) return 'portable'
   return null

@@ -29,7 +29,7 @@ export class Updates {
   presenting = false
   /** When a page last reported that it is sending a file. */
   private sentAt = 0
-  private readonly busy = createBusyTracker(() => this.running?.poke())
+  private readonly busy = createBusyTracker(() => this.running?.installIfDue())
 
   constructor(private readonly deps: UpdatesDeps) {}
 
@@ -65,7 +65,7 @@ export class Updates {
       },
     )
     if (this.required) this.announceRequired()
-    // Tells pages that have asked before the channels were ready.
+    // Pages may have asked before `serve`, and an updater that is off sends no status by itself.
     else if (running.status().state === 'off') this.send(running.status())
   }
 

@@ -22,6 +22,7 @@ export const clipboardCopy = ({
   let copiedHash: string | undefined
   let writing = 0
 
+  /** True also if this PC cannot ask for a fingerprint. */
   const confirmByFingerprint = async (): Promise<boolean> => {
     try {
       if (touchId?.canPrompt()) await touchId.prompt(TOUCH_ID_REASON)
@@ -64,6 +65,6 @@ export const clipboardCopy = ({
       if (copiedHash) await clear(copiedHash)
     },
     /** Whether a secret may still be on the clipboard. */
-    recent: (): boolean => copiedHash !== undefined || writing > 0,
+    mayHoldSecret: (): boolean => copiedHash !== undefined || writing > 0,
   }
 }

@@ -6,7 +6,7 @@ import { bandNotice } from './band-notice'
 
 const TITLE = 'AI 조작 중 — pelmoria'
 
-/** Registers the channels of the band's page. Returns the function that creates its window. */
+/** The band tells that the AI controls the PC, and has the stop button. Returns the function that opens its window. */
 export const bandMaker = (platform: DesktopPlatform) => {
   let current: { window: AppWindow; app: string | null; onStop(): void } | undefined
   const bandWin = () => current?.window ?? null

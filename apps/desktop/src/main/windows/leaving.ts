@@ -10,6 +10,7 @@ export class Leaving {
   /** For each window whose page can be asked: called when the page has saved its data. */
   private readonly pages = new Map<AppWindow, () => void>()
 
+  /** A page reports `hears` when it can be asked, and `left` when it has saved its data. */
   constructor(ipc: Ipc, windows: () => AppWindow[]) {
     serve(
       ipc,

@@ -31,7 +31,7 @@ interface Panel {
   win: AppWindow
   title: string
   /** A deck that the slide editor has not fetched yet. */
-  pick?: string
+  pickedDeck?: string
   gone: Promise<void>
 }
 
@@ -46,13 +46,13 @@ export class PanelWindows {
 
   constructor(private readonly deps: PanelWindowsDeps) {}
 
-  readonly list = (): PanelRef[] => this.openPanels().map(({ ref }) => ref)
+  readonly list = (): PanelRef[] => this.livePanels().map(({ ref }) => ref)
 
-  readonly windows = (): AppWindow[] => this.openPanels().map(({ win }) => win)
+  readonly windows = (): AppWindow[] => this.livePanels().map(({ win }) => win)
 
   /** Whether a window shows slides to an audience. */
   get hasAudience(): boolean {
-    return this.openPanels().some(({ ref }) => ref.tool === AUDIENCE)
+    return this.livePanels().some(({ ref }) => ref.tool === AUDIENCE)
   }
 
   refOf(window: AppWindow): PanelRef | null {
@@ -88,7 +88,7 @@ export class PanelWindows {
   readonly displayForPerson = async (): Promise<Display> => {
     const { platform } = this.deps
     const display = await platform.displayAtPointer()
-    const audience = this.openPanels().find(({ ref }) => ref.tool === AUDIENCE)
+    const audience = this.livePanels().find(({ ref }) => ref.tool === AUDIENCE)
     if (!audience || (await this.displayOf(audience.win))?.id !== display.id) return display
     return (await platform.displays()).find(({ id }) => id !== display.id) ?? display
   }
@@ -97,7 +97,7 @@ export class PanelWindows {
   async pick(ref: PanelRef, deck: unknown): Promise<boolean> {
     const panel = ref.tool === 'slides-editor' ? this.findPanel(ref) : undefined
     if (!panel || typeof deck !== 'string' || !DECK_NAME.test(deck)) return false
-    panel.pick = deck
+    panel.pickedDeck = deck
     await bringUp(panel.win)
     push(panel.win, PANEL_CHANNELS, 'onPicked')
     return true
@@ -106,8 +106,8 @@ export class PanelWindows {
   /** Returns the deck that was passed to the panel, and clears it. */
   takePick(ref: PanelRef): string | null {
     const panel = this.findPanel(ref)
-    const deck = panel?.pick ?? null
-    if (panel) panel.pick = undefined
+    const deck = panel?.pickedDeck ?? null
+    if (panel) panel.pickedDeck = undefined
     return deck
   }
 
@@ -118,7 +118,7 @@ export class PanelWindows {
   /** Closes all panel windows, also one that is still opening, and waits until their positions are saved. */
   readonly closeAll = async (): Promise<void> => {
     await this.lastShow
-    const closings = this.openPanels().map(({ win, gone }) => win.close().then(() => gone))
+    const closings = this.livePanels().map(({ win, gone }) => win.close().then(() => gone))
     await Promise.allSettled(closings) // a window may have closed by itself
     await this.lastSave
   }
@@ -169,7 +169,8 @@ export class PanelWindows {
   private async presenterDisplay(): Promise<Display | null> {
     const { platform, main } = this.deps
     const focused = platform.focusedWindow()
-    // After a double click on its button, the audience's window may already have the focus.
+    // At the second click of a double click, the focus may already be in the audience's window, which the first click
+    // opened.
     const presenter = focused && this.refOf(focused)?.tool !== AUDIENCE ? focused : main()
     return presenter && platform.displayMatching(presenter.bounds())
   }
@@ -203,7 +204,7 @@ export class PanelWindows {
 
   /** While an audience's window is open, all other windows are muted. */
   private updateMuting(): void {
-    const all = this.openPanels()
+    const all = this.livePanels()
     const others = all.filter(({ ref }) => ref.tool !== AUDIENCE).map(({ win }) => win)
     const muted = others.length < all.length
     for (const window of this.withMain(others)) window.setMuted(muted).catch(() => {}) // the window is closing
@@ -230,11 +231,11 @@ export class PanelWindows {
         JSON.stringify({ ...this.loadSavedPlaces(), [tool]: { bounds, displayId } }),
       )
     } catch {
-      // The tool keeps its previous position.
+      // Ignore a failure: the tool keeps its previously saved place.
     }
   }
 
-  private openPanels(): Panel[] {
+  private livePanels(): Panel[] {
     return [...this.open.values()].filter(({ win }) => !win.destroyed)
   }
 
@@ -244,7 +245,7 @@ export class PanelWindows {
   }
 
   private panelIn(window: AppWindow): Panel | undefined {
-    return this.openPanels().find(({ win }) => win === window)
+    return this.livePanels().find(({ win }) => win === window)
   }
 
   private withMain(windows: AppWindow[]): AppWindow[] {

@@ -19,7 +19,9 @@ const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
 export const makePopup = (platform: Platform, dismissed: () => void): PopupWindow =>
   new PopupWindow(platform, dismissed)
 
-/** Accepts calls at once, and runs them one after another once the window has opened. */
+/**
+ * The window of the approval pop-up. Accepts calls at once, and runs them one after another once the window has opened.
+ */
 export class PopupWindow {
   private opened: AppWindow | null = null
   private failed = false
@@ -72,7 +74,7 @@ export class PopupWindow {
   }
 
   /** Changes the height. The window stays on the display where it was last shown. */
-  fit(height: number): void {
+  setHeight(height: number): void {
     this.height = height
     this.enqueue((window) => this.updateBounds(window))
   }

@@ -12,7 +12,7 @@ export interface ListRange {
 
 /** The number of conversations that a list leaves out. */
 export interface LeftOut {
-  /** Those after the last row. */
+  /** Conversations beyond the list's limit. */
   hidden: number
   archived: number
 }
@@ -38,6 +38,7 @@ export const projectList = <Session extends ListedSession>(
   }
 }
 
+/** The key of the conversation whose group contains `key`; `key` itself if no group does. */
 const topKeyOf = (groups: Groups, key?: string) =>
   [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
 

@@ -1,6 +1,6 @@
 import { type Groups, isBusy, type ListedSession, needsMe, threadLive } from './listed-session'
 
-/** The first rows of a project's list are always shown. */
+/** How many rows of a project's list are always shown. */
 export const ALWAYS_SHOWN = 5
 const NONE: Groups<never> = new Map()
 

@@ -1,8 +1,8 @@
 // The script and style of the exported file. They are strings, so that the desktop and the pages write the same bytes.
 
 /**
- * Every frame has the class "slide" and the name of the current transition. For the transition "slide", that gives
- * "slide slide".
+ * Every frame has the class "slide" and the name of the current transition. The transition "slide" gives "slide slide",
+ * which only an attribute selector can tell from "slide".
  */
 export const PLAYER_CSS = `
 html, body { margin: 0; height: 100%; overflow: hidden; background: #000 }

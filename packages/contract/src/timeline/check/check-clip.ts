@@ -36,7 +36,7 @@ export const checkClip = (report: Report, place: Place, raw: unknown, track: Tra
   report.checkKeys(place, raw, KEYS[track])
   report.newerKeys(place, raw, V2_KEYS[track])
   report.checkId(place, raw.id)
-  report.checkField(place, raw, 'at', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkNumber(place, raw, 'at', 0, TIMELINE_MAX_SECONDS, true)
   const isText = track === 'text'
   const seconds = isText ? checkText(report, place, raw) : checkMedia(report, place, raw, track)
   const length = report.fps && seconds !== undefined ? framesIn(raw, isText, report.fps) : undefined
@@ -70,11 +70,11 @@ const checkText = (report: Report, place: Place, clip: Fields): number | undefin
   else if ([...text].length > TEXT_MAX) report.error(where, `text는 ${TEXT_MAX}자까지예요`)
   else if (/\p{Cc}/u.test(text.replaceAll('\n', '')))
     report.error(where, 'text에 줄바꿈(\\n) 말고 제어 문자가 있어요')
-  report.checkField(place, clip, 'duration', 0, TIMELINE_MAX_SECONDS, true)
-  report.checkField(place, clip, 'x', -1, 2)
-  report.checkField(place, clip, 'y', -1, 2)
-  report.checkField(place, clip, 'size', 0.005, 1)
-  report.checkField(place, clip, 'max_width', 0.05, 4)
+  report.checkNumber(place, clip, 'duration', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkNumber(place, clip, 'x', -1, 2)
+  report.checkNumber(place, clip, 'y', -1, 2)
+  report.checkNumber(place, clip, 'size', 0.005, 1)
+  report.checkNumber(place, clip, 'max_width', 0.05, 4)
   const checkIfSet = (key: string, holds: (value: unknown) => boolean, message: string): void => {
     if (clip[key] !== undefined && !holds(clip[key])) report.error(inside(place, key), message)
   }
@@ -101,17 +101,17 @@ const checkMedia = (
   clip: Fields,
   track: 'video' | 'audio',
 ): number | undefined => {
-  report.checkField(place, clip, 'in', 0, TIMELINE_MAX_SECONDS, true)
-  report.checkField(place, clip, 'out', 0, TIMELINE_MAX_SECONDS, true)
-  report.checkField(place, clip, 'volume', 0, 4)
+  report.checkNumber(place, clip, 'in', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkNumber(place, clip, 'out', 0, TIMELINE_MAX_SECONDS, true)
+  report.checkNumber(place, clip, 'volume', 0, 4)
   if (track === 'video') {
-    report.checkField(place, clip, 'x', -1, 2)
-    report.checkField(place, clip, 'y', -1, 2)
-    report.checkField(place, clip, 'scale', 0.01, 4)
-    report.checkField(place, clip, 'opacity', 0, 1)
+    report.checkNumber(place, clip, 'x', -1, 2)
+    report.checkNumber(place, clip, 'y', -1, 2)
+    report.checkNumber(place, clip, 'scale', 0.01, 4)
+    report.checkNumber(place, clip, 'opacity', 0, 1)
   } else {
-    report.checkField(place, clip, 'fadeIn', 0, TIMELINE_MAX_SECONDS)
-    report.checkField(place, clip, 'fadeOut', 0, TIMELINE_MAX_SECONDS)
+    report.checkNumber(place, clip, 'fadeIn', 0, TIMELINE_MAX_SECONDS)
+    report.checkNumber(place, clip, 'fadeOut', 0, TIMELINE_MAX_SECONDS)
   }
   const known = typeof clip.media === 'string' && Object.hasOwn(report.media, clip.media)
   if (!known) report.error(inside(place, 'media'), `media "${clip.media}"가 media 목록에 없어요`)

@@ -62,11 +62,11 @@ export const checkKeys = (
       return
     }
     report.checkKeys(at, key, KEYS.key)
-    report.checkField(at, key, 't', 0, TIMELINE_MAX_SECONDS, true)
+    report.checkNumber(at, key, 't', 0, TIMELINE_MAX_SECONDS, true)
     const props = KEY_PROPS.filter((prop) => key[prop] !== undefined)
     if (props.length === 0) report.error(at, '키에 x, y, scale, opacity 중 하나는 있어야 해요')
-    for (const prop of props) report.checkField(at, key, prop, ...KEY_RANGE[track][prop])
-    // In the order of the document, which the errors below follow.
+    for (const prop of props) report.checkNumber(at, key, prop, ...KEY_RANGE[track][prop])
+    // Add them in the document's order, in which the errors below are reported.
     for (const prop of Object.keys(key)) if ((props as string[]).includes(prop)) animated.add(prop)
     const t = finite(key.t)
     if (t === undefined || !report.fps) return

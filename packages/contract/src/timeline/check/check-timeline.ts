@@ -195,7 +195,7 @@ const checkMarkers = (report: Report, markers: unknown): void => {
       return
     }
     report.checkKeys(place, marker, KEYS.marker)
-    report.checkField(place, marker, 'at', 0, TIMELINE_MAX_SECONDS, true)
+    report.checkNumber(place, marker, 'at', 0, TIMELINE_MAX_SECONDS, true)
     const { note } = marker
     if (note !== undefined && (typeof note !== 'string' || note.length > NOTE_MAX))
       report.error(inside(place, 'note'), `note는 ${NOTE_MAX}자까지의 글이어야 해요`)

@@ -48,7 +48,7 @@ export class Report {
         this.error(inside(place, key), `"${key}"는 version 2 타임라인에서만 써요 · version을 2로 바꿔 주세요`)
   }
 
-  checkField(place: Place, record: Fields, key: string, min: number, max: number, required = false): void {
+  checkNumber(place: Place, record: Fields, key: string, min: number, max: number, required = false): void {
     const value = record[key]
     if (value === undefined) {
       if (required) this.error(inside(place, key), `${key}가 없어요`)

@@ -29,9 +29,8 @@ export const briefStore = (db: Db) => {
   )
 
   return {
-    /** `source`: the conversation's `updatedAt` when the brief was written. */
-    saveBrief(key: string, { done, next, needsMe, at }: SessionBrief, source: number): void {
-      save.run(key, done, next, Number(needsMe), at, source)
+    saveBrief(key: string, { done, next, needsMe, at }: SessionBrief, conversationUpdatedAt: number): void {
+      save.run(key, done, next, Number(needsMe), at, conversationUpdatedAt)
     },
     briefOf(key: string): SessionBrief | null {
       const row = brief.get(key)

@@ -7,7 +7,7 @@ const MAX_TURNS = 8
 const COPILOT_TIMEOUT_MS = 120_000
 
 export interface CopilotRun {
-  /** As `buildCopilotPrompt` makes it. */
+  /** The text from `buildCopilotPrompt`. */
   prompt: string
   /** The only folder that the copilot may read. */
   cwd: string

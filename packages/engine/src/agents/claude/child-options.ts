@@ -27,7 +27,7 @@ const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
   CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude')
 
 /** Whether this is the folder that the program uses by default. */
-export const isUsualFolder = (folder: string, own: Environment = process.env): boolean =>
+export const isDefaultFolder = (folder: string, own: Environment = process.env): boolean =>
   !own.CLAUDE_CONFIG_DIR?.trim() && folder === ownFolder({})
 
 /**
@@ -40,7 +40,7 @@ export const accountEnv = (
   own: Environment = process.env,
   platform = process.platform,
 ): Environment =>
-  platform === 'darwin' && isUsualFolder(accountDir, own)
+  platform === 'darwin' && isDefaultFolder(accountDir, own)
     ? {}
     : { CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir }
 

@@ -16,13 +16,13 @@ export type StartQuery = (conversation: {
  * Loads the SDK, which takes longer than the engine's own start. So it is loaded on first use or in an idle moment
  * before.
  */
-export const loadKit = () => import('@anthropic-ai/claude-agent-sdk/core')
+export const loadSdk = () => import('@anthropic-ai/claude-agent-sdk/core')
 
 export const startQuery = async (conversation: {
   /** A stream of messages, or a single prompt. */
   prompt: AsyncIterable<UserMessage> | string
   options: Options
-}): Promise<Query> => (await loadKit()).query(conversation)
+}): Promise<Query> => (await loadSdk()).query(conversation)
 
 /**
  * Reads the program's record of a sub-agent. The program stores it under the folder in which the agent last worked,

@@ -7,11 +7,11 @@ import { killTree, signalTree } from '../../process'
  */
 const CLEAR_UP_MS = 300
 
-const read = (id: string, file: string): Promise<string> =>
+const readProcFile = (id: string, file: string): Promise<string> =>
   readFile(`/proc/${id}/${file}`, 'latin1').catch(() => '') // the process has ended, or belongs to another user
 
 /** Whether the process is a shell that leads a session. `stat` is "id (name) state parent group session …". */
-const leadsAsShell = (id: string, stat: string): boolean => {
+const isSessionShell = (id: string, stat: string): boolean => {
   const [, name = '', rest = ''] = /^\d+ \((.*)\) (.*)/.exec(stat) ?? []
   return /^(ba|z|da)?sh$/.test(name) && rest.split(' ')[3] === id
 }
@@ -26,8 +26,8 @@ export const endLeftCommands = async (program: number): Promise<void> => {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
   await Promise.all(
     ids.map(async (id) => {
-      if (!leadsAsShell(id, await read(id, 'stat'))) return
-      const environment = await read(id, 'environ')
+      if (!isSessionShell(id, await readProcFile(id, 'stat'))) return
+      const environment = await readProcFile(id, 'environ')
       if (!environment.split('\0').includes(`CLAUDE_PID=${program}`)) return
       const command = { pid: Number(id) }
       signalTree(command, 'SIGTERM')

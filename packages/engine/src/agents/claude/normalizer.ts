@@ -22,14 +22,14 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   /** The latest error of the running turn, and when a reached limit is reset. Cleared with the turn's result. */
   let turnError: { error?: string; resetsAt?: number | null } = {}
   /**
-   * The text of the agent's latest message. `earlier` is the part before an output limit, which is missing in the
-   * program's result.
+   * The text of the agent's latest message. `textBeforeLimit` is the part before an output limit, which is missing in
+   * the program's result.
    */
   let said = ''
-  let saidIn: unknown
-  let earlier = ''
+  let saidMessageId: unknown
+  let textBeforeLimit = ''
   const resetText = () => {
-    said = earlier = ''
+    said = textBeforeLimit = ''
   }
 
   /**
@@ -76,9 +76,10 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
         }
         const words = block.type === 'text' && !error && text(block.text)
         if (!words) return []
-        if (saidIn !== id) said = earlier // A message with another id may be a retry, so it replaces the text.
-        saidIn = id
-        said += (said === earlier ? '' : '\n\n') + words
+        // A message with another id may be a retry, so it replaces the text.
+        if (saidMessageId !== id) said = textBeforeLimit
+        saidMessageId = id
+        said += (said === textBeforeLimit ? '' : '\n\n') + words
         return [{ kind: 'assistant-text', text: said }]
       }),
     ]
@@ -88,7 +89,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const user = (message: Fields): AgentEvent[] => {
     const [block] = records(fields(message.message).content)
     const isPrompt = message.isSynthetic === true && !message.parent_tool_use_id
-    if (isPrompt && CONTINUES.test(text(block?.text) ?? '')) earlier = said
+    if (isPrompt && CONTINUES.test(text(block?.text) ?? '')) textBeforeLimit = said
     return calls.events(message)
   }
 
@@ -96,12 +97,12 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
     const answer = text(message.result) ?? ''
     const clean = message.subtype === 'success' && message.is_error !== true
     const code = text(message.error) ?? (clean ? undefined : turnError.error)
-    const notOfLogin = isBlocked(answer) || (code === 'rate_limit' && isNoUsageLimit(answer))
-    const error = !clean && notOfLogin ? 'other' : accountError(code, answer)
+    const isUnrelatedToLogin = isBlocked(answer) || (code === 'rate_limit' && isNoUsageLimit(answer))
+    const error = !clean && isUnrelatedToLogin ? 'other' : accountError(code, answer)
     const command = text(message.local_command)
     const resetsAt =
       error === 'rate_limit' ? (secondsToMs(message.resetsAt) ?? turnError.resetsAt ?? null) : null
-    const whole = earlier + answer
+    const whole = textBeforeLimit + answer
     turnError = {}
     resetText()
     return [

@@ -34,14 +34,14 @@ export interface OneShotProgram {
   query?: typeof startQuery
 }
 
-/** A result of the agent. */
+/** A result message of the agent program. */
 export interface OneShotEnd {
   failed: boolean
   /** The program's name for the kind of result, such as "success". */
   subtype: string
   /** The program's answer; may be empty. */
   result: string
-  /** The texts of the agent's messages. The answer may be missing in them. */
+  /** The texts of the agent's messages. They may lack the answer that is in `result`. */
   said: string[]
   /** Set if the login has reached its usage limit. */
   limited: { resetsAt: number | null } | null
@@ -143,7 +143,7 @@ async function* resultsOf(messages: AsyncIterable<unknown>): AsyncGenerator<OneS
   }
 }
 
-/** The text of one message as a list with one item, or none if it is empty. */
+/** The text of one message as a list with one item. The list is empty if there is no text. */
 const textOf = ({ content }: Fields): string[] => {
   const blocks = records(content).filter(({ type }) => type === 'text')
   return [blocks.map((block) => text(block.text) ?? '').join('')].filter(Boolean)

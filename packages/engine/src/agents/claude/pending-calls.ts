@@ -86,8 +86,8 @@ export class CallResults {
 const contentBlocks = (message: Fields): Fields[] => records(fields(message.message).content)
 
 /**
- * The message has one structured result beside its blocks. After several calls it is unclear to which of them it
- * belongs, so the list has to be read again.
+ * A message has only one structured result, even if it answers several calls. Then it is unclear which call the result
+ * belongs to, so the list has to be read again.
  */
 const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }): AgentEvent[] => {
@@ -99,7 +99,8 @@ const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   })
 
 /**
- * A refused or failed write has changed nothing. The result names the file, since the person may have changed the path.
+ * One event for each file that was written. The result's path comes first, since the person may have changed the
+ * call's.
  */
 const writeEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }) => {
@@ -109,6 +110,10 @@ const writeEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
     return path && !isError ? [{ kind: 'file-touched', path }] : []
   })
 
+/**
+ * After several calls it is unclear to which of them the structured result belongs, so each gets the content of its own
+ * block.
+ */
 const mcpEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.map(({ id, call, content, isError }) => ({
     kind: 'mcp-result',

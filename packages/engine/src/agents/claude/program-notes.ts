@@ -7,7 +7,7 @@ import { endLeftCommands } from './left-commands'
 
 /** Tolerance between the start time of a process and the time of its note. */
 const SAME_START_MS = 3000
-/** A program takes about two seconds to end its command and then itself. */
+/** How long to wait for a program's end. It takes about two seconds to end its command and then itself. */
 const END_MS = 5000
 
 /**
@@ -16,17 +16,17 @@ const END_MS = 5000
  * process.
  */
 export class ProgramNotes {
-  /** Process ids from an earlier engine's notes. New programs may start before those have been ended. */
-  private readonly left: Set<number>
+  /** Process ids that an earlier engine noted. Read at the start, before new programs add theirs. */
+  private readonly earlierPids: Set<number>
 
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true })
-    this.left = new Set(readdirSync(folder).map(Number).filter(Boolean))
+    this.earlierPids = new Set(readdirSync(folder).map(Number).filter(Boolean))
   }
 
   /** Records a new program until `gone` resolves. */
   record(pid: number, gone: Promise<void>): void {
-    this.left.delete(pid) // the system has reused the id
+    this.earlierPids.delete(pid) // the system has reused the id
     try {
       writeFileSync(this.fileOf(pid), '')
     } catch {
@@ -45,7 +45,7 @@ export class ProgramNotes {
   /** Ends the programs, and their commands, that an earlier engine left running. */
   async endLeftPrograms(): Promise<void> {
     await Promise.all(
-      [...this.left].map(async (pid) => {
+      [...this.earlierPids].map(async (pid) => {
         await endProgram(pid, statSync(this.fileOf(pid)).mtimeMs)
         this.remove(pid)
       }),

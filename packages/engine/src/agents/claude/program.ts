@@ -34,6 +34,7 @@ export class ClaudeProgram {
   }
 }
 
+/** Resolves when the program has ended. If a signal killed it, also ends the shell commands that it left running. */
 const whenEnded = (child: ChildProcess): Promise<void> =>
   new Promise((resolve) => {
     const { pid } = child

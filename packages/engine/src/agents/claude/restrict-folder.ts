@@ -19,8 +19,8 @@ const withoutMonitor = (env: NonNullable<KitOptions['env']>): KitOptions['env'] 
 }
 
 /**
- * Options that prevent a folder's settings from running anything. An older program reads the settings of an empty
- * folder instead, and so also lacks the project's skills.
+ * Options that prevent a folder's settings from running anything. An older version of Claude reads the settings of an
+ * empty folder instead, and so also lacks the project's skills.
  */
 export const restrictFolder = (
   options: KitOptions,

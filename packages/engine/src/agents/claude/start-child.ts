@@ -187,7 +187,9 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   }
 }
 
-/** Passes the agent's events on until its message stream ends. Returns 0, or null if the stream failed. */
+/**
+ * Passes the agent's events on until its message stream ends. Returns the exit code: 0, or null if the stream failed.
+ */
 const readMessages = async (
   conversation: Promise<KitQuery>,
   events: Channel<AgentEvent>,

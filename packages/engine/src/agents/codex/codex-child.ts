@@ -200,7 +200,7 @@ class CodexChild implements AgentHandle {
       if (this.commands.ids().length > 0) await this.commands.waitUntilListed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
       // Leave alone what the main agent's earlier turns left running, such as a web server.
-      await this.commands.end(threadId, this.isOwn(threadId) ? this.leftRunning : [])
+      await this.commands.end(threadId, this.isMainThread(threadId) ? this.leftRunning : [])
     }
     // Ignore failures: a turn that has just ended cannot be stopped.
     await Promise.allSettled([...this.runningTurns].map(([threadId, turnId]) => stop(threadId, turnId)))
@@ -209,7 +209,7 @@ class CodexChild implements AgentHandle {
   /** Updates the list of what keeps running, after a turn of the main agent or of a sub-agent. */
   private onTurnCompleted(threadId: unknown, status: unknown): void {
     this.runningTurns.delete(threadId)
-    if (!this.isOwn(threadId)) {
+    if (!this.isMainThread(threadId)) {
       const left = this.commands.ids((thread) => thread === threadId)
       this.replaceLeftRunning(String(threadId), left)
       return
@@ -228,7 +228,7 @@ class CodexChild implements AgentHandle {
     if (method === 'turn/completed') this.onTurnCompleted(threadId, fields(turn).status)
     const item = fields(changed)
     if (item.type === 'commandExecution') this.trackCommand(method, String(item.id), threadId)
-    if (method === 'item/started' && this.isOwn(threadId)) {
+    if (method === 'item/started' && this.isMainThread(threadId)) {
       if (this.turn && !BEFORE_WORK.includes(item.type)) this.turn.accepted = true
       if (item.type === 'sleep') this.onSleep()
     }
@@ -281,11 +281,11 @@ class CodexChild implements AgentHandle {
   }
 
   private cardsOf(threadId: unknown): ApprovalCards {
-    return this.isOwn(threadId) ? this.cards : this.subagentCards
+    return this.isMainThread(threadId) ? this.cards : this.subagentCards
   }
 
-  /** Whether the thread belongs to the main agent and not to a sub-agent. */
-  private isOwn(threadId: unknown): boolean {
+  /** Whether the thread belongs to the main agent and not to a sub-agent. A missing id counts as the main agent's. */
+  private isMainThread(threadId: unknown): boolean {
     return (text(threadId) ?? this.thread?.id) === this.thread?.id
   }
 
@@ -301,6 +301,7 @@ class CodexChild implements AgentHandle {
     this.changes.stop()
     this.cards.closeAll()
     if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
+    // We stopped the turn, since Codex waits for an answer to this question.
     else if (!result.ok && this.turn?.question)
       this.turn.end({ ok: true, text: this.turn.question, idle: true })
     // Only a new Codex process reads the login again, so end this one.

@@ -8,8 +8,8 @@ export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<s
     process.platform,
     process.env,
     extra,
-    // The person's own settings may start the team network's tool server too. This tells it that the application
-    // delivers its messages.
+    // The person's own settings may start the team network's tool server too. This tells the server that the
+    // application delivers the messages.
     { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
     launch.env ?? {},
   )

@@ -93,6 +93,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
       const item = fields(itemField)
       if (method === 'item/started') return itemStarted(item)
       if (method === 'item/completed' && item.type === 'fileChange') return changeCompleted(item)
+      // Sub-agents have threads of their own. Only their activity above is shown.
       if ((text(from) ?? threadId) !== threadId) return []
 
       switch (method) {

@@ -16,7 +16,7 @@ const connectionErrorIn = (info: unknown): string | undefined =>
 const statusOf = (info: unknown): unknown =>
   fields(fields(info)[connectionErrorIn(info) ?? '']).httpStatusCode
 
-/** Whether the service rejects the login. A running Codex keeps its login even after the person has signed in again. */
+/** Whether the service rejects the login. Codex must then end: while it runs, it never uses a newer login. */
 export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
 
 const NO_COUNTRY = /^Country, region, or territory not supported/

@@ -36,7 +36,7 @@ export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: 
   }
 }
 
-/** The files that an approval request lists itself. */
+/** The files that an approval request lists. Some requests only refer to a "fileChange" item instead. */
 export const requestFiles = (fileChanges: unknown): FileEntry[] =>
   Object.entries(fields(fileChanges)).flatMap(([path, change]) => changedFiles(path, change))
 

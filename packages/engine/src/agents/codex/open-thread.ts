@@ -97,7 +97,7 @@ export const openThread = async (
   return { id, read: new Set(items.flatMap(({ clientId }) => clientId ?? [])) }
 }
 
-const toolServers = (gateway: ThreadOptions['gateway'], personal: Fields): Fields => ({
+const toolServers = (gateway: ThreadOptions['gateway'], personalServers: Fields): Fields => ({
   ...Object.fromEntries(
     (gateway?.servers ?? []).map(({ name, url }) => [
       name,
@@ -109,7 +109,7 @@ const toolServers = (gateway: ThreadOptions['gateway'], personal: Fields): Field
       },
     ]),
   ),
-  ...(NETWORK_SERVER in personal && { [NETWORK_SERVER]: { enabled: false } }),
+  ...(NETWORK_SERVER in personalServers && { [NETWORK_SERVER]: { enabled: false } }),
 })
 
 export const startFailure = (error: unknown, { startFailure: code }: RpcProgram): StartFailure => {

@@ -46,7 +46,7 @@ export class RunningCommands {
         if (!spared.includes(String(itemId)))
           await this.requestTerminals('terminate', threadId, { processId })
     }
-    // An older program can only end all of them, without exceptions.
+    // Older versions of Codex can only end all commands, without exceptions.
     await endOthers().catch(() => this.requestTerminals('clean', threadId))
   }
 

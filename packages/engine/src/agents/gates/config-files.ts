@@ -10,7 +10,7 @@ const GEMINI_SYSTEM_DIRS = [
 ]
 const GEMINI_SYSTEM_VARS = ['GEMINI_CLI_SYSTEM_SETTINGS_PATH', 'GEMINI_CLI_SYSTEM_DEFAULTS_PATH']
 
-/** Where the two agents keep their configuration on this PC. */
+/** Where Codex and Gemini keep their configuration on this PC. */
 export interface ConfigOwners {
   codexHome: string
   geminiHome: string
@@ -18,7 +18,10 @@ export interface ConfigOwners {
   platform?: NodeJS.Platform
 }
 
-/** The agents to which a configuration file belongs; both may use the same file. */
+/**
+ * The agents to which a configuration file belongs; both may use the same file. `codexHome` tells whether the file is
+ * in Codex's home folder.
+ */
 export const agentsOfFile = (
   file: string,
   { codexHome, geminiHome, env = process.env, platform = process.platform }: ConfigOwners,

@@ -55,16 +55,16 @@ export const daemonGate = async (
 
     const geminiHome = geminiHomeOf(env, platform)
     const homes = { codex_home: codexHome, gemini_home: geminiHome }
-    const readWiring = async () => {
+    const findWiringFault = async () => {
       const answer = await bounded(link.call('wiring', { ...homes, ...(cwd && { cwd }) }), { ms })
       return wiringFault(answer, agent, { codexHome, geminiHome, env, platform })
     }
     const prune = () => bounded(link.call('prune_stale', homes), { ms })
 
-    let fault = await readWiring()
+    let fault = await findWiringFault()
     if (fault?.foreign && features.includes('prune-stale')) {
       fault = await prune()
-        .then(readWiring)
+        .then(findWiringFault)
         .catch(() => fault)
     }
     return fault?.refusal ?? null

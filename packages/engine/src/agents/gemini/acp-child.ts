@@ -88,7 +88,7 @@ class AcpChild implements AgentHandle {
 
   private readonly turns: Turns<AcpTurn>
   /** Ends the agent if a turn does not stop in time. */
-  private deadline: Timer | undefined
+  private stopTimer: Timer | undefined
 
   private readonly models: ModelChoice
   private readonly cards: ApprovalCards
@@ -126,7 +126,7 @@ class AcpChild implements AgentHandle {
       ready: this.opened,
       begin: (turn) => void this.runTurn(turn),
       onEnd: () => {
-        this.clearDeadline()
+        this.clearStopTimer()
         this.cards.closeAll()
       },
     })
@@ -149,7 +149,7 @@ class AcpChild implements AgentHandle {
 
   async interrupt(): Promise<void> {
     if (this.failure || this.turns.unanswered === 0) return
-    this.deadline ??= this.deps.clock.setTimeout(() => {
+    this.stopTimer ??= this.deps.clock.setTimeout(() => {
       this.fail(ACP_COPY.stopped, { text: ACP_COPY.stopped })
     }, STOP_GRACE_MS)
     if (!this.session) this.opening.abort()
@@ -200,14 +200,14 @@ class AcpChild implements AgentHandle {
     const { session, failure } = this
     if (failure || !session) return turn.end(failure ?? PROGRAM_ENDED)
     // The person has stopped the agent in the meantime.
-    if (this.deadline) return turn.end(STOPPED)
+    if (this.stopTimer) return turn.end(STOPPED)
     if (this.deps.launch.kind === 'agy' && !this.options.unaskedTurn()) {
       return turn.end({ text: ACP_COPY.agyGated, idle: true })
     }
     try {
       const note = await this.models.apply()
       if (this.failure) return turn.end({ text: '' })
-      if (this.deadline) return turn.end(STOPPED)
+      if (this.stopTimer) return turn.end(STOPPED)
       if (note) this.showNote(note)
     } catch (error) {
       return this.fail((error as Error).message)
@@ -223,7 +223,7 @@ class AcpChild implements AgentHandle {
     )
   }
 
-  /** Notes for the agent to put before the next message. */
+  /** The notes for the agent that precede the next message. */
   private notesForAgent(): string {
     const day = this.today()
     const changed = day !== this.day
@@ -281,7 +281,7 @@ class AcpChild implements AgentHandle {
     const { sessionId, toolCall } = fields(params)
     this.watch.markAsked(fields(toolCall).toolCallId)
     const { turn } = this
-    const isTurnActive = () => turn?.isSent && this.turn === turn && !this.failure && !this.deadline
+    const isTurnActive = () => turn?.isSent && this.turn === turn && !this.failure && !this.stopTimer
     if (!isTurnActive() || sessionId !== this.session?.id) return CANCELLED
 
     const plan = acpPermission(params, this.gatewayNames, this.watch.folder)
@@ -301,9 +301,9 @@ class AcpChild implements AgentHandle {
     this.events.push({ kind: 'activity', text })
   }
 
-  private clearDeadline(): void {
-    if (this.deadline) this.deps.clock.clearTimeout(this.deadline)
-    this.deadline = undefined
+  private clearStopTimer(): void {
+    if (this.stopTimer) this.deps.clock.clearTimeout(this.stopTimer)
+    this.stopTimer = undefined
   }
 
   /** Ends the running turn with `text`, and then the agent. Later messages are answered with `later`. */
@@ -315,7 +315,7 @@ class AcpChild implements AgentHandle {
   /** Ends the agent. Later messages are answered with `later`. */
   private end(later = PROGRAM_ENDED): void {
     this.failure ??= later
-    this.clearDeadline()
+    this.clearStopTimer()
     this.cards.closeAll()
     this.agent.end()
   }

@@ -9,7 +9,7 @@ export class AcpTurn extends Turn {
   /** Paths of the files that the person has attached to the message. */
   private attached: readonly string[] = []
 
-  /** Whether the program treats the message as a command. It does so only if no other text is put before it. */
+  /** Whether the message is a command for the program, which recognises it only without other text in front. */
   get isCommand(): boolean {
     return /^\s*[/$]/.test(this.text)
   }

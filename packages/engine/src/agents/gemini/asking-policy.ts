@@ -45,12 +45,12 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
   },
 ]
 
-/** Harmless tools for which the program asks each time. It updates a to-do list every few steps. */
+/** Harmless tools, allowed here because the program would ask each time. It updates a to-do list every few steps. */
 const HARMLESS = ['write_todos', 'list_background_processes', 'read_background_output']
 
 /**
- * The program's sub-agent for exploring code. Its approval requests reach nobody (0.59 to 0.72), so it would wait
- * forever.
+ * The program's sub-agent for exploring code. In versions 0.59 to 0.72 nobody receives its approval requests, so it
+ * would wait forever.
  */
 const CANNOT_ASK = 'subagent = "codebase_investigator"'
 
@@ -83,6 +83,6 @@ export const policyArgs = (file: string, env: Environment, folder: string): stri
     return settings === 'unreadable' ? [] : texts(settings?.policyPaths)
   })
   const places = [...(named.length > 0 ? named : [join(geminiFolder(env), 'policies')]), file]
-  // The program would split a path at a comma. Then it gets none of these options and follows its own settings.
+  // The program splits a path at a comma. With such a path it gets none of these options and follows its own settings.
   return places.some((place) => place.includes(',')) ? [] : places.map((place) => `--policy=${place}`)
 }

@@ -10,7 +10,10 @@ const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 /** The program (0.59 to 0.72) adds this to the agent's text when plan mode begins or ends. */
 const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
 
-/** 0.72 reports this among the agent's thoughts when a request has failed. It retries for some minutes. */
+/**
+ * The program (0.72) reports this among the agent's thoughts when a request has failed. It then retries for some
+ * minutes.
+ */
 const RETRY_NOTE = /^\[Retry \d+\/\d+\]/
 
 /** The program's text around the topic and summary that the agent gives for its current work. */
@@ -73,7 +76,7 @@ export const acpEvents = () => {
         case 'agent_message_chunk': {
           const content = fields(update.content)
           const spoken = text(content.text) ?? ''
-          // 0.72: the connection broke during the answer, which now starts again.
+          // Gemini 0.72 sends `reset` when the connection broke during the answer, which then starts again.
           if (fields(update._meta).reset === true) unfinishedText = ''
           if (content.type === 'text' && !MODE_NOTE.test(spoken)) unfinishedText += spoken
           return []
@@ -89,7 +92,7 @@ export const acpEvents = () => {
         }
         case 'usage_update':
           measured = true
-          return context(update.used)
+          return contextEvents(update.used)
         default:
           return []
       }
@@ -117,14 +120,15 @@ export const acpEvents = () => {
         return [...events, isRefused(error) ? { ...result, refused: true } : result]
       }
       // Up to 0.61 the program reports only the sum over all model calls of the turn.
-      if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
+      if (!measured)
+        events.push(...contextEvents(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'
       return [...events, turnResult(ok, ok ? answered : ACP_NOTE[String(stopReason)])]
     },
   }
 }
 
-const context = (tokens: unknown): AgentEvent[] =>
+const contextEvents = (tokens: unknown): AgentEvent[] =>
   typeof tokens === 'number' && tokens > 0 ? [{ kind: 'context', tokens }] : []
 
 const turnResult = (ok: boolean, said = ''): AgentResult => ({

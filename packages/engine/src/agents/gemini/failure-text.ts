@@ -38,9 +38,9 @@ export const failureText = (error: unknown): string => {
   if (code === TOO_MANY_REQUESTS) return ACP_COPY.limit
   if (code === NO_MONEY) return ACP_COPY.noCredit
   if (OFFLINE.test(said)) return ACP_COPY.noConnection
-  const sent = fields(fields(parseJson(said)).error)
-  if (Number(sent.code) >= 500) return ACP_COPY.serverDown
-  const why = text(sent.message) ?? said
+  const serviceError = fields(fields(parseJson(said)).error)
+  if (Number(serviceError.code) >= 500) return ACP_COPY.serverDown
+  const why = text(serviceError.message) ?? said
   if (NO_KEY.test(why)) return PROVIDER_COPY.geminiLogin
   if (UNREADABLE.test(why)) return ACP_COPY.unreadable
   if (TOO_LONG.test(why)) return ACP_COPY.tooLong

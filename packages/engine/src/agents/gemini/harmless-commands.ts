@@ -21,6 +21,7 @@ const isReadOnlyGit: ArgumentCheck = (args) => {
   return command !== 'branch' || rest.every((arg) => BRANCH_LIST_OPTIONS.test(arg))
 }
 
+/** Also true for the value after -f, -s or -w. */
 const isUniqOption = (arg: string, at: number, args: string[]): boolean =>
   /^--?\w/.test(arg) || /^-[fsw]$/.test(args[at - 1] ?? '')
 

@@ -27,9 +27,9 @@ const fetchCall = (call: Fields): ToolCall => {
 
 const searchCall = (call: Fields): ToolCall => {
   const { pattern, query } = fields(call.rawInput)
-  const [, onTheWeb] = /^Searching the web for: "(.*)"$/s.exec(text(call.title) ?? '') ?? []
-  if (onTheWeb !== undefined && text(call.toolCallId)?.startsWith('google_web_search__'))
-    return { tool: 'WebSearch', input: { query: onTheWeb }, alwaysAsk: true }
+  const [, webQuery] = /^Searching the web for: "(.*)"$/s.exec(text(call.title) ?? '') ?? []
+  if (webQuery !== undefined && text(call.toolCallId)?.startsWith('google_web_search__'))
+    return { tool: 'WebSearch', input: { query: webQuery }, alwaysAsk: true }
   return {
     tool: 'Grep',
     input: { pattern: text(pattern) ?? text(query) ?? text(call.title) ?? '' },
@@ -79,8 +79,8 @@ const asPowerShell = (call: ToolCall, platform: NodeJS.Platform): ToolCall =>
     : call
 
 /**
- * The call that the permission check judges. One that `callOf` does not know becomes "AcpTool". `alwaysAsk` is set
- * where the rules must not decide.
+ * Converts a call for the permission check. A call that `callOf` does not know becomes "AcpTool". With `alwaysAsk` only
+ * the person may allow it, not the rules.
  */
 export const acpCall = (call: Fields, folder: string, platform = process.platform): ToolCall => {
   const named = callOf(call)

@@ -98,6 +98,7 @@ const request = async (
 
 const sessionParams = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 
+/** Resumes a stored session. Older programs damage one that is resumed within the minute of its creation, so wait. */
 const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boolean): Promise<Fields> => {
   const { kind, env, cwd, clock, fresh, showNote } = start
   const waitMs = resumesSafely ? 0 : fresh.waitMs(sessionId, clock.now())
@@ -120,7 +121,7 @@ const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boo
 export const isSignedOut = (error: unknown): boolean =>
   error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 
-/** Waits until a resumed session has sent its history, which must not count as part of the next turn. */
+/** Waits until a resumed session has sent nothing for a moment. Its history must not count as part of the next turn. */
 const waitForReplay = async (start: SessionStart): Promise<void> => {
   const { clock, lastReportAt } = start
   const opened = clock.now()

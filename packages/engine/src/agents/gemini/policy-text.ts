@@ -50,7 +50,7 @@ interface Rule {
 
 const asksOrDenies = ({ decision = '' }: Rule): boolean => ['deny', 'ask_user'].includes(decision)
 
-const isHarmless = ({ tools = [], wider }: Rule): boolean =>
+const coversOnlyAllowedTools = ({ tools = [], wider }: Rule): boolean =>
   !wider && tools.length > 0 && tools.every((tool) => GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool))
 
 /** Whether a policy may allow a call for which the program would normally ask. */
@@ -68,10 +68,10 @@ export const policyAllowsUnasked = (toml: string): boolean => {
     const [, key, value = ''] = /^("?[\w.-]+"?)\s*=\s*(.*)$/s.exec(statement) ?? []
     if (!key) return true
     if (rule) applyStatement(rule, key.replaceAll('"', ''), tomlStrings(value))
-    // Such a value may be an inline table with a rule.
+    // Outside a [[rule]] table, the value may still contain rules as an inline table.
     else if (/allow|decision|\\/i.test(value)) return true
   }
-  return rules.some((one) => !asksOrDenies(one) && !isHarmless(one))
+  return rules.some((one) => !asksOrDenies(one) && !coversOnlyAllowedTools(one))
 }
 
 const applyStatement = (rule: Rule, key: string, texts: string[] | undefined): void => {

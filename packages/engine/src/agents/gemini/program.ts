@@ -48,8 +48,8 @@ export const acpSpawnEnv = (
     process.env,
     extra,
     {
-      // The person's own settings may start the team network's tool server too. This tells it that the application
-      // delivers its messages.
+      // The person's own settings may start the team network's tool server too. This tells that server that the
+      // application delivers its messages.
       PELMORIA_NETWORK_HOST_DELIVERY: '1',
       // Otherwise the program starts itself a second time with a larger heap, which doubles its start time.
       GEMINI_CLI_NO_RELAUNCH: 'true',

@@ -17,8 +17,8 @@ const selectedType = (settings: Fields): string | undefined =>
   text(fields(fields(settings.security).auth).selectedType)
 
 /**
- * Whether nothing chooses a sign-in method: no settings file, and no gateway address in the environment. An unreadable
- * file might choose one.
+ * Whether neither the environment nor a settings file chooses a sign-in method. An unreadable file might choose one, so
+ * it counts as if it did.
  */
 const noAuthTypeSelected = (env: Environment, folder: string, platform = process.platform): boolean =>
   !variable(env, 'GOOGLE_GEMINI_BASE_URL') &&

@@ -13,10 +13,10 @@ const CHECK_MS = 250
  */
 export const clearingStaleLock = async <T>(env: Environment, start: Promise<T>): Promise<T> => {
   const lock = join(geminiFolder(env), 'projects.json.lock')
-  const clear = async () => {
+  const removeIfStale = async () => {
     if (Date.now() - (await stat(lock)).mtimeMs > STALE_AFTER_MS) await rmdir(lock)
   }
-  const timer = setInterval(() => clear().catch(() => {}), CHECK_MS) // usually there is no lock
+  const timer = setInterval(() => removeIfStale().catch(() => {}), CHECK_MS) // usually there is no lock
   try {
     return await start
   } finally {

@@ -19,7 +19,7 @@ export const startFailure = (error: unknown, start: SessionStart): StartFailure 
   return { text: refusal ?? ACP_COPY.startFailed(failureReason(error, start)) }
 }
 
-// Up to 0.61 the second message appears when the folder has no stored session at all.
+// Gemini up to 0.61 reports the second message when the folder has no stored session at all.
 const UNKNOWN_SESSION = /invalid session identifier|no previous sessions found for this project/i
 
 const isGone = (error: unknown, { kind, resume }: SessionStart): boolean => {

@@ -25,7 +25,7 @@ const namedInTitle = (title: string, id: string): ServerTool | null => {
   // Up to 0.61 the title is "show_ui (pelmoria-ui MCP Server)", and the id begins with "mcp_pelmoria-ui_".
   const [, named, server] = /^(.+) \(([^()]+) MCP Server\)$/s.exec(title) ?? []
   if (named && server) return id.startsWith(`mcp_${server}_`) ? { server, tool: named } : null
-  // In 0.72 the title is "show_ui(title: Hello)". Only the id names the server: "mcp_pelmoria-ui_show_ui__…".
+  // Version 0.72 sends the title "show_ui(title: Hello)". Only the id names the server: "mcp_pelmoria-ui_show_ui__…".
   const [tool = ''] = title.split('(', 1)
   const end = id.indexOf(`_${tool}__`)
   return tool && id.startsWith('mcp_') && end > 4 ? { server: id.slice(4, end), tool } : null
@@ -56,15 +56,15 @@ export const commandOf = (call: Fields): { command: unknown; whole: boolean } =>
   return { command: title, whole: !/[\r\n]|(…|\.\.\.)\s*$/.test(title ?? '') }
 }
 
-const slashed = (path: string, platform: NodeJS.Platform): string => {
+const comparablePath = (path: string, platform: NodeJS.Platform): string => {
   const plain = path.replaceAll('\\', '/')
   return platform === 'win32' ? plain.toLowerCase() : plain
 }
 
 /** Whether the program states that the command runs in exactly this folder. */
 export const runsIn = (folder: string, call: Fields, platform = process.platform): boolean => {
-  const told = slashed(firstContentText(call), platform)
-  const start = `[current working directory ${slashed(folder, platform).replace(/\/+$/, '')}`
+  const told = comparablePath(firstContentText(call), platform)
+  const start = `[current working directory ${comparablePath(folder, platform).replace(/\/+$/, '')}`
   return told.startsWith(start) && /^\/*\]/.test(told.slice(start.length))
 }
 

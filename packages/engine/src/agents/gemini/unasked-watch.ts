@@ -34,7 +34,7 @@ export class UnaskedWatch {
     if (typeof id === 'string') this.asked.add(id)
   }
 
-  /** Whether `agy` makes a call although no turn is running. */
+  /** Whether a call that `agy` reports while no turn is running is a new one that needs approval. */
   actsOutsideTurn({ kind, toolCallId }: Fields): boolean {
     const id = text(toolCallId) ?? ''
     const known = this.judged.has(id) || this.asked.has(id)
@@ -79,6 +79,7 @@ export class UnaskedWatch {
     return everyFile(call, mayUse)
   }
 
+  /** Whether the call runs a known harmless command inside the conversation's folder. */
   private isHarmless(call: Fields): boolean {
     const { folder } = this
     const { command, whole } = commandOf(call)

@@ -14,8 +14,8 @@ interface ProgramSearch extends ScriptRunner {
 }
 
 /**
- * Finds the program. `agy` does not ask before every change, so it is used only if the caller allows it, and then
- * first.
+ * Finds the program, or the reason why there is none. `agy` does not ask before every change, so it is used only if the
+ * caller allows it, and then first.
  */
 export const resolveGeminiWhy = (
   search: ProgramSearch,

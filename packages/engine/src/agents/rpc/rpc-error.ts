@@ -14,9 +14,10 @@ export class RpcError extends Error {
 /** The program has ended, so the request gets no response. */
 export class ProgramGone extends RpcError {
   constructor(message: string) {
-    super(-32000, message)
+    super(SERVER_ERROR, message)
   }
 }
 
+const SERVER_ERROR = -32000
 export const METHOD_NOT_FOUND = -32601
 export const INTERNAL_ERROR = -32603

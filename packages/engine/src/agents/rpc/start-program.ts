@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // The program is asked to end first: only it knows the commands that run outside of its process group.
+      // `stop` first only asks the program to end: it alone knows its commands that run outside of its process group.
       stop()
     },
   }

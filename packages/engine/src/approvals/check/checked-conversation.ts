@@ -24,7 +24,7 @@ export interface CheckedConversation {
   readonly lastNetwork: TurnOrigin
   /** Whom the agent acts for after something woke it, such as a job it had scheduled; null when nothing woke it. */
   readonly wokenFor: TurnOrigin | null
-  /** The origins under which sub-agents and workflows were started. */
+  /** The origins under which sub-agents and workflows were started, by their ids. */
   readonly networkAgents: ReadonlyMap<string, TurnOrigin>
   readonly liveNetworkAgents: ReadonlySet<string>
   readonly knownAgents: ReadonlySet<string>

@@ -58,7 +58,7 @@ const UNASKED_IN: Record<OwnCall['unasked'], readonly ApprovalMode[]> = {
   never: [],
 }
 
-/** Decides about our own tools. They declare themselves what they may do without asking. */
+/** Decides about our own tools. Each declares what it may do without asking. */
 const decideOwn = (
   { unasked, network, sends = unasked !== 'always' }: OwnCall,
   { kind, origin, mode }: ClassifyContext,

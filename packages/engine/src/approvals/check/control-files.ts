@@ -49,7 +49,7 @@ export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string)
   })
 
   const hasControlName = (file: string): boolean => {
-    // The project itself may lie in such a folder, so only the part below its root counts.
+    // The project itself may lie in a control folder, such as ".claude", so only the part below its root counts.
     const root = roots.find((root) => paths.contains(root, file))
     const relevantPart = root ? plainPath(file.slice(root.length)) : plainPath(file).replace(OWN_NOTES, '')
     const names = relevantPart.replace(WORKING_TREE, '').split('/')

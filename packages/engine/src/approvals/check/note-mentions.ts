@@ -31,8 +31,8 @@ const sizeOf = (file: string): number | null => {
 }
 
 /**
- * Whether a text mentions a key file that `before` did not mention. The text is written to `files`; its relative paths
- * start in their folders.
+ * Whether a text that is written to `files` mentions a key file that `before` did not mention. Relative paths in the
+ * text are resolved from the folders of these files.
  */
 export const mentionsKey = (
   text: string,
@@ -71,7 +71,7 @@ const textAfter = (input: unknown, before: string): string => {
   }, before)
 }
 
-/** Whether a writing tool would add a mention of a key file. */
+/** Whether a writing tool would add an "@path" mention of a key file. */
 export const writesKeyMention = (
   input: unknown,
   cwd: string,

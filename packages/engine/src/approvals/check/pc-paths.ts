@@ -33,13 +33,13 @@ export class PcPaths {
     const pending: string[] = []
     const missing: string[] = []
     let folder = ''
-    const enqueue = (unresolved: string) => {
+    const pushNames = (unresolved: string) => {
       const { root } = rules.parse(unresolved)
       if (root) folder = root
       const names = unresolved.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
       for (const name of names.reverse()) if (name !== '' && name !== '.') pending.push(name)
     }
-    enqueue(rules.isAbsolute(path) ? path : rules.resolve(path))
+    pushNames(rules.isAbsolute(path) ? path : rules.resolve(path))
 
     let links = 0
     for (let name = pending.pop(); name !== undefined; name = pending.pop()) {
@@ -56,7 +56,7 @@ export class PcPaths {
         const found = orNull(() => lstatSync(next, { throwIfNoEntry: false }))
         const target =
           found?.isSymbolicLink() && links++ < MOST_LINKS ? orNull(() => readlinkSync(next)) : null
-        if (target !== null) enqueue(target)
+        if (target !== null) pushNames(target)
         else if (found) folder = next
         else missing.push(name)
       }
@@ -72,7 +72,10 @@ export class PcPaths {
     return [...new Set([resolved, ...this.realPaths(folder, path)])]
   }
 
-  /** Some programs resolve "link/../x" by the text alone, to a file beside the link. Others follow the link first. */
+  /**
+   * The real paths that a program may reach. Some programs resolve "link/../x" by the text alone, to a file beside the
+   * link. Others follow the link first.
+   */
   private realPaths(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
     if (!/(?:^|[/\\])\.\.(?:[/\\]|$)/.test(path)) return [this.real(resolved)]

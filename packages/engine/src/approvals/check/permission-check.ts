@@ -90,7 +90,7 @@ export class PermissionCheck extends ToolGates {
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }
 
-  /** Asks the person about something that is not a tool call. */
+  /** Asks the person about something that is not a tool call. `tool` only names the kind of card. */
   async confirm(
     tool: string,
     summary: string,
@@ -101,7 +101,10 @@ export class PermissionCheck extends ToolGates {
     return (await this.ask(call, this.conversation.turn, summary, { noEdit: true })).status
   }
 
-  /** Closes the open cards. The tool calls behind them then get their answer. */
+  /**
+   * Closes the open cards, except those that outlive the agents. The tool calls behind the closed cards get their
+   * answer.
+   */
   closeApprovals(): void {
     const { conversation, deps } = this
     this.reportClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
@@ -155,8 +158,8 @@ export class PermissionCheck extends ToolGates {
   }
 
   /**
-   * Decides about a call, and remembers what it leaves in the terminal and whether the agent reads text written by
-   * others.
+   * Decides about a call, and records whether it leaves an unfinished line in the terminal and whether the agent has
+   * read other people's text.
    */
   private async decide(call: ToolCall): Promise<ToolDecision> {
     const { tool, input, agentId } = call
@@ -289,20 +292,20 @@ export class PermissionCheck extends ToolGates {
     // allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    // An exposed agent was unattended before, so judge the call as if it had read nothing.
+    // An "exposed" agent was "unattended" before it read other people's text, so judge the call by that.
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
-    const target = copiedNote(input)
-    const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, target]
+    const warning = copiedNote(input)
+    const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, warning]
     const summary = [question.summary, ...notes].filter(Boolean).join('\n')
-    const approval = await this.ask({ ...call, from }, turn, summary, { noRule, target })
+    const approval = await this.ask({ ...call, from }, turn, summary, { noRule, target: warning })
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
     // The person may have copied a secret since the card was shown.
     const stillApplies = async () =>
-      (target || !copiedNote(approval.input)) && (!question.stillApplies || (await question.stillApplies()))
+      (warning || !copiedNote(approval.input)) && (!question.stillApplies || (await question.stillApplies()))
     // The page, the program or the clipboard has changed since the question, so ask again.
     if (decision.behavior === 'allow' && !(await stillApplies())) {
       const again = await this.consent({ ...call, input: approval.input }, from, turn)
@@ -373,7 +376,7 @@ export class PermissionCheck extends ToolGates {
   ): Answer | null {
     const { conversation, deps } = this
     const { approvals } = deps
-    // Set if this turn was started to run a call that the person has allowed late.
+    // The id of the approval, if this turn was started to run a call that the person has allowed late.
     const id = lateCallOf(turn?.tag) ?? ''
     const lateCall = approvals.late.get(id)
     const allowed = lateCall?.cwd === cwd && lateCall.target === target ? approvals.get(id) : null

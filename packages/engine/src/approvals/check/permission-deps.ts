@@ -22,8 +22,8 @@ export interface PermissionDeps {
   /** The current folders of the conversation's main shell, as far as the system tells. */
   terminalFolders?(key: string): Promise<string[]>
   /**
-   * Who would get a typed line instead of the shell, as a text for the card. Null if the shell would run it as a
-   * command.
+   * The program that would read a typed line instead of the shell, as a text for the card. Null if the shell would run
+   * the line.
    */
   terminalHolder?(key: string): Promise<string | null>
   /** The estimated price of an image run; null if there is none. */
@@ -41,5 +41,5 @@ export interface BrowserGuard {
   browserMeetRefused(tool: string, input: unknown, front: string | null): boolean
 }
 
-/** Where a desktop call would act, or why it cannot. */
+/** The applications on which a desktop call would act, or the reason why it cannot. */
 export type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }

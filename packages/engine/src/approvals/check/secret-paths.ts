@@ -83,7 +83,7 @@ export class SecretPaths {
         reaches(file, { reads: true, descends: false }),
       )
     }
-    // It is unknown what an added server does with a path. It may read the file.
+    // An MCP server that the person has added may read any file whose path it gets.
     if (tool.startsWith('mcp__')) {
       const reaches = this.secretTest(cwd)
       return pathsIn(input).some((path) => reaches(path, { reads: false, descends: false }))
@@ -99,13 +99,15 @@ export class SecretPaths {
   /** Returns a test whether a call reaches a secret: by reading the path, or by reading everything below it. */
   secretTest(cwd: string): SecretTest {
     const { paths } = this
-    let homes: string[] | undefined
+    let folders: string[] | undefined
     return (written, { reads, descends }) =>
       paths.resolveAll(cwd, written).some((path) => {
         if (PROCESS_PATH.test(path) || (descends && ABOVE_PROCESS_PATH.test(path))) return true
         if (reads && hasSecretName(path)) return true
-        homes ??= this.allSecretFolders()
-        return homes.some((home) => paths.contains(home, path) || (descends && paths.contains(path, home)))
+        folders ??= this.allSecretFolders()
+        return folders.some(
+          (folder) => paths.contains(folder, path) || (descends && paths.contains(path, folder)),
+        )
       })
   }
 
@@ -134,14 +136,14 @@ export class SecretPaths {
 
   /** Whether writing the file would change keys or the system. */
   isSensitive(cwd: string, path: string): boolean {
-    const homes = this.allSecretFolders()
+    const folders = this.allSecretFolders()
     return this.paths
       .resolveAll(cwd, path)
       .some(
         (seen) =>
           SENSITIVE_PATH.test(seen) ||
           PROCESS_PATH.test(seen) ||
-          homes.some((home) => this.paths.contains(home, seen)),
+          folders.some((folder) => this.paths.contains(folder, seen)),
       )
   }
 }

@@ -4,10 +4,10 @@ import { printsSecret } from '../secret-holders'
 import { type GuessedCommand, type GuessedWord, guessCommands, unwrap } from '../shell/guess-commands'
 import {
   followsLinks,
+  mayRunScript,
   opensNamed,
   type PathUse,
   pathUses,
-  runsText,
   writtenPaths,
 } from '../shell/path-operands'
 import { controlFileTest } from './control-files'
@@ -18,8 +18,9 @@ import { textField } from './tool-input'
 
 // Limits for one command line, so that the engine does not stall. A line with more paths than this needs consent.
 const MOST_PATHS = 1000
-/** How many folders may be listed and files found to expand the line's patterns. */
+/** How many folders may be listed and files found, in total, to expand the line's patterns. */
 const MOST_MATCHES = 1000
+/** How many folders the line's commands may run in, after each "cd". */
 const MOST_FOLDERS = 16
 const LONGEST_PATH = 4096
 
@@ -37,7 +38,7 @@ const FOLDER_OPTION = /^-(?:[LPeqs]+|-|(?:literal)?path)$/i
  */
 const ANY_PROCESS = /^\/proc\/[^/]*[*?[][^/]*/
 
-/** If the beginning of a path is unknown, it may be the home folder or a process. */
+/** An unknown beginning of a path may be the home folder or, before "/environ", a process's folder in /proc. */
 const withGuessedStart = (path: GuessedWord): GuessedWord[] => {
   const { text, unknown } = path
   if (!unknown || !text.startsWith('/')) return []
@@ -47,9 +48,9 @@ const withGuessedStart = (path: GuessedWord): GuessedWord[] => {
   }))
 }
 
-const printsSecretNow = ({ args }: GuessedCommand, copied: boolean): boolean => {
+const commandPrintsSecret = ({ args }: GuessedCommand, copied: boolean): boolean => {
   const words = unwrap(args).map(({ text }) => text)
-  return printsSecret(words, { copied, runsText: runsText(words[0] ?? '') })
+  return printsSecret(words, { copied, runsText: mayRunScript(words[0] ?? '') })
 }
 
 /** The files that a shell call uses, checked by the same rules as those of the reading and writing tools. */
@@ -64,12 +65,12 @@ export class ShellPaths {
   /** Each command with the folders in which it may run. */
   private readonly commands: [GuessedCommand, string[]][]
   /**
-   * Whether the call names its own folder. Then relative paths of written files are certain; otherwise another call may
-   * have moved the shell.
+   * Whether the call sets its own working folder. Otherwise an earlier call may have changed the shell's folder, so
+   * relative paths of written files are uncertain.
    */
   private readonly isPlaced: boolean
   /** Whether a command may open the files whose names another one prints. */
-  private opensNames: boolean | undefined
+  private opensListedFiles: boolean | undefined
   private pathsLeft = MOST_PATHS
   private matchesLeft = MOST_MATCHES
 
@@ -103,7 +104,7 @@ export class ShellPaths {
     const found = this.commands.some(
       ([command, folders]) =>
         command.args.some(({ text }) => namesVaultKey(text)) ||
-        printsSecretNow(command, copied) ||
+        commandPrintsSecret(command, copied) ||
         this.usesOf(command).some((use) => this.usesSecret(use, folders, reaches)),
     )
     return found || this.mentionsKey(reaches) || this.pathsLeft < 0
@@ -122,20 +123,22 @@ export class ShellPaths {
    * files.
    */
   private usesOf(command: GuessedCommand): PathUse[] {
-    this.opensNames ??= this.commands.some(([command]) => opensNamed(command))
+    this.opensListedFiles ??= this.commands.some(([command]) => opensNamed(command))
     const uses = pathUses(command)
-    if (this.opensNames) return uses
+    if (this.opensListedFiles) return uses
     return uses.flatMap((use) => (use.printsPath ? [] : use.lists ? { ...use, descends: false } : use))
   }
 
   /** Whether the call would print a secret only because one was just copied. */
   printsClipboard(): boolean {
     return this.commands.some(
-      ([command]) => printsSecretNow(command, true) && !printsSecretNow(command, false),
+      ([command]) => commandPrintsSecret(command, true) && !commandPrintsSecret(command, false),
     )
   }
 
-  /** Whether the line writes a note that makes an agent program read a key. */
+  /**
+   * Whether the line writes an "@path" of a key into a note such as CLAUDE.md. Agent programs would then read the key.
+   */
   private mentionsKey(reaches: SecretTest): boolean {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))
     const text = [this.line, ...words].join('\n')
@@ -151,6 +154,7 @@ export class ShellPaths {
     )
   }
 
+  /** Also true if the line's patterns match too many files to check. */
   writesControlFile(): boolean {
     const written = this.writtenFiles()
     if (written.length === 0) return false
@@ -179,7 +183,8 @@ export class ShellPaths {
       return true
     }
 
-    // Printing only a little of every file is not meant for a key, so such a pattern needs no consent.
+    // A search in "*.ts" prints only a little of each file, so it needs no consent although it may match a file with
+    // keys.
     const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
     // Paths of processes count as existing: the agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
@@ -190,7 +195,7 @@ export class ShellPaths {
     )
   }
 
-  /** The absolute paths that a word may mean. Their ".." stay, since links decide where those lead. */
+  /** The absolute paths that a word may mean. They keep "..", since symbolic links decide where it leads. */
   private filesOf(
     { text, pattern, unknown }: GuessedWord,
     folders: readonly string[],
@@ -203,6 +208,7 @@ export class ShellPaths {
     const path = (platform === 'win32' ? text.replace(/^\/([a-z])(?=\/|$)/i, '$1:') : text)
       .replace(/^~\+(?=\/|$)/, '.')
       .replace(/^~[\w.-]*(?=\/|$)/, () => home)
+      // In "/proc/$PID/environ" the process id is unknown, and so missing in the text.
       .replace(/^\/proc\/(?=\/|$)/, unknown ? '/proc/0' : '$&')
     // No system opens such a long path. As a pattern it could still match a shorter one.
     if (path.length > LONGEST_PATH) {
@@ -211,7 +217,7 @@ export class ShellPaths {
     }
     const files = /^(?:\/|[a-z]:[/\\])/i.test(path)
       ? [path]
-      : folders.flatMap((folder) => (isPlaced ? `${folder}/${path}` : this.fromFolder(folder, path)))
+      : folders.flatMap((folder) => (isPlaced ? `${folder}/${path}` : this.possiblePaths(folder, path)))
     this.pathsLeft -= files.length * (1 + path.split('/').length / 10) // long paths take longer to check
     if (this.pathsLeft < 0) return []
     if (!pattern) return files
@@ -226,9 +232,10 @@ export class ShellPaths {
   }
 
   /**
-   * An earlier call may have left the shell deeper in the project. From there the same ".." leads to another folder.
+   * All files that the path may mean. An earlier call may have left the shell deeper in the project, from where the
+   * same ".." leads to another folder.
    */
-  private fromFolder(folder: string, path: string): string[] {
+  private possiblePaths(folder: string, path: string): string[] {
     const files = [`${folder}/${path}`]
     if (!path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
     for (let rest = posix.normalize(path); /^\.\.(?:\/|$)/.test(rest); ) {

@@ -25,7 +25,7 @@ const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 
  */
 const ASKED_BY_PROGRAM = ['AskUserQuestion', 'ExitPlanMode']
 
-/** Tools that act outside the agent program. Those of tool servers do so too. */
+/** Built-in tools that act outside the agent program. All tools of tool servers ("mcp__…") count too. */
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
 /** The synchronous part of the permission check. */
@@ -71,8 +71,7 @@ export class ToolGates {
   /** Whether the rules alone let the call run. Earlier consent does not count. */
   runsUnasked(tool: string, input: unknown): boolean {
     if (isVaultGated(tool)) return false
-    // The call has already run. Waiting for the search index of the vault would stall the engine, so this search is
-    // skipped.
+    // The call has already run, so it is not worth stalling the engine until the vault's search index is ready.
     if (!this.deps.vault?.preparing() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
     if (this.refuseChange(tool, input) !== null) return false
@@ -120,6 +119,7 @@ export class ToolGates {
     return origin === null ? REFUSALS[what].noTurn : REFUSALS[what].notPerson
   }
 
+  /** What we declare about this call if the tool is ours; otherwise null. */
   protected ownCall(tool: string, input: unknown): OwnCall | null {
     return this.deps.ownTools.find(tool, input, this.conversation)
   }
@@ -173,6 +173,7 @@ export class ToolGates {
     return mode === 'all' && !this.allowsFullMode(from) ? 'auto' : mode
   }
 
+  /** Whether mode "all" holds for work of this origin. */
   private allowsFullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
     if (isWatched(from)) return true

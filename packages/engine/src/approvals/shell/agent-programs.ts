@@ -26,7 +26,7 @@ const hasKnownText = ({ parts }: Word): boolean =>
       (part.kind === 'variable' && !part.splits && part.name === 'PELMORIA_BROWSER_MCP_URL'),
   )
 
-/** The words of a single command. Null if the text alone does not tell what the program gets. */
+/** The words of a single command. Null if there are several commands, or a word that only the shell can expand. */
 export const simpleWords = (line: string): string[] | null => {
   const [{ words } = { words: [] }, ...more] = exactCommands(line) ?? []
   return words.length > 0 && more.length === 0 && words.every(hasKnownText)
@@ -54,7 +54,8 @@ export const agentProgramVerdict = (words: readonly string[]): ProgramVerdict | 
 /** Whether the command starts an agent program, directly or through another program. */
 export const runsAgentProgram = (command: Command): boolean => {
   const words = command.words.map(({ text }) => text)
-  return words.some(isGemini) || words.slice(words.findIndex(isCodex) + 1 || words.length).some(isExec)
+  const codexAt = words.findIndex(isCodex)
+  return words.some(isGemini) || (codexAt >= 0 && words.slice(codexAt + 1).some(isExec))
 }
 
 /** Whether a command starts Codex with more rights than consent for a whole conversation may cover. */
@@ -69,6 +70,7 @@ export const codexUnsafe = (line: string): boolean => {
 export const startsCodexUnsafely = (words: readonly string[]): boolean => {
   const call = words.slice(words.findIndex(isCodex) + 1 || words.length)
   const exec = call.findIndex(isExec)
+  // Options before "exec" are not checked, so they count as unsafe.
   return exec > 0 || (exec === 0 && codexAccess(call.slice(1)) === 'unsafe')
 }
 
@@ -89,6 +91,7 @@ const codexAccess = (args: readonly string[]): 'read' | 'write' | 'unsafe' => {
   if (!known?.configs.every(codexSafeConfig)) return 'unsafe'
   const sandboxes = [
     ...known.sandboxes,
+    // `codexSafeConfig` allows no other value of this setting.
     ...known.configs.filter((config) => config.startsWith('sandbox_mode')).map(() => 'read-only'),
   ]
   if (!sandboxes.every((sandbox) => sandbox === 'read-only' || sandbox === 'workspace-write')) return 'unsafe'

@@ -16,13 +16,13 @@ const FIND_TESTS =
   -cnewer -newermt -newerat -newerct -mtime -atime -ctime -mmin -amin -cmin -printf`)
 
 /**
- * No word may be an action of "find". A pattern that matches nothing may vanish and shift the other words, so even a
- * value such as "-7" is checked.
+ * Allows "find" unless a word could be an action such as "-delete". A pattern that matches nothing may vanish and shift
+ * the other words, so even a value such as "-7" is checked.
  */
 const harmlessFind: Test = (args) =>
   args.every((word, index) => {
     const { text, exact } = word
-    // An unquoted "*.ts" expands to names that end in ".ts". No action of "find" does.
+    // An unquoted "*.ts" can only become names that end in ".ts", so never an action of "find" such as "-delete".
     if (!exact) return namesFiles(word) || namesPaths(word)
     if (!text.startsWith('-') || FIND_FLAGS.has(text) || FIND_TESTS.has(text)) return true
     return FIND_TESTS.has(args[index - 1]?.text ?? '') && /^-(?:\d|[ugoa]+[=+])/.test(text)
@@ -39,7 +39,7 @@ const harmlessGrep: Test = (args) =>
 // these characters contain no other command.
 const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 
-const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
+const scriptsOnlyPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
   const given = options
     .filter(({ name }) => name === '-e')
     .map(({ value = '' }) => ({ text: value, exact: true }))
@@ -53,16 +53,16 @@ const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
  */
 const harmlessSed = harmless(
   readSed,
-  (reading) => scriptsPrint(reading) && reading.options.some(({ name }) => name === '-n'),
+  (reading) => scriptsOnlyPrint(reading) && reading.options.some(({ name }) => name === '-n'),
 )
-const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, scriptsPrint)
+const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, scriptsOnlyPrint)
 
 const NUMBER = /^[-+]?\d+(?:\.\d+)?$/
 const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/
 
 /**
- * Shells evaluate the word after "-v" or "-t" as an expression, and some also those around "-eq". That can run a
- * command.
+ * Refuses conditions with which the shell could run a command: it evaluates the word after "-v" or "-t" as an
+ * expression, and some shells also those around "-eq".
  */
 const harmlessCondition: Test = (args) =>
   args.every(({ text, exact }, index) => {
@@ -79,7 +79,9 @@ const harmlessCondition: Test = (args) =>
 const FORMAT_PART =
   /[^%\\]+|\\(?:[abefnrtv\\"']|033|x1[bB]|0(?!\d))|%%|%[-+ #0]*(?:[1-9]\d*)?(?:\.\d*)?([sbqcdiouxXeEfFgG])/gy
 
-/** zsh evaluates a value as an expression when it prints it as a number. */
+/**
+ * A value for a number, as in %d, must be a number itself: zsh evaluates it as an expression, which can run commands.
+ */
 const harmlessPrintf: Test = (args) => {
   const texts = args.map(({ text }) => text)
   const [format, ...values] = texts[0] === '--' ? texts.slice(1) : texts
@@ -95,7 +97,10 @@ const harmlessPrintf: Test = (args) => {
   )
 }
 
-/** For "uniq" and "xxd", which write to their second operand. Some versions read even "-x" as that operand. */
+/**
+ * Allows a single operand, since "uniq" and "xxd" write to their second one. Some versions read even "-x" as that
+ * operand.
+ */
 const oneInput = operandsAre(/^/, 1)
 
 const UNIQ = harmless(

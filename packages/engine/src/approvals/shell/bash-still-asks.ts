@@ -9,7 +9,7 @@ type Test = (args: string[]) => boolean
 /**
  * Matches one of the letters, alone or among others such as "-xf", or one of the long options, which may be shortened.
  */
-const option = (letters: string, ...names: string[]): Test => {
+const hasOption = (letters: string, ...names: string[]): Test => {
   const short = new RegExp(`^-[a-zA-Z\\d]*[${letters}]`)
   return (args) =>
     args.some((arg) => {
@@ -18,14 +18,14 @@ const option = (letters: string, ...names: string[]): Test => {
     })
 }
 
-const deletes = option('d', '--delete')
-const forces = option('f', '--force')
+const deletes = hasOption('d', '--delete')
+const forces = hasOption('f', '--force')
 
 const GIT_STILL_ASKS = new Map<string, Test>([
-  ['push', anyOf(forces, option('', '--mirror'), has(/^(?:--force|\+.)/))],
-  ['reset', option('', '--hard')],
+  ['push', anyOf(forces, hasOption('', '--mirror'), has(/^(?:--force|\+.)/))],
+  ['reset', hasOption('', '--hard')],
   ['clean', forces],
-  ['branch', anyOf(option('D'), (args) => deletes(args) && forces(args))],
+  ['branch', anyOf(hasOption('D'), (args) => deletes(args) && forces(args))],
   ['worktree', (args) => args.includes('remove') && forces(args)],
 ])
 
@@ -39,8 +39,8 @@ const gitNeedsConsent: Test = (args) => {
     if (programName(arg) === 'git') awaitsSubcommand = true
     else if (awaitsSubcommand && !/^(?:-|$)/.test(arg) && !GIT_VALUE.test(args[index - 1] ?? '')) {
       awaitsSubcommand = false
-      // Each subcommand is checked once, with all words after it. These include the words of a second call in the same
-      // text.
+      // Each test gets all words after the subcommand, also those of later git calls. So each subcommand is tested only
+      // once.
       const test = seen.has(arg) ? undefined : GIT_STILL_ASKS.get(arg)
       seen.add(arg)
       return test?.(args.slice(index + 1)) ?? false
@@ -49,7 +49,7 @@ const gitNeedsConsent: Test = (args) => {
   })
 }
 
-/** The words that name a subcommand, without the options between them. */
+/** Tests the words that name the subcommand, such as "pr merge", without the options between them. */
 const subcommand =
   (names: RegExp): Test =>
   (args) => {
@@ -71,7 +71,7 @@ const findDeletesAll: Test = (args) => {
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
   [/^(?:osascript|agent-desktop|cliclick)$/i, always],
-  [/^rm\b/, option('rR', '--recursive')],
+  [/^rm\b/, hasOption('rR', '--recursive')],
   [/^find$/, findDeletesAll],
   [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
   [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
@@ -88,7 +88,7 @@ const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
 const MENTIONS = [
   /\b(?:Invoke-Expression|iex|Stop-Computer|Restart-Computer|Format-Volume|Clear-Disk)\b/i,
   /\b(?:System Events|UIAutomationClient|AutomationElement)\b/i,
-  // The sockets of the network daemon and the keys of the remote PCs.
+  // The sockets of the network daemon, and the tools and key files for remote PCs.
   /\b(?:network|vesper)\.sock\b|pelmoria-network-[0-9a-f]{16}|\/tmp\/pelmoria-network-\d/i,
   /\b(?:dispatch-central|dispatch_(?:list|pair_code|answer|revoke|order|settle)|dispatch\.(?:key|db|lock))\b/i,
 ]
@@ -143,7 +143,8 @@ export const bashStillAsks = (command: string): boolean => {
   if (!complete) return true
 
   const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')
-  // Checked as written, since Windows paths need their backslashes, and without quotes, as in r\m "-rf" x.
+  // Check the text as written, since Windows paths need their backslashes, and also without quotes and backslashes,
+  // which can hide a command, as in r\m "-rf" x.
   const readings = new Set([text, text.replace(/['"\\]/g, '')])
   if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textNeedsConsent) || codexUnsafe(command))
     return true

@@ -80,7 +80,7 @@ const SUBCOMMANDS = new Map<string, Test>([
   ],
   ['grep', harmless(readGitGrep)],
   ['reflog', history(/^(?!(?:expire|delete|drop|write)$)[^-]/)],
-  // A name with ":" or "+" would overwrite the person's branches.
+  // Plain names only: "main:main" or "+main" would overwrite the person's branches.
   [
     'fetch',
     harmless(
@@ -98,7 +98,7 @@ const SUBCOMMANDS = new Map<string, Test>([
     ),
   ],
   ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
-  // The first word decides. After another one, git may read a flag such as "-l" as a value to store.
+  // Only a leading flag counts. After another word, git may read a flag such as "-l" as a value to store.
   ['tag', anyOf(noArguments, firstIs('-l --list', harmless(LISTING, noOptionAfterDashes)))],
   ['config', firstIs('--get --get-all --list -l', lists)],
 ])

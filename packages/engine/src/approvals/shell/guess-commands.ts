@@ -92,7 +92,7 @@ class Expansion {
   }
 
   addLine(line: string, depth: number): void {
-    if (depth > MOST_SHELLS) this.budget = -1
+    if (depth > MOST_SHELLS) this.budget = -1 // too deeply nested: give up
     if (!this.complete) return
     const { commands, complete } = readLine(line)
     this.budget -= complete ? commands.length * COMMAND_COST : Number.POSITIVE_INFINITY
@@ -106,6 +106,7 @@ class Expansion {
     const targets = (operators: RegExp) =>
       redirects.flatMap(({ operator, target }) => (operators.test(operator) ? this.expand(target) : []))
     const [program] = unwrap(words)
+    // Words like "A=1" are assignments before the program, and also after "export" and the like.
     let assigns = true
     const args = words.flatMap((word) => {
       if (word === program) assigns = DECLARES.test(word.text)
@@ -147,10 +148,10 @@ class Expansion {
     return [literal(start)]
   }
 
-  /** All words that the program may receive for this one. */
+  /** All words into which the shell may expand this one. */
   private expand({ text, parts, exact }: Word): GuessedWord[] {
     if (exact) return [literal(text)]
-    // Only the caller, which follows "cd", knows the current folder.
+    // Expand $PWD to ".": only the caller, which follows "cd", knows the current folder.
     const here = parts[0]?.kind === 'variable' && /^\$(?:PWD|\{PWD\})(?:\/|$)/.test(text)
     return this.choices(here ? [{ kind: 'text', text: '.' }, ...parts.slice(1)] : parts).flatMap((one) =>
       one.text.includes(SPLIT)

@@ -10,7 +10,7 @@ export interface PathUse {
   reads?: boolean
   /** The command goes through everything below the folder. */
   descends?: boolean
-  /** The command only lists the names of the files below. */
+  /** The command only lists the names of the files below the folder. */
   lists?: boolean
   /** The command only prints the path itself. That matters if another command opens the printed files. */
   printsPath?: boolean
@@ -77,7 +77,7 @@ const embeddedPaths = (args: readonly GuessedWord[]): PathUse[] =>
   )
 
 /** For programs whose first operand is a pattern or a script and not a path. */
-const behindPattern =
+const pathsAfterPattern =
   (
     read: OptionReader,
     use: Use,
@@ -109,17 +109,17 @@ const behindPattern =
     ]
   }
 
-const grep = behindPattern(readGrep, SEARCHES, (options) =>
+const grep = pathsAfterPattern(readGrep, SEARCHES, (options) =>
   options.some((name) => /^-[rRd]$|^--(?:rec|der|dir)/.test(name)),
 )
-const rgSearches = behindPattern(readRg, SEARCHES, (_, piped) => !piped)
-const rgLists = behindPattern(readRg, LISTS, () => true)
+const rgSearches = pathsAfterPattern(readRg, SEARCHES, (_, piped) => !piped)
+const rgLists = pathsAfterPattern(readRg, LISTS, () => true)
 const rg: Uses = (args, piped) =>
   readRg(args).options.some(({ name }) => name === '--files')
     ? rgLists(args, piped).filter(({ filter }) => !filter)
     : rgSearches(args, piped)
 
-const gitGrep = behindPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (options) =>
+const gitGrep = pathsAfterPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (options) =>
   options.includes('--no-index'),
 )
 
@@ -198,7 +198,7 @@ const tar: Uses = (args, piped) =>
 
 /** A jq filter can import files from any folder. */
 const jq: Uses = (args, piped) => [
-  ...behindPattern(readJq, READS)(args, piped),
+  ...pathsAfterPattern(readJq, READS)(args, piped),
   ...(args.some(({ text }) => /\b(?:import|include)\s*["#]/.test(text))
     ? [{ path: { ...HERE, unknown: true } }]
     : []),
@@ -220,7 +220,7 @@ const PATH_USES = new Map<string, Uses>([
   ['diff', allPaths({ reads: true, descends: true })],
   ...forNames('grep egrep fgrep', grep),
   ['rg', rg],
-  ['sed', (args, piped) => [...behindPattern(readSed, READS)(args, piped), ...embeddedPaths(args)]],
+  ['sed', (args, piped) => [...pathsAfterPattern(readSed, READS)(args, piped), ...embeddedPaths(args)]],
   ['jq', jq],
   ['du', du],
   ...forNames('bat ruff select-string sls findstr', allPaths({ reads: true, skims: true, ifExists: true })),
@@ -259,7 +259,7 @@ const PATH_USES = new Map<string, Uses>([
 const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embeddedPaths(args)]
 
 /** Whether an argument of the program may be a script. Assumed for every program that is not in `PATH_USES`. */
-export const runsText = (program: string): boolean => !PATH_USES.has(programName(program))
+export const mayRunScript = (program: string): boolean => !PATH_USES.has(programName(program))
 
 /** The paths that a command uses. */
 export const pathUses = ({ args, after, reads }: GuessedCommand): PathUse[] => {
@@ -314,7 +314,7 @@ const setsGitProgram = (args: readonly GuessedWord[]): boolean =>
 const WRITES_ALL =
   /^(?:tee|mv|ln|touch|truncate|set-content|sc|add-content|ac|out-file|new-item|ni|move-item|move|mi|rename-item|ren)$/
 
-/** The files that a command writes through redirections or through one of the usual programs for it. */
+/** The files that a command writes, by a redirection or with a known program such as "cp". */
 export const writtenPaths = ({ args, writes }: GuessedCommand): GuessedWord[] => {
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')

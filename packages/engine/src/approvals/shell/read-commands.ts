@@ -69,10 +69,10 @@ class LineReader {
   private at = 0
   private depth = 0
   /** Here-documents whose text starts after the next line break. */
-  private documents: Command['redirects'] = []
+  private hereDocuments: Command['redirects'] = []
 
   constructor(private readonly text: string) {
-    // Also within single quotes, since a few commands evaluate their arguments.
+    // Command substitutions count even within single quotes, since a few commands evaluate their arguments.
     this.exact = !/`|\$\(/.test(text)
     this.readCommands('')
   }
@@ -82,7 +82,7 @@ class LineReader {
     return this.steps <= MOST_STEPS
   }
 
-  /** Whether there is more text to parse, within the limit of steps. */
+  /** Counts a step of the parser. Returns whether there is more text; after too many steps the rest is skipped. */
   private step(): boolean {
     if (++this.steps > MOST_STEPS) {
       this.exact = false
@@ -116,7 +116,7 @@ class LineReader {
         this.exact = false
         groups += operator === '(' ? 1 : -1
       }
-      if (operator === '\n') this.readDocuments()
+      if (operator === '\n') this.readHereDocuments()
       // A pipe continues after a line break and into a group.
       if (command.words.length > 0 || !isPipe(operatorBefore)) operatorBefore = operator
     }
@@ -134,7 +134,7 @@ class LineReader {
         this.consume(BLANKS)
         const redirect = { operator, target: this.readWord(closer) }
         redirects.push(redirect)
-        if (/^<<-?$/.test(operator)) this.documents.push(redirect)
+        if (/^<<-?$/.test(operator)) this.hereDocuments.push(redirect)
       } else if (this.consume(/#[^\n]*|\\\n/y)) this.exact = false
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
@@ -142,8 +142,8 @@ class LineReader {
     return { words, after, redirects, source: this.text.slice(start, this.at) }
   }
 
-  private readDocuments(): void {
-    for (const document of this.documents.splice(0)) {
+  private readHereDocuments(): void {
+    for (const document of this.hereDocuments.splice(0)) {
       const lines: string[] = []
       for (let line = this.consume(/[^\n]*\n?/y); line; line = this.consume(/[^\n]*\n?/y)) {
         if (line.trim() === document.target.text) break
@@ -250,6 +250,7 @@ class LineReader {
 
 export const isPipe = (operator: string): boolean => operator === '|' || operator === '|&'
 
+/** Removes outer blanks as a shell does. The lookbehind avoids quadratic time on long runs of blanks. */
 export const readLine = (line: string): LineReader =>
   new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
 

@@ -22,7 +22,7 @@ export interface Syntax {
 export interface Reading<Arg> {
   /** Every option is in the table and has an allowed value. */
   known: boolean
-  /** `word` contains the value, or the option itself if it has none. */
+  /** The argument that holds the value. Without a value, `word` is the option itself. */
   options: { name: string; value?: string; word: Arg }[]
   operands: Arg[]
   /** The operands after "--". */
@@ -115,7 +115,7 @@ export const harmless = (
   }
 }
 
-/** All operands are exact, match `form`, and are at most `most`. */
+/** Whether all operands are exact and match `form`, and there are at most `most` of them. */
 export const operandsAre =
   (form: RegExp, most = Number.POSITIVE_INFINITY) =>
   ({ operands, rest }: Reading<Word>): boolean =>
@@ -140,5 +140,6 @@ export const anyOf =
   (args: Arg[]): boolean =>
     tests.some((test) => test(args))
 
+/** Map entries that give every name of a space-separated list the same value. */
 export const forNames = <Value>(list: string, value: Value): [string, Value][] =>
   list.split(/\s+/).map((name) => [name, value])

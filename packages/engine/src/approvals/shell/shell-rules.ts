@@ -15,7 +15,7 @@ const NEVER_RULE = new Set(
 
 /** Options that overwrite or delete. They need consent each time. */
 const NEVER_COVERED = /^(?:(?:--force|--force-with-lease|--hard|--delete)(?:=|$)|(?:-f|-rf|-fr|-D)$)/
-/** The same for git, which accepts joined and shortened options, and "+" for a forced push. */
+/** Like `NEVER_COVERED`, for git, which accepts joined and shortened options, and "+" for a forced push. */
 const GIT_NEVER_COVERED = /^(?:-[a-zA-Z\d]*[fD]|--(?:forc|ha|del?$|dele)|\+)/
 /** Other ways to delete something on the remote with a push, besides "--delete". */
 const PUSH_DELETES = /^(?:-[a-zA-Z]*d|--pru|:.)/

@@ -31,12 +31,12 @@ export interface Jobs {
   sides: SideQuestions
   /** Uses the assistant's current login. */
   readMail(input: MailInput): Promise<MailAnswer>
-  /** Also uses the assistant's current login. */
+  /** Uses the assistant's current login. */
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
   /**
-   * Call this together with the session manager's `stop`. A message that waits for its judging program would start an
-   * agent if that program ended earlier.
+   * Call this together with the session manager's `stop`. If the program that judges a waiting message ended earlier,
+   * the message would start an agent.
    */
   endPrograms(): Promise<void>
 }

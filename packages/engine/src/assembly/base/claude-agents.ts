@@ -2,7 +2,7 @@ import {
   type AgentChildOptions,
   type AgentHandle,
   codeModeBlock,
-  loadKit,
+  loadSdk,
   type ProgramNotes,
   resolveClaudePath,
   startChild,
@@ -11,11 +11,11 @@ import type { Clock, Timer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
 
 /** The SDK is loaded this long after the start: the window has appeared, but usually no message has been sent yet. */
-const LOAD_KIT_DELAY_MS = 2000
+const LOAD_SDK_DELAY_MS = 2000
 
 /** Starts the conversations' Claude agents with the program installed on this PC. */
 export class ClaudeAgents {
-  private loading: Timer | undefined
+  private loadTimer: Timer | undefined
   private leftoversEnded: Promise<void> | undefined
   private readonly broken = new Set<string>()
 
@@ -34,7 +34,7 @@ export class ClaudeAgents {
       notes: this.notes,
       query: async ({ prompt, options }) => {
         const [kit, servers] = await Promise.all([
-          loadKit(),
+          loadSdk(),
           makeServers(mcpServers as ServerMakers),
           this.endLeftovers(),
         ])
@@ -48,10 +48,10 @@ export class ClaudeAgents {
    */
   start(): void {
     void this.endLeftovers()
-    this.loading = this.clock.setTimeout(() => {
-      loadKit().catch(() => {})
-    }, LOAD_KIT_DELAY_MS)
-    this.loading.unref?.()
+    this.loadTimer = this.clock.setTimeout(() => {
+      loadSdk().catch(() => {})
+    }, LOAD_SDK_DELAY_MS)
+    this.loadTimer.unref?.()
   }
 
   /**
@@ -64,7 +64,7 @@ export class ClaudeAgents {
   }
 
   stop(): void {
-    if (this.loading) this.clock.clearTimeout(this.loading)
+    if (this.loadTimer) this.clock.clearTimeout(this.loadTimer)
   }
 
   /** Why the program cannot run in code mode, or null. */

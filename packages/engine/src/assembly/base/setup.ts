@@ -24,9 +24,9 @@ export const createSetup = (
     log: (kind, detail) => log(kind, null, detail),
     claude: claude.path,
     switchClaudeFrom(program) {
-      const another = claude.switchFrom(program)
-      if (another) claude.readVersion()
-      return another
+      const hasAnother = claude.switchFrom(program)
+      if (hasAnother) claude.readVersion()
+      return hasAnother
     },
     loggedIn: async () => accounts.rows().length > 0 || ownLogin(),
   })

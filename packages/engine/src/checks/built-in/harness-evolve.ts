@@ -2,6 +2,7 @@ import { defineCheck } from '../check-definition'
 
 /** Turns repeated lessons into changes of a project's agent rules, skills and tools. */
 const harnessEvolveCheck = () => {
+  /** The lessons whose proposals still wait on a card. */
   const onCard = new Set<string>()
   return defineCheck({
     id: 'harness-evolve',

@@ -25,7 +25,7 @@ interface Reminder {
 }
 
 /** The tax still to pay for the year. Negative for a refund, 0 if unknown. */
-const mayBalance = (last: TaxState | null): number => {
+const taxStillDue = (last: TaxState | null): number => {
   const best = last?.summary.expected?.options[0]
   if (!best || last.summary.revenue <= 0) return 0
   const wage = best.lines.find(({ key }) => key === 'withheldWage')?.amount ?? 0
@@ -33,9 +33,9 @@ const mayBalance = (last: TaxState | null): number => {
   return Math.round(best.tax - wage - last.summary.withheld - interim)
 }
 
-const mayText = (lastYear: number, last: TaxState | null): string => {
+const filingReminder = (lastYear: number, last: TaxState | null): string => {
   const { may, mayOwe, mayRefund, estimate } = TAX_REMINDER_COPY
-  const balance = mayBalance(last)
+  const balance = taxStillDue(last)
   return [may(lastYear), balance > 0 && mayOwe(balance), balance < 0 && mayRefund(-balance), estimate]
     .filter(Boolean)
     .join(' ')
@@ -52,7 +52,7 @@ const taxReminders = (now: Date, last: TaxState | null, { profile, summary }: Ta
   const { expectedRevenue, booksThreshold } = summary
 
   const due: Reminder[] = []
-  if (month === MAY && hadIncome) due.push({ key: `may-${year}`, text: mayText(year - 1, last) })
+  if (month === MAY && hadIncome) due.push({ key: `may-${year}`, text: filingReminder(year - 1, last) })
   if (month === NOVEMBER && hadIncome) due.push({ key: `nov-${year}`, text: TAX_REMINDER_COPY.nov })
   if (booksThreshold > 0 && expectedRevenue >= BOOKS_NEAR * booksThreshold) {
     due.push({ key: `books-${year}`, text: TAX_REMINDER_COPY.books(expectedRevenue, booksThreshold) })

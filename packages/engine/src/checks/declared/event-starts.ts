@@ -51,6 +51,7 @@ export class EventStarts {
     for (const [event] of changed) if (isKnown(event)) this.startFollowers(event)
   }
 
+  /** Starts the checks that follow the event, and remembers those that must be retried. */
   private startFollowers(event: string): void {
     const waits = (id: string) => this.waiting.some((pair) => pair.id === id && pair.event === event)
     const ids = this.runner.fire(event).filter((id) => !waits(id))

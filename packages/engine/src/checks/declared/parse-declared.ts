@@ -5,7 +5,7 @@ import { type Fields, fields, parseJson, records } from '@pelmoria/contract'
 import { oneLine, sha256 } from '../../core'
 import type { CheckProject } from '../check-definition'
 
-/** A job of the project. The person's automations can run after it. */
+/** A job that the project declares. The person's automations can run after it. */
 interface DeclaredEvent {
   id: string
   title: string
@@ -15,7 +15,7 @@ interface DeclaredEvent {
   log: string
 }
 
-/** Something that the project's scripts do themselves after one of its jobs. */
+/** A step that the project's own scripts run after one of its jobs. */
 export interface DeclaredStep extends DeclaredEvent {
   checkId: string
   about: string
@@ -38,7 +38,9 @@ export interface Declared {
 interface DeclaredSource extends Pick<DeclaredStep, 'ref' | 'sub'> {
   project: CheckProject
   home: string
-  /** Whether the relative path is a regular file of the project in that place. */
+  /**
+   * Whether the relative path is a regular file of the project: on the branch `ref`, or in the folder if that is null.
+   */
   hasFile(file: string): boolean
 }
 
@@ -76,7 +78,7 @@ const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null =
 }
 
 /** A short hash of the folder, for the ids of its checks. */
-const short = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
+const shortHash = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
 
 /** The valid entries of a list. If several have the same id, the first. */
 const uniqueEntries = <Entry extends { id: string }>(
@@ -107,7 +109,7 @@ export const parseDeclared = (json: string, source: DeclaredSource): Declared =>
     const about = line(entry.about, 400)
     if (!named || !about || !isEvent(after) || !isEvent(event)) return null
     const rerun = safeRerun(entry.rerun, source)
-    const checkId = `project-${short(project.dir)}-${named.id}`
+    const checkId = `project-${shortHash(project.dir)}-${named.id}`
     return rerun ? { ...named, checkId, about, after, event, rerun, ref, sub } : null
   })
   return { events, steps }

@@ -23,7 +23,7 @@ export const apply = (dir: string, input: unknown): { ok: true; file: string } |
   return { ok: true, file }
 }
 
-/** Writes a rule or skill without asking. Checks all rules again before. */
+/** Checks all rules again, then writes a rule or skill without asking the person. */
 export const applyNow = (
   dir: string,
   project: string,

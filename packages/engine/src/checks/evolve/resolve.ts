@@ -44,12 +44,12 @@ export const edited = (current: string | null, find: string, replace: string): s
       ? null
       : withFinalLineEnd(current ?? '') + withFinalLineEnd(withLineEnds(replace, end))
   if (current === null) return null
-  const replaceOnce = (old: string, fresh: string) => {
+  const replaceUnique = (old: string, fresh: string) => {
     const at = current.indexOf(old)
     if (at < 0 || at !== current.lastIndexOf(old)) return null
     return current.slice(0, at) + fresh + current.slice(at + old.length)
   }
-  return replaceOnce(withLineEnds(find, end), withLineEnds(replace, end)) ?? replaceOnce(find, replace)
+  return replaceUnique(withLineEnds(find, end), withLineEnds(replace, end)) ?? replaceUnique(find, replace)
 }
 
 /** Returns null only if the file is missing. A file that is not readable as text must not be overwritten. */
@@ -71,7 +71,7 @@ interface ResolveOptions {
   code: boolean
 }
 
-/** Checks a change against the current file. */
+/** Checks a change against the current file. Returns the file's text after the change, or why the change is refused. */
 export const resolve = (
   dir: string,
   { file, content, find, replace, base: givenBase }: UncheckedChange,

@@ -1,4 +1,4 @@
-import { canWake, localDate } from '../../core'
+import { localDate, wakeDrive } from '../../core'
 import {
   closeLessons,
   LESSON_STATUS,
@@ -87,7 +87,7 @@ const evolveProject = async (
 export const runEvolve = async (context: CheckContext, onCard: Set<string>): Promise<void> => {
   const failures: string[] = []
   for (const project of context.projects()) {
-    if (!(await canWake(project.dir))) continue
+    if (!(await wakeDrive(project.dir))) continue
     await evolveProject(context, onCard, project).catch(({ message }: Error) =>
       failures.push(`${project.name}: ${message}`),
     )

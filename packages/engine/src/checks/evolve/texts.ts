@@ -27,7 +27,7 @@ export const EVOLVE_COPY = {
   alsoClaudeMd: (verb: string) =>
     `CLAUDE.md도 ${verb} (\`@AGENTS.md\` 한 줄 — Claude Code는 CLAUDE.md를 읽어요)`,
   more: (where: string) => `…(더 있어요 — ${where})`,
-  /** Texts of the card, and then those of the note after the change. */
+  /** `asking` holds the words of the approval card, `applied` those of the note after the change. */
   asking: {
     create: '을(를) 만들까요?',
     edit: '을(를) 고칠까요?',

@@ -6,8 +6,8 @@ import { canDeleteFolder, isIdleCache } from './judge'
 
 const CACHE = /(^|\/)target\/$/
 /**
- * Matches the folder in which an interrupted clear left files. If only ignored files remain there, git lists the files
- * instead of the folder.
+ * Matches the folder that an interrupted `clearCache` left behind. If only ignored files remain there, git lists the
+ * files instead of the folder.
  */
 const TRASH = /^(?:.*?\/)??target\.pelmoria-trash-\d+(?=\/)/
 
@@ -32,8 +32,9 @@ const clearCache = async (dir: string): Promise<void> => {
 const ignoreError = () => {}
 
 /**
- * Clears the idle caches of a work tree and the remains of interrupted clears. Checks each one right before. Returns
- * the number of cleared caches. The next run retries what fails. `main` is the real path of the main work tree.
+ * Deletes the idle caches of a work tree, and what earlier interrupted runs left of them. Checks each folder right
+ * before deleting it. Returns the number of deleted caches. The next run retries what fails. `main` is the real path of
+ * the main work tree.
  */
 export const clearCaches = async (root: string, main: string): Promise<number> => {
   const { ignored = [], untracked = [] } = (await ignoredStatus(root)) ?? {}

@@ -29,7 +29,7 @@ const parseWorktrees = (output: string): Worktree[] =>
         path: fieldNamed('worktree') ?? '',
         head: fieldNamed('HEAD'),
         branch: fieldNamed('branch'),
-        main: index === 0,
+        main: index === 0, // git lists the main work tree first
         locked: fieldNamed('locked') !== null,
         prunable: fieldNamed('prunable') !== null,
       }
@@ -60,7 +60,7 @@ const readStatus = async (root: string, ...options: string[]): Promise<StatusLis
   return output === null ? null : parseStatus(output)
 }
 
-/** Lists every untracked file. */
+/** The changed files, and every untracked file even in untracked folders. */
 export const status = (root: string) => readStatus(root, '--untracked-files=all')
 
 /** Also lists ignored files. An untracked or ignored folder is one entry. */

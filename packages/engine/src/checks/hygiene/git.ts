@@ -6,7 +6,7 @@ import { type RunResult, runProcess, runStoppable } from '../../process'
 const QUICK_MS = 5_000
 const CHECK_MS = 120_000
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
-/** Makes git never prompt, print English, and leave the index unlocked, which the person's own git may need. */
+/** Makes git never prompt, print English, and leave the index unlocked for the person's own git. */
 const QUIET = { GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' }
 /**
  * Overrides settings of the repository that hide changed files. "core.fsmonitor" can also name a program, which git
@@ -60,7 +60,7 @@ const runGit = async (args: string[], cwd: string, timeout: number): Promise<Run
   return runStoppable(program, [...settings, ...args], { cwd, timeout, env: environment() })
 }
 
-/** With a short time limit, for the status of a folder. */
+/** Runs git with a short time limit, for the status of a folder. */
 export const defaultRun: GitRun = (args, cwd) => runGit(args, cwd, QUICK_MS)
 
 /** The output of git; null if it failed. The long time limit is for the disk check in a large repository. */

@@ -1,5 +1,5 @@
-// Decides what can be deleted without loss: a linked work tree, a build cache, or the remains of one. Used before the
-// offer and again before the deletion. If anything is unknown, the answer is to keep it.
+// Decides what can be deleted without loss: a linked work tree, a build cache, or what an interrupted deletion has left
+// of a cache. Used before the offer and again before the deletion. If anything is unknown, the answer is to keep it.
 import { existsSync } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import path from 'node:path'
@@ -43,7 +43,7 @@ const isRebuildable = (entry: string) =>
  * changes.
  */
 const HIDDEN = /(?:^|\0)[Sa-z] /
-/** In the same output: a submodule. */
+/** A submodule in the output of `ls-files -s -v -z`. */
 const SUBMODULE = /(?:^|\0). 160000 /
 /**
  * Files that a filter changes before git compares them, such as notebooks without their results. Their full content
@@ -81,7 +81,7 @@ const whyHidden = async (root: string): Promise<KeepReason | null> => {
 const whyUnmovable = async (root: string, main: string, files: string[]): Promise<KeepReason | null> => {
   if (files.length === 0) return null
   if (!files.every((file) => lessonFile(file) && noLink(root, file) && noLink(main, file))) return 'untracked'
-  // The first entry may be a bare repository, where nobody would read the lessons.
+  // `main` may be a bare repository, where nobody would read the lessons.
   if ((await gitOutput(['rev-parse', '--is-inside-work-tree'], main))?.trim() !== 'true') return 'untracked'
   return files.some((file) => existsSync(path.join(main, file))) ? 'lesson-clash' : null
 }
@@ -109,7 +109,7 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   return { ok: true, lessons: files.untracked }
 }
 
-/** Decides about one work tree. `main` is the real path of the main work tree. */
+/** Decides whether a work tree can be removed. `main` is the real path of the main work tree. */
 export const judge = async (
   tree: Worktree,
   main: string,

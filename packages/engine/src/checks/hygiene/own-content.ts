@@ -10,7 +10,7 @@ const CHECKOUT = ['.git', '.hg', '.jj']
 const BARE = ['HEAD', 'objects', 'refs']
 
 /** Searches all levels without following links. Rejects if a folder cannot be read. */
-const findRepository = async (top: string): Promise<boolean> => {
+const hasInnerRepository = async (top: string): Promise<boolean> => {
   const folders = [top]
   for (let dir = folders.pop(); dir !== undefined; dir = folders.pop()) {
     const entries = await readdir(dir, { withFileTypes: true })
@@ -33,30 +33,30 @@ export const containsRepository = async (dir: string, main: string): Promise<boo
   const outer = await real(dir)
   const paths = await Promise.all(list.map((tree) => real(tree.path)))
   if (paths.some((one) => one !== outer && isWithin(outer, one))) return true
-  return findRepository(outer).catch(() => null)
+  return hasInnerRepository(outer).catch(() => null)
 }
 
 /**
  * Options with which git lists all references of one work tree: the shared branches and tags, and its own HEAD and
  * reflog.
  */
-const HOLDERS = ['--single-worktree', '--all', '--reflog']
+const REFERENCE_OPTIONS = ['--single-worktree', '--all', '--reflog']
 /** How many commits are passed in one command. */
 const BATCH = 500
 
-const heldCommits = async (dir: string, ...more: string[]): Promise<string[]> => {
-  const args = ['rev-list', '--no-walk', '--ignore-missing', ...HOLDERS, ...more, '--']
+const referencedCommits = async (dir: string, ...more: string[]): Promise<string[]> => {
+  const args = ['rev-list', '--no-walk', '--ignore-missing', ...REFERENCE_OPTIONS, ...more, '--']
   return (await gitOutput(args, dir))?.trim().split('\n') ?? []
 }
 
-/** Whether commits of a linked work tree could no longer be found from the main one. Null if unknown. */
+/** Whether removing a linked work tree would lose commits that the main one cannot reach. Null if unknown. */
 export const wouldLoseCommits = async (root: string, main: string): Promise<boolean | null> => {
-  const own = await heldCommits(root, 'ORIG_HEAD')
-  const shared = new Set(await heldCommits(main))
+  const own = await referencedCommits(root, 'ORIG_HEAD')
+  const shared = new Set(await referencedCommits(main))
   if (own.length === 0 || shared.size === 0) return null
   const rest = own.filter((commit) => !shared.has(commit))
   while (rest.length > 0) {
-    const args = ['rev-list', '--max-count=1', ...rest.splice(0, BATCH), '--not', ...HOLDERS, '--']
+    const args = ['rev-list', '--max-count=1', ...rest.splice(0, BATCH), '--not', ...REFERENCE_OPTIONS, '--']
     const lost = await gitOutput(args, main)
     if (lost !== '') return lost === null ? null : true
   }

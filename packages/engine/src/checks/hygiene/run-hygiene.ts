@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { stat, statfs } from 'node:fs/promises'
 import { fields } from '@pelmoria/contract'
-import { canWake } from '../../core'
+import { wakeDrive } from '../../core'
 import type { CheckContext } from '../check-definition'
 import { clearCaches } from './caches'
 import type { Worktree } from './git-lists'
@@ -50,7 +50,11 @@ interface RemovalCard {
   summary: string
 }
 
-const askToRemove = async (context: CheckContext, onCard: Set<string>, card: RemovalCard): Promise<void> => {
+const removeWithConsent = async (
+  context: CheckContext,
+  onCard: Set<string>,
+  card: RemovalCard,
+): Promise<void> => {
   const paths = card.offer.map(({ path }) => path)
   for (const path of paths) onCard.add(path)
   const { approved, declined, input } = await context
@@ -98,7 +102,7 @@ export const runHygiene = async (
   const handled = new Set<string>()
   const devices = new Map<number, string>()
   for (const { name, dir } of context.projects()) {
-    if (!(await canWake(dir)) || !existsSync(dir)) continue
+    if (!(await wakeDrive(dir)) || !existsSync(dir)) continue
     const found = await survey(dir, await usageNow(context))
     if (!found || handled.has(found.main)) continue
     const { main } = found
@@ -122,8 +126,8 @@ export const runHygiene = async (
     const summary = joinLines(COPY.header(name), news, keptLine(found.kept))
     if (offer.length === 0) context.post(summary)
     else {
-      askToRemove(context, onCard, { project: name, main, offer, summary }).catch(({ message }: Error) =>
-        context.post(COPY.failed(message)),
+      removeWithConsent(context, onCard, { project: name, main, offer, summary }).catch(
+        ({ message }: Error) => context.post(COPY.failed(message)),
       )
     }
   }

@@ -15,11 +15,11 @@ export class CheckAsks {
 
   constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {}
 
-  /** With `atOnce` the person is waiting. If all logins have reached their limit, the question then fails at once. */
-  ask(prompt: string, cwd: string, { atOnce = false } = {}): Promise<string> {
+  /** `failWhenLimited` is for when the person is waiting: fails at once if all logins have reached their limit. */
+  ask(prompt: string, cwd: string, { failWhenLimited = false } = {}): Promise<string> {
     if (this.stopped) return Promise.reject(new Error(CHECK_COPY.noAnswer))
     const abort = new AbortController()
-    const asking: Promise<string> = this.converse(prompt, cwd, atOnce, abort.signal)
+    const asking: Promise<string> = this.converse(prompt, cwd, failWhenLimited, abort.signal)
       .then((answer) => {
         // The engine is stopping. The check could no longer store or post the result.
         if (this.stopped) throw new Error(CHECK_COPY.noAnswer)
@@ -36,7 +36,12 @@ export class CheckAsks {
     await Promise.allSettled(this.live.keys())
   }
 
-  private async converse(prompt: string, cwd: string, atOnce: boolean, stop: AbortSignal): Promise<string> {
+  private async converse(
+    prompt: string,
+    cwd: string,
+    failWhenLimited: boolean,
+    stop: AbortSignal,
+  ): Promise<string> {
     const { clock, emit, openSession } = this.deps
     let conversation: CheckConversation | undefined
     let fail: (why: string) => void = () => {}
@@ -51,7 +56,7 @@ export class CheckAsks {
           if (event.type === 'message') {
             const { role, text, meta } = event.message
             said[role] = text
-            if (atOnce && meta?.kind === 'all-limited' && !said.assistant) fail(text)
+            if (failWhenLimited && meta?.kind === 'all-limited' && !said.assistant) fail(text)
           }
           if (event.type === 'account.limited') emit(event)
           if (event.type !== 'turn.ended') return

@@ -7,7 +7,7 @@ import { CheckStore, type CheckTrigger } from './check-store'
 import { executeCheck } from './execute-check'
 import { MorningBriefing } from './morning-briefing'
 import type { RunnerDeps } from './runner-deps'
-import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
+import { CATCH_UP_MS, runLoggingErrors, SlotTimers } from './slot-timers'
 
 /** Has the list of checks, and starts each one on its schedule, after its event or by hand. */
 export class CheckRunner {
@@ -50,14 +50,14 @@ export class CheckRunner {
 
   start(): void {
     for (const check of this.checks.values()) {
-      if (this.missedSlot(check)) void this.run(check.id, 'catch-up')
+      if (this.hasMissedSlot(check)) void this.run(check.id, 'catch-up')
       this.schedule(check)
     }
     const slot = this.briefing.missedSlot()
     if (slot !== null) {
       // The missed runs that have just started may add cards to the briefing.
       void Promise.all(this.running.values()).then(() => {
-        if (!this.stopped) logFailure(() => this.briefing.deliver(slot))
+        if (!this.stopped) runLoggingErrors(() => this.briefing.deliver(slot))
       })
     }
     this.briefing.schedule()
@@ -83,7 +83,7 @@ export class CheckRunner {
     this.emitChanged()
   }
 
-  /** Adds or replaces a check. Runs that it missed before are not made up. */
+  /** Adds or replaces a check. Does not catch up on runs that were missed before. */
   put(check: CheckDefinition): void {
     const { schedule, automation } = check
     const canStart = schedule ? parseCron(schedule) : automation?.after || automation?.declared
@@ -105,7 +105,7 @@ export class CheckRunner {
     return [...this.checks.keys()].filter((id) => !this.startEvent(id, event))
   }
 
-  /** Returns false if the check follows the event but cannot start now. */
+  /** Starts the check if it follows the event. Returns false if it cannot start now. */
   startEvent(id: string, event: string): boolean {
     const check = this.checks.get(id)
     if (check?.automation?.after !== event || check.automation.declared) return true
@@ -160,7 +160,7 @@ export class CheckRunner {
     return run
   }
 
-  private missedSlot(check: CheckDefinition): boolean {
+  private hasMissedSlot(check: CheckDefinition): boolean {
     const cron = this.cronOf(check)
     if (!cron || !this.available(check)) return false
     const now = this.deps.clock.now()

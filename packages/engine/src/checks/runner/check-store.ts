@@ -82,7 +82,7 @@ export class CheckStore {
     return this.statements.between.get(checkId, from, now) !== undefined
   }
 
-  /** Marks the runs of the last engine as interrupted. Returns their number. */
+  /** Marks the runs that the engine's last end cut off as interrupted. Returns their number. */
   interruptLeftovers(now: number): number {
     const runs = this.statements.running.get() ?? 0
     if (runs > 0) this.statements.interrupt.run(now)
@@ -112,17 +112,17 @@ export class CheckStore {
     return Number(this.settings.get(enabledAtKey(checkId))) || 0
   }
 
-  /** The remembered keys, oldest first. */
-  memory(checkId: string): string[] {
+  /** The keys that the check has remembered, oldest first. */
+  rememberedKeys(checkId: string): string[] {
     return texts(this.settings.getJson(memoryKey(checkId)))
   }
 
   remembered(checkId: string, key: string): boolean {
-    return this.memory(checkId).includes(key)
+    return this.rememberedKeys(checkId).includes(key)
   }
 
   remember(checkId: string, key: string): void {
-    const keys = [...this.memory(checkId).filter((known) => known !== key), key]
+    const keys = [...this.rememberedKeys(checkId).filter((known) => known !== key), key]
     this.settings.set(memoryKey(checkId), JSON.stringify(keys.slice(-MEMORY_MAX)))
   }
 
@@ -135,7 +135,7 @@ export class CheckStore {
     this.settings.set(BRIEFING_KEY, hhmm)
   }
 
-  /** The slot of the last briefing. */
+  /** The scheduled time of the last briefing; 0 if there was none. */
   get briefingLast(): number {
     return Number(this.settings.get(BRIEFING_LAST_KEY)) || 0
   }

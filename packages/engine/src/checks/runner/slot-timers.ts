@@ -10,7 +10,7 @@ const MINUTE_MS = 60_000
 export const CATCH_UP_MS = 6 * 60 * 60_000
 
 /** Calls `work` and logs its error, for work without a caller that could handle it. */
-export const logFailure = (work: () => void): void => {
+export const runLoggingErrors = (work: () => void): void => {
   try {
     work()
   } catch (error) {
@@ -45,13 +45,13 @@ export class SlotTimers {
       const slot = previousAt(cron, now, now - checkedAt + ahead - 1)
       checkedAt = now
       offset = offsetAt(now)
-      this.wait(key, checkClock)
+      this.scheduleCheck(key, checkClock)
       if (slot === null || slot === done) return // the same slot comes again after the clock was set back
       done = slot
-      logFailure(() => work(slot))
+      runLoggingErrors(() => work(slot))
     }
     this.cancel(key)
-    this.wait(key, checkClock)
+    this.scheduleCheck(key, checkClock)
   }
 
   cancel(key: string): void {
@@ -65,7 +65,7 @@ export class SlotTimers {
     for (const key of [...this.timers.keys()]) this.cancel(key)
   }
 
-  private wait(key: string, checkClock: () => void): void {
+  private scheduleCheck(key: string, checkClock: () => void): void {
     if (this.stopped) return
     const timer = this.clock.setTimeout(checkClock, CLOCK_CHECK_MS - (this.clock.now() % CLOCK_CHECK_MS))
     timer.unref?.()

@@ -21,7 +21,7 @@ export interface QuestionDeps extends Pick<Core, 'writes' | 'emit' | 'log'> {
 export class PmQuestions {
   constructor(
     private readonly deps: QuestionDeps,
-    private readonly seats: Pick<PmSeats, 'seatProject' | 'away' | 'wakeSeat'>,
+    private readonly seats: Pick<PmSeats, 'seatProject' | 'runsElsewhere' | 'wakeSeat'>,
     private readonly store: PmInbox,
   ) {}
 
@@ -29,12 +29,12 @@ export class PmQuestions {
     const { sessions, emit, log } = this.deps
     const projectId = this.seats.seatProject(key)
     if (projectId === null) return toolError(PM_COPY.notSeat)
-    if (this.seats.away(projectId, 'ask')) return toolError(PM_COPY.elsewhere)
+    if (this.seats.runsElsewhere(projectId, 'ask')) return toolError(PM_COPY.elsewhere)
     const question = input.question.trim()
     const options = input.options.map((option) => option.trim())
     if (question === '' || question.length > ASK_LIMITS.question) return toolError(PM_COPY.noQuestion)
     if (!validOptions(options)) return toolError(PM_COPY.badOptions)
-    const same = this.openIn(projectId).find((ask) => ask.question === question)
+    const same = this.openAsksIn(projectId).find((ask) => ask.question === question)
     if (same) return toolTexts(PM_COPY.alreadyOpen(same.id))
 
     const id = shortId()
@@ -60,7 +60,7 @@ export class PmQuestions {
         options: JSON.parse(options),
         answer: answer ?? PM_COPY.declined,
       })),
-      open_asks: this.openIn(projectId).map((ask) => ({
+      open_asks: this.openAsksIn(projectId).map((ask) => ({
         ask: ask.id,
         question: ask.question,
         asked_at: ask.askedAt,
@@ -71,7 +71,7 @@ export class PmQuestions {
 
   /** Records that the owner has set a question aside, or taken that back. The manager reads it at its next wake. */
   aside(approvalId: string, on: boolean): void {
-    const ask = this.openOn(approvalId)
+    const ask = this.openAskFor(approvalId)
     if (!ask) return
     const keyOf = (aside: boolean) => `ask:${ask.id} ${aside ? 'set-aside' : 'back'}`
     this.store.withdraw(ask.projectId, ASIDE_KIND, keyOf(!on))
@@ -82,7 +82,7 @@ export class PmQuestions {
   /** Records the answer on a question card, and wakes the manager. */
   decided({ id, tool, status, input, sessionKey }: Approval): void {
     if (tool !== PM_ASK_TOOL || status === 'pending' || status === 'interrupted') return
-    const ask = this.openOn(id)
+    const ask = this.openAskFor(id)
     if (!ask) return
     const outcome = status === 'declined' ? 'declined' : 'answered'
     this.store.closeAsk(ask.id, outcome, outcome === 'declined' ? null : answerOf(input, ask.question))
@@ -112,11 +112,11 @@ export class PmQuestions {
     }
   }
 
-  private openIn(projectId: string): Ask[] {
+  private openAsksIn(projectId: string): Ask[] {
     return this.store.openAsks().filter((ask) => ask.projectId === projectId)
   }
 
-  private openOn(approvalId: string): Ask | undefined {
+  private openAskFor(approvalId: string): Ask | undefined {
     return this.store.openAsks().find((ask) => ask.approvalId === approvalId)
   }
 

@@ -51,16 +51,17 @@ export class PmSeats {
   /** The conversation that manages the project. Clears a stored one that is no longer valid. */
   seatOf(projectId: string): string | null {
     const key = this.statements.project.get(projectId)?.seat ?? null
-    if (key === null || this.validSeat(projectId, key)) return key
+    if (key === null || this.isValidSeat(projectId, key)) return key
     this.store(projectId, null)
     return null
   }
 
   seatProject(key: string): string | null {
     const projectId = this.statements.projectOf.get(key)
-    return projectId !== undefined && this.validSeat(projectId, key) ? projectId : null
+    return projectId !== undefined && this.isValidSeat(projectId, key) ? projectId : null
   }
 
+  /** Whether the conversation manages a project, and the project's manager runs on this PC. */
   wakesAsPm(key: string): boolean {
     const projectId = this.statements.projectOf.get(key)
     return projectId !== undefined && !this.deps.elsewhere(projectId)
@@ -72,7 +73,7 @@ export class PmSeats {
   }
 
   /** Whether the project's manager runs on another PC. If so, logs the skipped wake. */
-  away(projectId: string, reason: WakeReason): boolean {
+  runsElsewhere(projectId: string, reason: WakeReason): boolean {
     const away = this.deps.elsewhere(projectId)
     if (away) this.deps.log('pm.skip-main', null, { project: projectId, path: reason })
     return away
@@ -84,7 +85,7 @@ export class PmSeats {
    */
   setSeat(projectId: string, key: string | null): boolean {
     const { sessions, coordinator, log, seatsChanged } = this.deps
-    if (key !== null && !this.validSeat(projectId, key)) return false
+    if (key !== null && !this.isValidSeat(projectId, key)) return false
     const before = this.seatOf(projectId)
     this.statements.choose.run({ key, projectId })
     log('pm.seat', key, { project: projectId, from: before, by: 'person' })
@@ -92,13 +93,13 @@ export class PmSeats {
     if (before === key) return true
 
     if (before !== null && key !== null) {
-      const droppedMemo = coordinator.moveSeat(before, key)
-      const woken = (droppedMemo || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
-      if (droppedMemo && !woken) this.wakeForReports(key)
+      const droppedWake = coordinator.moveSeat(before, key)
+      const woken = (droppedWake || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
+      if (droppedWake && !woken) this.wakeForReports(key)
     } else if (before !== null) {
-      const droppedMemo = coordinator.dropWake(before)
+      const droppedWake = coordinator.dropWake(before)
       postNote(sessions.get(before), PM_COPY.off)
-      if (droppedMemo) this.wakeForReports(before)
+      if (droppedWake) this.wakeForReports(before)
     }
     if (key !== null) postNote(sessions.get(key), PM_COPY.became)
     return true
@@ -106,13 +107,14 @@ export class PmSeats {
 
   /** Wakes the manager, and creates its conversation if there is none. Returns false if nobody was woken. */
   wakeSeat(projectId: string, reason: WakeReason): boolean {
-    const seat = this.away(projectId, reason) ? undefined : this.ensureSeat(projectId)
+    const seat = this.runsElsewhere(projectId, reason) ? undefined : this.ensureSeat(projectId)
     if (!seat) return false
     const { events, answers } = this.inbox.unread(projectId)
     this.deps.coordinator.wake(seat, [...events, ...answers.map(({ id }) => `ask:${id} answered`)])
     return true
   }
 
+  /** Moves the threads, and the manager's seat if there is one, to the conversation that continues the old one. */
   handedOver(from: string, to: string): void {
     const { sessions, coordinator, emit, log } = this.deps
     const projectId = this.statements.projectOf.get(from)
@@ -121,11 +123,11 @@ export class PmSeats {
       return
     }
     this.store(projectId, to)
-    const droppedMemo = coordinator.moveSeat(from, to)
-    log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: droppedMemo })
+    const droppedWake = coordinator.moveSeat(from, to)
+    log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: droppedWake })
     emit({ type: 'project.changed' })
     postNote(sessions.get(to), PM_COPY.movedHere(sessions.get(from)?.title ?? ''))
-    const woken = (droppedMemo || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
+    const woken = (droppedWake || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
     if (!woken) this.wakeForReports(to)
   }
 
@@ -153,7 +155,7 @@ export class PmSeats {
     this.removingProjects.delete(projectId)
   }
 
-  private validSeat(projectId: string, key: string): boolean {
+  private isValidSeat(projectId: string, key: string): boolean {
     return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
   }
 
@@ -165,7 +167,7 @@ export class PmSeats {
     if (current !== null) return sessions.get(current)
 
     const titled = this.statements.titled.all(projectId, PM_COPY.seatTitle)
-    const named = titled.find((key) => this.validSeat(projectId, key))
+    const named = titled.find((key) => this.isValidSeat(projectId, key))
     const seat = named === undefined ? sessions.create(projectId) : sessions.get(named)
     if (!seat) return undefined
     if (named === undefined) seat.rename(PM_COPY.seatTitle)

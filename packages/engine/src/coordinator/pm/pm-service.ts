@@ -1,5 +1,5 @@
 import { PERSON, stricter } from '../../approvals'
-import { Alarm, type Clock, canWake, localTime } from '../../core'
+import { Alarm, type Clock, localTime, wakeDrive } from '../../core'
 import { folderExists } from '../../projects'
 import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
 import { PmQuestions, type QuestionDeps } from './pm-questions'
@@ -13,7 +13,7 @@ type PmDeps = SeatDeps &
     clock: Clock
     /** Whether the managers are woken at fixed hours. */
     wakesByClock: boolean
-    /** The keys of what waits on GitHub; null if the folder has no remote there. */
+    /** Keys of pull requests and failed CI runs that need the manager; null if GitHub cannot be read. */
     signals(folder: string): Promise<string[] | null>
   }
 
@@ -43,7 +43,7 @@ export class PmService {
     return this.seats.seatOf(projectId)
   }
 
-  elsewhere(projectId: string): boolean {
+  isManagedElsewhere(projectId: string): boolean {
     return this.deps.elsewhere(projectId)
   }
 
@@ -120,7 +120,13 @@ export class PmService {
 
   private async tickProject(id: string, dir: string): Promise<void> {
     const { seats, inbox } = this
-    if (!(await canWake(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick')) return
+    if (
+      !(await wakeDrive(dir)) ||
+      !folderExists(dir) ||
+      !seats.isManaged(id) ||
+      seats.runsElsewhere(id, 'tick')
+    )
+      return
     // The manager has other work too, so wake it even if GitHub cannot be reached.
     const keys = await this.deps.signals(dir).catch(() => null)
     if (this.stopped || !seats.isManaged(id)) return

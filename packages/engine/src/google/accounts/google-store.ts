@@ -69,7 +69,7 @@ export class GoogleStore {
 
   async setClient(json: string): Promise<void> {
     const client = parseClientJson(json)
-    await this.needSealer()
+    await this.requireKeychain()
     this.writeSealed(this.clientFile, client)
     this.deps.changed()
   }
@@ -103,7 +103,7 @@ export class GoogleStore {
     const label = cut(givenLabel.trim(), GOOGLE_LABEL_MAX).trim()
     if (!label) throw new Error(GOOGLE_COPY.labelEmpty)
     this.refuseTakenLabel(label)
-    await this.needSealer()
+    await this.requireKeychain()
 
     const { deps, stopping } = this
     const { tokens, email } = await signIn(client, {
@@ -185,7 +185,7 @@ export class GoogleStore {
 
   private async refresh({ id, label }: GoogleAccountView, old: GoogleTokens): Promise<GoogleTokens> {
     const client = await this.needClient()
-    await this.needSealer()
+    await this.requireKeychain()
     const tokens = await refreshTokens(client, old, this.deps.fetch, this.deps.now()).catch((error) => {
       throw errorText(error) === REAUTH ? new SignedOut(GOOGLE_COPY.reauth(label)) : error
     })
@@ -205,7 +205,7 @@ export class GoogleStore {
     return client
   }
 
-  private async needSealer(): Promise<void> {
+  private async requireKeychain(): Promise<void> {
     await this.deps.sealer?.ready?.()
     this.sealer()
   }

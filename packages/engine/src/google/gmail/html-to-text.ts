@@ -25,7 +25,7 @@ const endOf = (tag: string): string => {
   return tag === 'td' || tag === 'th' ? ' ' : ''
 }
 
-const linesOf = (line: string): string =>
+const breakAtEdges = (line: string): string =>
   line
     .split(EDGE)
     .map((piece) => piece.replace(/ {2,}/g, ' ').trim())
@@ -76,7 +76,7 @@ export const htmlToText = async (html: string): Promise<string> => {
     .replaceAll('\u00A0', ' ')
     .replace(/[\u00AD\u200C]/g, '') // Newsletters pad their preview text with these invisible characters.
     .split('\n')
-    .map(linesOf)
+    .map(breakAtEdges)
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()

@@ -15,6 +15,7 @@ const withHighBits = (bytes: Buffer): Buffer => {
   return Buffer.from(letters.filter((byte) => byte !== 0x0e && byte !== 0x0f))
 }
 
+/** Reads text in an unknown encoding, or falsely declared as UTF-8, as code page 949. */
 const decode = async (bytes: Buffer, charset: string): Promise<string> => {
   const { default: iconv } = await import('iconv-lite')
   const [, country] = SEVEN_BIT.exec(charset) ?? []
@@ -34,7 +35,8 @@ export const inUtf8 = async (message: GmailMessage): Promise<GmailMessage> => {
     if (!mimeType.startsWith('text/') || filename || !body?.data) continue
     const bytes = Buffer.from(body.data, 'base64url')
     const [, charset = ''] = /charset="?([\w-]+)/i.exec(header(part, 'Content-Type')) ?? []
-    if (SEVEN_BIT.test(charset) ? !isAscii(bytes) : isUtf8(bytes)) continue
+    const isConverted = SEVEN_BIT.test(charset) ? !isAscii(bytes) : isUtf8(bytes)
+    if (isConverted) continue
     body.data = Buffer.from(await decode(bytes, charset)).toString('base64url')
   }
   return message

@@ -70,7 +70,7 @@ const list = (api: Api, kind: 'messages' | 'drafts', members: Parameters<typeof 
     `${BASE}/${kind}${queryOf(members)}`,
   )
 
-const paging = (query: string, max: number, pageToken?: string) => ({
+const listParams = (query: string, max: number, pageToken?: string) => ({
   maxResults: pageSize(max, 50),
   q: withLocalDays(query.trim()) || undefined,
   pageToken,
@@ -83,12 +83,12 @@ export const listInLabel = async (
   max: number,
   pageToken?: string,
 ) => {
-  const page = await list(api, 'messages', { labelIds: label, ...paging(query, max, pageToken) })
+  const page = await list(api, 'messages', { labelIds: label, ...listParams(query, max, pageToken) })
   return { refs: page.messages ?? [], next: page.nextPageToken }
 }
 
 export const listDrafts = async (api: Api, query: string, max: number, pageToken?: string) => {
-  const page = await list(api, 'drafts', paging(query, max, pageToken))
+  const page = await list(api, 'drafts', listParams(query, max, pageToken))
   return { drafts: page.drafts ?? [], next: page.nextPageToken }
 }
 

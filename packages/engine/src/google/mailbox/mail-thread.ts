@@ -6,8 +6,8 @@ import { getThreadFull, threadDrafts } from '../gmail/requests'
 import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 
 /**
- * Whether the draft is sent from the account's main address. Others cannot be edited here, since saving would change
- * their sender.
+ * Whether the draft is sent from the account's main address. A draft from another address cannot be edited here, since
+ * saving would change its sender.
  */
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())

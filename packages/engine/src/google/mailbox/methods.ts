@@ -63,7 +63,7 @@ export const mailboxMethods = ({
       const read = async (account: GoogleAccountView) => {
         const { id, label } = account
         const pageToken = isRecord(cursor) ? limitedText(cursor[id], 2000) : undefined
-        if (pageToken === '') return
+        if (pageToken === '') return // the cursor lacks this account: it has no further page
         try {
           const isAutopilot = (draftId: string) => autopilotDraft(id, draftId)
           const { items, next } = await accountPage(

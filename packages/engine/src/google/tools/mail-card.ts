@@ -18,9 +18,9 @@ const formatSize = (bytes: number): string => {
   return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / 1024 ** 2).toFixed(1)}MB`
 }
 
-const orUndefined = <Value>(look: () => Value): Value | undefined => {
+const orUndefined = <Value>(read: () => Value): Value | undefined => {
   try {
-    return look()
+    return read()
   } catch {
     return undefined // the card says that it is missing
   }

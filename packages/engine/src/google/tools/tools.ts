@@ -50,7 +50,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return work(google.api(id), email)
     })
 
-  /** Searches one account or all. One that fails does not make the others fail. */
+  /** Searches one account or all. If an account fails, its error is returned beside the others' results. */
   const search = (name: string | undefined, find: (api: GoogleApiHandle) => Promise<object[]>) =>
     answer(async () => {
       const hitsOf = ({ id, label }: GoogleAccountView) =>
@@ -64,12 +64,12 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
     })
 
-  /** Refuses a path that leads to a key through a link, since the link may have changed after the person's approval. */
+  /** Refuses a link that leads to a secret file: the link may have been changed after the person's approval. */
   const attachGuard: AttachGuard = (path, realPath, given) => {
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }
 
-  /** Recipients and text of each draft that was made here, by draft id. */
+  /** The `contentKeyOf` of each draft that the agent has saved, by draft id. */
   const drafted = new Map<string, string>()
   const contentKeyOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
     JSON.stringify([email, to, body, files])

@@ -14,7 +14,7 @@ import { writeAtomic } from './write-atomic'
 interface ResultManifest {
   files: { file: string; mediaType: string; hash: string }[]
   costUsd: number
-  /** When it was written. */
+  /** When the manifest was written. */
   at: number
 }
 

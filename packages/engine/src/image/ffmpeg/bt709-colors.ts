@@ -3,7 +3,8 @@ import type { MediaProbe } from './probe'
 type Hdr = NonNullable<MediaProbe['hdr']>
 
 /**
- * Formulas that convert a signal value V to linear light. The result 1 means 1000 nits; white paper in the sun has 203.
+ * Formulas that convert a signal value V to linear light. The result 1 means 1000 nits; the reference white of HDR
+ * video has 203.
  */
 const TO_LINEAR_LIGHT: Record<Hdr, string> = {
   hlg: 'pow(if(lte(V\\,0.5)\\,V*V/3\\,(exp((V-0.55991073)/0.17883277)+0.28466892)/12)\\,1.2)',
@@ -19,7 +20,7 @@ const BT2020_TO_BT709 = [
   'br=-0.0182:bg=-0.1006:bb=1.1187',
 ].join(':')
 
-const onEach = (curve: string): string => {
+const onEachChannel = (curve: string): string => {
   const value = `'${curve.replaceAll('V', '(val/maxval)')}*maxval'`
   return `lutrgb=r=${value}:g=${value}:b=${value}`
 }
@@ -27,9 +28,9 @@ const onEach = (curve: string): string => {
 /** Converts the HDR video of phones to SDR. Otherwise such clips would look dark and pale. */
 export const fromHdr = (hdr: Hdr): string[] => [
   'format=gbrp16le',
-  onEach(TO_LINEAR_LIGHT[hdr]),
+  onEachChannel(TO_LINEAR_LIGHT[hdr]),
   `colorchannelmixer=${BT2020_TO_BT709}`,
-  onEach(SDR),
+  onEachChannel(SDR),
 ]
 
 /**

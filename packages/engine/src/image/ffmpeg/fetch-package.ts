@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
-import { lineTroubleIn } from '../../core'
+import { networkTroubleIn } from '../../core'
 import { defaultStepRun, defaultUv, type StepRun } from '../../python-env'
 import { FFMPEG_PACKAGE, type FfmpegBuild } from './builds'
 import { FFMPEG_COPY } from './texts'
@@ -42,6 +42,6 @@ export const fetchPackage = async (
     },
   )
   const [file] = code === 0 ? await readdir(files) : []
-  if (!file) throw new Error(FFMPEG_COPY.notFetched(lineTroubleIn(lines.join('\n')) ?? lines.at(-1) ?? ''))
+  if (!file) throw new Error(FFMPEG_COPY.notFetched(networkTroubleIn(lines.join('\n')) ?? lines.at(-1) ?? ''))
   return path.join(files, file)
 }

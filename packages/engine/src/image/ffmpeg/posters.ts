@@ -7,10 +7,10 @@ import { posterArgs } from './media-args'
 /** Makes a preview picture for each clip, if ffmpeg is installed. */
 export const makePosters = async (
   ffmpeg: FfmpegRunner | undefined,
-  kept: readonly FlowValue[],
+  results: readonly FlowValue[],
   signal: AbortSignal,
 ): Promise<void> => {
-  for (const value of kept) {
+  for (const value of results) {
     if (!ffmpeg || value.type !== 'video') continue
     // A clip without a preview is still a result.
     await make(ffmpeg, 'poster', posterArgs(value.path), thumbOf(value.path), signal).catch(() => {})

@@ -64,7 +64,7 @@ export interface VideoRequest {
   params: ModelParams
   /** The clip to extend, edit or add sound to. */
   video?: MediaBytes
-  /** Its length if known; some models charge by it. */
+  /** The length of `video`, if known; some models charge by it. */
   inputSeconds?: number
 }
 

@@ -39,7 +39,7 @@ const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) =
   const height = Math.max(0, Math.min(image.height, Math.ceil(to)) - top)
   const start = top * image.width * 4
   return {
-    /** A view of the picture's own memory. */
+    /** Shares the picture's memory, so painting here changes the picture. */
     rows: { width: image.width, height, data: image.data.subarray(start, start + height * image.width * 4) },
     cover: (drawn: readonly Contour[]): Plane => {
       const plane = newPlane(image.width, height)

@@ -13,7 +13,7 @@ export interface Face {
   covers(text: string): number
   /** In pixels, with kerning. */
   width(text: string, px: number): number
-  /** In pixels, y downwards, with the pen at `x` on the baseline. */
+  /** The text's shape in pixels, with y growing downwards. `x` is the left end of the text. */
   outline(text: string, px: number, x: number, baseline: number): PathCommand[]
 }
 

@@ -5,7 +5,7 @@ import { flatten } from './flatten'
 import type { TextParams } from './text-params'
 import { wrap } from './wrap'
 
-/** In pixels of the picture. */
+/** The lines of a text and their place, in pixels of the picture. */
 export interface TextLayout {
   lines: string[]
   /** The font size. */

@@ -32,7 +32,7 @@ const isIntact = (file: DataView, record: number): boolean => {
 const repairFace = (file: DataView, face: number): boolean => {
   const header = 12 + 16 * file.getUint16(face + 4)
   for (let record = face + 12; record < face + header; record += 16) {
-    if (file.getUint32(record + 8) < header) return false
+    if (file.getUint32(record + 8) < header) return false // the table would overlap the header
     if (LAYOUT_TABLES.includes(tagAt(file, record)) && !isIntact(file, record)) file.setUint32(record + 12, 0)
   }
   return true

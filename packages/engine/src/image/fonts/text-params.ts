@@ -23,11 +23,11 @@ export interface TextParams {
   line_height?: number
   color?: string
   outline?: string
-  /** In font sizes. */
+  /** In multiples of the font size. */
   outline_width?: number
   /** The colour of a band behind the text. */
   box?: string
-  /** In font sizes. */
+  /** In multiples of the font size. */
   box_padding?: number
   opacity?: number
 }

@@ -16,7 +16,7 @@ export interface TextPicture extends Size {
   scale: number
 }
 
-const transparent = ({ width, height }: Size): Raster => ({
+const transparentRaster = ({ width, height }: Size): Raster => ({
   width,
   height,
   data: new Uint8Array(width * height * 4),
@@ -28,7 +28,7 @@ const png = (picture: Raster): Uint8Array => encodePng(picture, { filterType: 0 
 const measureText = async (frame: Size, text: TextParams): Promise<TextLayout> => {
   const { size = 0.08, y = 0.5 } = text
   // A picture of one row is enough to measure the text, and costs almost nothing to draw.
-  const row = transparent({ width: frame.width, height: 1 })
+  const row = transparentRaster({ width: frame.width, height: 1 })
   return (await drawText(row, { ...text, size: size * frame.height, y: y * frame.height })).layout
 }
 
@@ -54,7 +54,7 @@ const intersection = (a: Box, { width, height }: Size): Box => {
 /** Draws one part of the frame, since the whole frame can exceed the maximum size of a picture. */
 const drawPart = async (frame: Size, part: Box, text: TextParams): Promise<Raster> => {
   const { size = 0.08, x = 0.5, y = 0.5, max_width = 0.9 } = text
-  const { image } = await drawText(transparent(part), {
+  const { image } = await drawText(transparentRaster(part), {
     ...text,
     size: (size * frame.height) / part.height,
     x: (x * frame.width - part.x) / part.width,
@@ -67,7 +67,7 @@ const drawPart = async (frame: Size, part: Box, text: TextParams): Promise<Raste
 export const TITLE_JOBS = {
   /** A transparent frame with the text on it. */
   textFrame: async ({ frame, text }: { frame: Size; text?: TextParams }): Promise<Uint8Array> => {
-    const whole = transparent(frame)
+    const whole = transparentRaster(frame)
     if (!text) return png(whole)
     const part = intersection(inkBox(await measureText(frame, text), text), frame)
     if (part.width <= 0 || part.height <= 0) return png(whole)

@@ -7,7 +7,7 @@ import { need, orFault } from './graph-fault'
 import { topoOrder } from './topo-order'
 import { validNode } from './validate-node'
 
-/** Limit for the normal form as compact JSON, and for the file. */
+/** Limit for a graph's file, and for the normalised graph as compact JSON. */
 export const GRAPH_MAX_BYTES = 262_144
 const MAX_NODES = 120
 const MAX_EDGES = 400

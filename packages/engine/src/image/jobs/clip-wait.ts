@@ -12,12 +12,9 @@ import { clipId, forgetJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
-/**
- * After a clip could not be fetched, the next try waits this many poll intervals, then twice as many, up to the
- * maximum.
- */
-export const REST_POLLS = 30
-const MAX_REST_POLLS = 360
+/** Poll intervals until a failed fetch of a clip is retried. The pause doubles each time, up to the maximum. */
+export const FETCH_RETRY_POLLS = 30
+const MAX_FETCH_RETRY_POLLS = 360
 
 export interface ClipDeps {
   spend: ImageSpend
@@ -80,8 +77,8 @@ export class ClipWait {
   /** The last caller was stopped, so nobody needs the clip. */
   private unwanted = false
   private attempt = new AbortController()
-  private rest = new AbortController()
-  private restPolls = REST_POLLS
+  private pauseStopper = new AbortController()
+  private retryPolls = FETCH_RETRY_POLLS
   private payment: ClipPayment | undefined
   private decide = () => {}
   /** Resolves when it is known whether the provider cancelled an unwanted clip. */
@@ -104,8 +101,8 @@ export class ClipWait {
     })
     this.unwanted = false
     this.decide()
-    this.restPolls = REST_POLLS
-    this.rest.abort()
+    this.retryPolls = FETCH_RETRY_POLLS
+    this.pauseStopper.abort()
     this.recordCallers()
     try {
       return await bounded(made, { signal: caller.signal })
@@ -127,10 +124,10 @@ export class ClipWait {
    */
   async run(order: () => Promise<VideoJob>, onEnd: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
     let job: VideoJob | undefined
-    const end = (how: ClipEnd | undefined, tell: (waiting: Waiting) => void) => {
+    const end = (how: ClipEnd | undefined, settle: (waiting: Waiting) => void) => {
       onEnd(job, how)
       this.decide()
-      this.tellAll(tell)
+      this.settleAll(settle)
     }
     try {
       job = await order()
@@ -148,9 +145,9 @@ export class ClipWait {
     for (;;) {
       if (this.unwanted && (await this.cancelJob(job))) return undefined
       this.attempt = new AbortController()
-      this.rest = new AbortController()
+      this.pauseStopper = new AbortController()
       try {
-        return await this.tryOnce(job, AbortSignal.any([this.quitting, this.attempt.signal]))
+        return await this.waitAndStore(job, AbortSignal.any([this.quitting, this.attempt.signal]))
       } catch (error) {
         if (this.quitting.aborted) throw new Error('cancelled')
         if (this.attempt.signal.aborted) continue
@@ -158,13 +155,13 @@ export class ClipWait {
           this.giveUp(job)
           throw error
         }
-        this.tellAll(({ fail }) => fail(error)) // a later caller waits for the same job
+        this.settleAll(({ fail }) => fail(error)) // a later caller waits for the same job
         await this.pause()
       }
     }
   }
 
-  private async tryOnce(job: VideoJob, signal: AbortSignal): Promise<MediaValue[]> {
+  private async waitAndStore(job: VideoJob, signal: AbortSignal): Promise<MediaValue[]> {
     const { source, deps } = this
     const { cwd, key, video, apiKey } = source
     const { spend, fetch, now, sleep, pollMs, index, ffmpeg } = deps
@@ -247,16 +244,16 @@ export class ClipWait {
 
   private async pause(): Promise<void> {
     const { sleep, pollMs = POLL_MS } = this.deps
-    const signal = AbortSignal.any([this.quitting, this.rest.signal])
-    const restMs = this.restPolls * pollMs
-    this.restPolls = Math.min(2 * this.restPolls, MAX_REST_POLLS)
+    const signal = AbortSignal.any([this.quitting, this.pauseStopper.signal])
+    const restMs = this.retryPolls * pollMs
+    this.retryPolls = Math.min(2 * this.retryPolls, MAX_FETCH_RETRY_POLLS)
     await sleep(restMs, signal).catch(() => {}) // a new caller has joined, or the application quits
   }
 
-  private tellAll(tell: (waiting: Waiting) => void): void {
+  private settleAll(settle: (waiting: Waiting) => void): void {
     const { waiting } = this
     this.waiting = []
-    for (const one of waiting) tell(one)
+    for (const one of waiting) settle(one)
   }
 }
 

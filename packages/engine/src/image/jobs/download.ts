@@ -27,13 +27,17 @@ export const fetchMedia = async (made: MediaSource, options: DownloadOptions): P
 }
 
 const download = async (url: string, options: DownloadOptions): Promise<Uint8Array> => {
-  const answer = await follow(url, options, MAX_REDIRECTS)
+  const answer = await fetchWithRedirects(url, options, MAX_REDIRECTS)
   if (answer.ok) return readBody(answer)
   await answer.body?.cancel()
   throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)
 }
 
-const follow = async (raw: string, options: DownloadOptions, redirectsLeft: number): Promise<Response> => {
+const fetchWithRedirects = async (
+  raw: string,
+  options: DownloadOptions,
+  redirectsLeft: number,
+): Promise<Response> => {
   const url = safeDownloadUrl(raw)?.href
   if (!url) throw new Error(JOB_COPY.badUrl)
   const { fetch, signal, headers } = options
@@ -41,7 +45,7 @@ const follow = async (raw: string, options: DownloadOptions, redirectsLeft: numb
   const next = REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null
   if (next === null || redirectsLeft === 0) return answer
   await answer.body?.cancel()
-  return follow(URL.parse(next, url)?.href ?? '', options, redirectsLeft - 1)
+  return fetchWithRedirects(URL.parse(next, url)?.href ?? '', options, redirectsLeft - 1)
 }
 
 const readBody = async ({ headers, body }: Response): Promise<Uint8Array> => {

@@ -76,7 +76,7 @@ export const saveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
 }
 
 /** Saves a job that has to be paid. A failure is only logged, since the clip is waited for in any case. */
-export const keepJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
+export const trySaveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   try {
     saveJob(cwd, job, index)
   } catch (error) {

@@ -14,10 +14,10 @@ import {
   type ClipEnd,
   type ClipSource,
   ClipWait,
+  FETCH_RETRY_POLLS,
   type MadeClips,
-  REST_POLLS,
 } from './clip-wait'
-import { clipId, forgetJob, keepJob, readJob, saveJob, type VideoJob } from './video-job'
+import { clipId, forgetJob, readJob, saveJob, trySaveJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, POLL_MS } from './wait-for-job'
 
 /** Time limit of a submission, which can carry 40 MB. */
@@ -29,12 +29,12 @@ interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
   /** The person's keys. Await `ready` before reading one. */
   keys: { ready(): Promise<void>; get(provider: string): string | null }
   log: Log
-  /** Called when a clip has ended that no run was waiting for. Otherwise the run reports the change. */
+  /** Called when a clip's job has ended while no run was waiting for it. Otherwise the run reports the change. */
   changed(job: SavedJob): void
 }
 
 /** A node's request for a clip. */
-export interface ClipWish extends ClipSource, ClipCaller {
+export interface ClipRequest extends ClipSource, ClipCaller {
   /** The model's id. */
   model: string
   /** The graph's name. */
@@ -64,12 +64,12 @@ export class VideoJobs {
 
   constructor(private readonly deps: VideoJobsDeps) {
     this.clips = { ...deps, sleep: deps.sleep ?? defaultSleep }
-    deps.spend.reopen(this.saved().map(orderedClip))
+    deps.spend.closeInterruptedSteps(this.saved().map(orderedClip))
   }
 
-  /** Joins the wait for a clip that is being made, or orders it. */
-  async make(wish: ClipWish): Promise<MadeClips> {
-    const { cwd, key, remake, signal } = wish
+  /** Returns a stored clip, joins the wait for one that is being made, or orders a new one. */
+  async make(clipRequest: ClipRequest): Promise<MadeClips> {
+    const { cwd, key, remake, signal } = clipRequest
     let hasCheckedStored = remake
     while (!signal.aborted && !this.quitting.signal.aborted) {
       const wait = this.waits.get(clipId(cwd, key))
@@ -77,13 +77,13 @@ export class VideoJobs {
         await bounded(wait.decided, { signal }).catch(() => {}) // the caller was stopped
         hasCheckedStored = remake
       } else if (wait) {
-        return wait.join(wish)
+        return wait.join(clipRequest)
       } else if (hasCheckedStored) {
         const begun = this.startWait(
-          wish,
-          async () => this.adoptSavedJob(wish) ?? (await this.order(wish, begun)),
+          clipRequest,
+          async () => this.adoptSavedJob(clipRequest) ?? (await this.order(clipRequest, begun)),
         )
-        return begun.join(wish)
+        return begun.join(clipRequest)
       } else {
         // Another run may have finished the clip in the meantime.
         const values = await readManifest(cwd, key)
@@ -104,7 +104,7 @@ export class VideoJobs {
   /** Registers a clip that another PC makes although no run waits for it any more. After a day it is booked as made. */
   leaveToOtherPc(step: Step, clip: string, usd: number): void {
     const { spend, sleep } = this.clips
-    spend.order(step, clip, usd)
+    spend.recordOrder(step, clip, usd)
     const day = sleep(EXPIRED_MS, this.quitting.signal)
     this.track(
       day.then(
@@ -130,7 +130,7 @@ export class VideoJobs {
     const id = clipId(cwd, key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
     this.waits.set(id, wait)
-    // Starts a moment later, when the caller has joined.
+    // Start in a microtask: by then the caller has joined this wait.
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)
@@ -141,8 +141,8 @@ export class VideoJobs {
     return wait
   }
 
-  private reportEnd(job: SavedJob, end: ClipEnd, isWanted: boolean, apiKey: string): void {
-    if (isWanted) return // the run reports it
+  private reportEnd(job: SavedJob, end: ClipEnd, hasPayer: boolean, apiKey: string): void {
+    if (hasPayer) return // the run reports it
     const { graph, nodeId: node } = job
     if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
     else if (end !== 'called off') {
@@ -151,37 +151,37 @@ export class VideoJobs {
     this.deps.changed(job)
   }
 
-  private adoptSavedJob(wish: ClipWish): VideoJob | undefined {
-    const job = savedJob(wish)
+  private adoptSavedJob(clipRequest: ClipRequest): VideoJob | undefined {
+    const job = savedJob(clipRequest)
     if (!job) return undefined
-    this.deps.spend.adopt(orderedClip({ ...job, cwd: wish.cwd }))
+    this.deps.spend.adopt(orderedClip({ ...job, cwd: clipRequest.cwd }))
     return job
   }
 
-  private async order(wish: ClipWish, wait: ClipWait): Promise<VideoJob> {
-    await wish.checkPrice() // the saved job that the run was planned with may be gone
+  private async order(clipRequest: ClipRequest, wait: ClipWait): Promise<VideoJob> {
+    await clipRequest.checkPrice() // the saved job that the run was planned with may be gone
     const { payer } = wait
     if (!payer) throw new Error('cancelled')
-    const { cwd, key, model, video, apiKey, graph, by, request } = wish
+    const { cwd, key, model, video, apiKey, graph, by, request } = clipRequest
     const { spend, index, fetch, now } = this.deps
     const { mode, params, inputSeconds } = request
     const draft: VideoJob = {
       ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
       estimateUsd: video.estimate(params, mode, { inputSeconds }),
     }
-    // The payer may have planned to share another run's clip that no longer exists. So check whether it can pay for its
-    // own.
+    // Another run's clip that this run had planned to share may no longer exist. So check that this run may pay for a
+    // clip of its own.
     if (!payer.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
     const signal = AbortSignal.timeout(SUBMIT_MS)
     const clip = clipId(cwd, key)
     try {
       // Save first: if the disk or folder refuses the job, nothing has been ordered yet.
       saveJob(cwd, draft, index)
-      spend.order(payer.step, clip, draft.estimateUsd)
+      spend.recordOrder(payer.step, clip, draft.estimateUsd)
       wait.recordCallers()
       const job = await video.submit(request, { key: apiKey, fetch, signal })
       const ordered = { ...draft, job, submittedAt: now() }
-      keepJob(cwd, ordered, index)
+      trySaveJob(cwd, ordered, index)
       return ordered
     } catch (error) {
       forgetJob(cwd, key, index)
@@ -207,7 +207,7 @@ export class VideoJobs {
         forgetJob(cwd, key, index)
         return void spend.recordClip(clip) // a run that waited for it may have booked it already
       } else {
-        await this.clips.sleep(REST_POLLS * pollMs, this.quitting.signal).catch(() => {}) // the application quits
+        await this.clips.sleep(FETCH_RETRY_POLLS * pollMs, this.quitting.signal).catch(() => {}) // the application quits
       }
     }
   }
@@ -243,7 +243,7 @@ const orderedClip = (job: SavedJob): OrderedClip => {
   return { runId, nodeId, sessionKey, clip: clipId(cwd, key), usd, orderedAt }
 }
 
-/** The saved job of a node's work. Undefined if another model makes it. */
+/** The saved video job of this work. Null if another model runs it. */
 export const savedJob = ({
   cwd,
   key,

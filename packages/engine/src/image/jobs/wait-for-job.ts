@@ -47,8 +47,9 @@ export const waitForJob = async (options: WaitOptions): Promise<MediaBytes[]> =>
   const videos: MediaBytes[] = []
   const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
   for (const source of answer.videos) {
+    const canRetry = 'url' in source
     const clip = await fetchMedia(source, { ...ctx, headers }).catch((error: unknown) => {
-      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !('url' in source))
+      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !canRetry)
     })
     videos.push(clip)
   }

@@ -3,7 +3,7 @@ import type { FlowNode, NodeKindName } from '@pelmoria/contract'
 import type { ModelAdapter, ModelParams } from '../flow/model-adapter'
 import type { InputPort } from '../flow/node-kind'
 import { checkParams } from '../models/check-params'
-import { first, str } from './params'
+import { firstFault, str } from './params'
 
 export const needsPrompt = ({ params }: FlowNode): boolean => str(params.prompt).trim() === ''
 
@@ -46,7 +46,7 @@ interface ModelUse<Mode extends string> {
   promptTooLong: string
 }
 
-/** Checks a kind whose model must support a certain mode. */
+/** What is wrong with a node whose model must support `mode`, or null. */
 export const modeFault = <Mode extends string>(
   node: FlowNode,
   models: readonly ModelAdapter[],
@@ -55,7 +55,7 @@ export const modeFault = <Mode extends string>(
   const model = models.find(({ id }) => id === node.model)
   const modes = model && modesOf(model)
   if (!modes) return missing
-  return first(
+  return firstFault(
     () =>
       modes.includes(mode)
         ? null

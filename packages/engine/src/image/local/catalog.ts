@@ -4,7 +4,7 @@ import { FLUX_SCHNELL_FILES, SD15_FILES, type WeightFile, Z_IMAGE_TURBO_FILES } 
 export interface LocalModel {
   /** The id in graphs. */
   id: string
-  /** The name of its folder. */
+  /** The name of the model's folder. */
   dir: string
   label: string
   /** Its repository on the model hub. */
@@ -96,6 +96,7 @@ export const LOCAL_MODELS: readonly LocalModel[] = [
   },
 ]
 
+/** The total size of the model's files. */
 export const bytesOf = ({ files }: Pick<LocalModel, 'files'>): number =>
   files.reduce((sum, [, size]) => sum + size, 0)
 

@@ -110,5 +110,6 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, one) 
 
 export const sizeOf = (file: string): number | undefined => statSync(file, { throwIfNoEntry: false })?.size
 
+/** Retries, since Windows keeps files locked for a moment after their use. */
 export const removeFolder = (folder: string): Promise<void> =>
   rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 300 })

@@ -167,14 +167,14 @@ export class LocalImage implements LocalRuntime {
 
   /** Starts the download of a model. */
   download(id: string): void {
-    const model = this.#known(id)
+    const model = this.#modelOrThrow(id)
     if (!this.#installed()) throw new Error(LOCAL_COPY.notInstalled)
     this.#deps.log('image.local.download', { model: id })
     this.#weights.download(model).catch(() => {}) // the status reports the failure
   }
 
   async removeModel(id: string): Promise<void> {
-    const model = this.#known(id)
+    const model = this.#modelOrThrow(id)
     await this.#worker.halt()
     await this.#weights.remove(model)
   }
@@ -203,7 +203,7 @@ export class LocalImage implements LocalRuntime {
     return this.#stopped ? null : this.#installer.installed()
   }
 
-  #known(id: string): LocalModel {
+  #modelOrThrow(id: string): LocalModel {
     const model = localModel(id, this.#models)
     if (!model) throw new Error(LOCAL_COPY.unknownModel)
     return model

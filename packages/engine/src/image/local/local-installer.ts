@@ -10,7 +10,7 @@ import {
   parseJson,
   text,
 } from '@pelmoria/contract'
-import { cut, errorText, failureText, lineTroubleIn, readJson, writeFileDurableSync } from '../../core'
+import { cut, errorText, failureText, networkTroubleIn, readJson, writeFileDurableSync } from '../../core'
 import { defaultStepRun, type InstallStep, installedPython, type StepRun } from '../../python-env'
 import { removeFolder } from './download-weights'
 import { type freeBytes, spaceShortage } from './free-bytes'
@@ -47,7 +47,7 @@ export class LocalInstaller {
   #state: InstallerState = { phase: 'idle', step: null, log: [], error: null }
   #cancel = new AbortController()
   #working: Promise<void> = Promise.resolve()
-  /** Undefined until it was searched for. */
+  /** Undefined until it is read from the disk; null if nothing is installed. */
   #installed?: Installed | null
 
   constructor(deps: LocalInstallerDeps) {
@@ -84,7 +84,7 @@ export class LocalInstaller {
     })
   }
 
-  /** Removes the runtime and the weights of all models. `release` has the same purpose as in `install`. */
+  /** Removes the runtime and the weights of all models, after `release` has stopped everything that uses them. */
   uninstall(release: () => Promise<unknown>): Promise<void> {
     return this.#begin('uninstalling', async () => {
       await release()
@@ -161,7 +161,7 @@ export class LocalInstaller {
       const { code } = await run(step, { signal, onLine })
       if (signal.aborted) throw new Error(INSTALL_COPY.cancelled)
       if (code === 0) continue
-      const why = lineTroubleIn(this.#state.log.join('\n')) ?? INSTALL_COPY.failed(step.label, code)
+      const why = networkTroubleIn(this.#state.log.join('\n')) ?? INSTALL_COPY.failed(step.label, code)
       throw new Error(isProbe ? INSTALL_COPY.probe : why)
     }
     const ready = answers.findLast(({ type }) => type === 'ready')

@@ -103,7 +103,7 @@ export class LocalWeights {
     const { id } = model
     const cancel = new AbortController()
     const ended = this.#folders
-      .run(id, () => this.#run(model, download))
+      .run(id, () => this.#runDownload(model, download))
       .catch((error) => {
         if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
         const why = companyTrouble(error) ?? (isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error))
@@ -122,7 +122,7 @@ export class LocalWeights {
     return download
   }
 
-  async #run(model: LocalModel, download: Download): Promise<void> {
+  async #runDownload(model: LocalModel, download: Download): Promise<void> {
     const { fetch, sleep, free, onChange } = this.#deps
     const { signal } = download.cancel
     signal.throwIfAborted()

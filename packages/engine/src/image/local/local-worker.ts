@@ -2,7 +2,7 @@ import { type Fields, finite, type LocalWorkerState, text } from '@pelmoria/cont
 import { bounded, cut } from '../../core'
 import type { LineProgram } from '../../process'
 import type { MediaBytes } from '../flow/media-bytes'
-import { sniff } from '../media/media-types'
+import { sniffImage } from '../media/media-types'
 import { startWorker, type WorkerPlaces } from './start-worker'
 import { WORKER_COPY } from './texts'
 
@@ -14,7 +14,7 @@ const LOGGED_STDERR = 600
 
 /** A model as the worker script loads it. */
 interface WorkerModel {
-  /** The folder of its weights. */
+  /** The folder of the model's weights. */
   dir: string
   dtype: string
   variant?: string
@@ -194,7 +194,7 @@ export class LocalWorker {
       job.onProgress?.({ image, step, steps })
     } else if (type === 'image') {
       const data = Buffer.from(text(message.data) ?? '', 'base64')
-      if (sniff(data) === 'image/png') job.images.push({ mediaType: 'image/png', data })
+      if (sniffImage(data) === 'image/png') job.images.push({ mediaType: 'image/png', data })
     } else if (ended) this.#finish(id, resultOf(message, job.images))
   }
 

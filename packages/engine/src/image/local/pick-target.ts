@@ -26,7 +26,7 @@ export interface Host {
 export interface InstallTarget {
   ok: true
   device: LocalDevice
-  /** Undefined on platforms with only one variant. */
+  /** The PyTorch variant. Undefined on macOS, which has only one. */
   torchBackend?: TorchBackend
   gpu: string | null
   vramGb: number | null
@@ -44,10 +44,10 @@ export const pickTarget = (host: Host, gpu: Gpu): InstallTarget | { ok: false; r
 
   const { name, vramGb, cuda, computeCap } = gpu
   const [major = 0, minor = 0] = (cuda ?? '').split('.').map(Number)
-  const level = major * 100 + minor
+  const cudaVersion = major * 100 + minor
   const found = { gpu: name, vramGb }
-  if (level < 1206) return { ...onCpu, ...found, warnings: [PLATFORM_COPY.oldDriver(cuda ?? '?')] }
-  const newest = level >= 1300 && (computeCap ?? CU130_CAPABILITY) >= CU130_CAPABILITY
+  if (cudaVersion < 1206) return { ...onCpu, ...found, warnings: [PLATFORM_COPY.oldDriver(cuda ?? '?')] }
+  const newest = cudaVersion >= 1300 && (computeCap ?? CU130_CAPABILITY) >= CU130_CAPABILITY
   return {
     ok: true,
     device: 'cuda',

@@ -2,7 +2,7 @@ import { crc32, deflateSync } from 'node:zlib'
 import { describe, expect, test as plain } from 'vitest'
 import { difference, magick, testPicture } from '../../../testing/pictures'
 import { testWith } from '../../../testing/test-with'
-import { over, solid } from '../pixels/composite'
+import { drawOver, solid } from '../pixels/composite'
 import { decode, decodeShown } from './decode'
 import { encodeJpeg } from './jpeg'
 import { encodePng } from './png'
@@ -137,7 +137,7 @@ plain('data behind a PNG does not matter', () => {
 
 plain('a preview is small, and white where nothing is', () => {
   const cutOut = solid(1000, 500, { r: 0, g: 0, b: 0, a: 0 })
-  over(cutOut, solid(333, 333, { r: 255, g: 255, b: 255, a: 255 }), 111, 55)
+  drawOver(cutOut, solid(333, 333, { r: 255, g: 255, b: 255, a: 255 }), 111, 55)
   const shown = asJpeg(preview({ mediaType: 'image/png', data: encodePng(cutOut) }) ?? new Uint8Array())
   expect(shown).toEqual(solid(384, 192, { r: 255, g: 255, b: 255, a: 255 }))
 })

@@ -1,7 +1,9 @@
 import { decode, encode } from 'jpeg-js'
 import { MAX_PIXELS, type Raster } from '../pixels/raster'
 
-/** Memory limit of the decoder, which uses up to 28 bytes per pixel for a picture with four channels. */
+/**
+ * Memory limit of the decoder. It uses up to 28 bytes per pixel for a picture with four channels; 29 leaves some room.
+ */
 const DECODER_MB = Math.ceil((MAX_PIXELS * 29) / 2 ** 20)
 
 /** The format stores each side in 16 bits. */

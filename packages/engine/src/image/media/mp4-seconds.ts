@@ -10,6 +10,7 @@ interface Box {
   size: number
 }
 
+/** In an MP4 box header, size 0 means "up to the end", and size 1 that the real size follows in 64 bits. */
 const boxAt = async (file: FileHandle, at: number, end: number): Promise<Box | null> => {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(16), 0, 16, at)
   if (bytesRead < 8) return null
@@ -37,7 +38,7 @@ const secondsOf = (movie: Buffer): number | null => {
 }
 
 /** Searches the file's boxes for the one that describes the movie. */
-const findMovie = async (file: FileHandle): Promise<Buffer | null> => {
+const findMovieBox = async (file: FileHandle): Promise<Buffer | null> => {
   const { size: end } = await file.stat()
   let at = 0
   for (let count = 0; count < MAX_BOXES && at + 8 <= end; count++) {
@@ -53,11 +54,11 @@ const findMovie = async (file: FileHandle): Promise<Buffer | null> => {
   return null
 }
 
-const readMovie = async (path: string): Promise<Buffer | null> => {
+const readMovieBox = async (path: string): Promise<Buffer | null> => {
   try {
     const file = await open(path)
     try {
-      return await findMovie(file)
+      return await findMovieBox(file)
     } finally {
       await file.close()
     }
@@ -68,13 +69,13 @@ const readMovie = async (path: string): Promise<Buffer | null> => {
 
 /** Duration of an MP4 or QuickTime file. Null when it cannot be read. */
 export const mp4Seconds = async (path: string): Promise<number | null> => {
-  const movie = await readMovie(path)
+  const movie = await readMovieBox(path)
   return movie && secondsOf(movie)
 }
 
 /** Whether an MP4 has sound but no picture. Voice recorders on phones write such files, which begin like a video. */
 export const isMp4Sound = async (path: string): Promise<boolean> => {
-  const movie = (await readMovie(path))?.toString('latin1') ?? ''
+  const movie = (await readMovieBox(path))?.toString('latin1') ?? ''
   const has = (track: 'soun' | 'vide') => new RegExp(`hdlr.{8}${track}`, 's').test(movie)
   return has('soun') && !has('vide')
 }

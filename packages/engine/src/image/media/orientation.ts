@@ -1,5 +1,5 @@
 const ORIENTATION = 0x0112
-/** From this value on, width and height are exchanged. */
+/** From this EXIF orientation on, width and height are exchanged. */
 const FIRST_TURNED = 5
 
 /** The orientation of a JPEG by its EXIF data (1 to 8, where 1 is upright). The first 64 KB are enough. */

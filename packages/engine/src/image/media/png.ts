@@ -14,7 +14,7 @@ export const pngHeader = (bytes: Uint8Array): { width: number; height: number } 
 /** The compressed pixels, and the end of the picture: some programs append other data. */
 const bodyOf = (file: Buffer): { packed: Buffer; end: number } => {
   const packed: Buffer[] = []
-  let at = 8
+  let at = 8 // behind the signature
   let type = ''
   while (type !== 'IEND' && at + 12 <= file.length) {
     type = file.toString('latin1', at + 4, at + 8)

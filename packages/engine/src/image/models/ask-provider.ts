@@ -3,7 +3,7 @@ import { isBlockPage, LINE_BLOCKED } from '../../core'
 import type { CallContext } from '../flow/model-adapter'
 import { streamOf } from '../flow/stream-of'
 import { failure } from '../keys/failure'
-import { readJson, writeJson } from './media-json'
+import { encodeJson, readJson } from './media-json'
 import { MODEL_COPY } from './texts'
 
 interface JsonRequest {
@@ -29,21 +29,21 @@ export const send = async (
   }
   const json = {
     headers: { ...headers, 'Content-Type': 'application/json' },
-    body: streamOf(await writeJson(body)),
+    body: streamOf(await encodeJson(body)),
     duplex: 'half',
   } as const
   return fetch(url, { ...request, ...json, signal })
 }
 
 /** The body of a provider's response. Throws unless the status is a success. */
-export const answerOf = async (provider: string, answer: Response, key: string): Promise<Fields> => {
-  if (isBlockPage(answer)) {
-    await answer.body?.cancel()
+export const answerOf = async (provider: string, response: Response, key: string): Promise<Fields> => {
+  if (isBlockPage(response)) {
+    await response.body?.cancel()
     throw new Error(`${provider}: ${LINE_BLOCKED}`)
   }
-  if (!answer.ok) throw await failure(provider, answer, key)
+  if (!response.ok) throw await failure(provider, response, key)
   try {
-    return fields(await readJson(answer.body))
+    return fields(await readJson(response.body))
   } catch (error) {
     throw error instanceof SyntaxError ? new Error(MODEL_COPY.unreadable(provider)) : error
   }

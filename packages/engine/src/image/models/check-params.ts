@@ -20,7 +20,7 @@ export const checkParams = (
     const value = params[name] ?? ''
     if (value === '') checked[name] = spec.default
     else if (fits(value, spec)) checked[name] = value
-    else return `param "${name}" must be ${wanted(spec)}`
+    else return `param "${name}" must be ${validValues(spec)}`
   }
   return checked
 }
@@ -30,5 +30,5 @@ const fits = (value: unknown, spec: ParamSpec): value is string | number =>
     ? typeof value === 'string' && spec.values.includes(value)
     : intIn(value, spec.min, spec.max)
 
-const wanted = (spec: ParamSpec): string =>
+const validValues = (spec: ParamSpec): string =>
   spec.type === 'enum' ? `one of ${spec.values.join(', ')}` : `an integer ${spec.min}–${spec.max}`

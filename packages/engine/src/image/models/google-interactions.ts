@@ -17,7 +17,8 @@ export const interact = (body: Fields, context: CallContext): Promise<Fields> =>
   )
 
 /**
- * Whether the value can be an interaction's id. It becomes a segment of a URL, whose path "." and ".." would change.
+ * Whether the value can be an interaction's id. It becomes a segment of a URL, where "." and ".." would lead to another
+ * path.
  */
 export const isInteractionId = (id: unknown): id is string =>
   typeof id === 'string' && /^(?!\.\.?$)[\w\-/.]{1,200}$/.test(id)

@@ -18,7 +18,7 @@ import { videoAdapter } from './video-adapter'
 const MODEL = 'gemini-omni-1.1-flash'
 const TOKENS_PER_SECOND = 5792
 const USD_PER_TOKEN = 17.5 / 1e6
-/** Assumed length, which the model decides itself. */
+/** Assumed length for the price estimate: the model itself decides how long a clip gets. */
 const USUAL_SECONDS = 10
 
 const taskOf = (mode: VideoMode): string => {

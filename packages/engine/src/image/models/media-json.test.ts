@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { Base64Text, bytesOf, readJson, writeJson } from './media-json'
+import { Base64Text, bytesOf, encodeJson, readJson } from './media-json'
 
 const media = randomBytes(2_000_001)
 
@@ -10,7 +10,7 @@ test('bytes are written as base64 in their place', async () => {
     list: [new Base64Text(media, 'data:x,'), new Base64Text(Buffer.from('a'))],
     n: 1,
   }
-  expect(JSON.parse(Buffer.concat(await writeJson(body)).toString())).toEqual({
+  expect(JSON.parse(Buffer.concat(await encodeJson(body)).toString())).toEqual({
     prompt: '"빵" \\',
     list: [`data:x,${media.toString('base64')}`, 'YQ=='],
     n: 1,

@@ -12,7 +12,7 @@ const QUOTE = 0x22
 const QUOTE_MARK = Buffer.from('"')
 const BACKSLASH = 0x5c
 
-/** Bytes that `writeJson` encodes as base64. */
+/** Bytes that `encodeJson` encodes as base64. */
 export class Base64Text {
   constructor(
     readonly data: Uint8Array,
@@ -23,8 +23,8 @@ export class Base64Text {
 export const dataUri = ({ mediaType, data }: MediaBytes): Base64Text =>
   new Base64Text(data, `data:${mediaType};base64,`)
 
-/** Returns the JSON text in chunks. */
-export const writeJson = async (value: unknown): Promise<Buffer[]> => {
+/** Returns the JSON text in chunks, encoded without blocking the event loop. */
+export const encodeJson = async (value: unknown): Promise<Buffer[]> => {
   const media: Base64Text[] = []
   const mark = randomUUID()
   const json = JSON.stringify(value, (_, item: unknown) => {

@@ -6,13 +6,15 @@ import { OPENAI_MODELS } from './openai-images'
 import { VIDEO_MODELS } from './video-models'
 
 /** The cloud's picture models. */
-export const MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODELS]
+export const IMAGE_MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODELS]
 
 /** All cloud models. */
-export const FLOW_MODELS: readonly ModelAdapter[] = [...MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
+export const CLOUD_MODELS: readonly ModelAdapter[] = [...IMAGE_MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
 
 /** Every model that a graph may name, on any PC. */
-export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS, ...LOCAL_KNOWN]
+export const KNOWN_MODELS: readonly ModelAdapter[] = [...CLOUD_MODELS, ...LOCAL_KNOWN]
 
-export const modelById = (id: unknown, models: readonly ModelAdapter[] = MODELS): ModelAdapter | undefined =>
-  models.find((model) => model.id === id)
+export const modelById = (
+  id: unknown,
+  models: readonly ModelAdapter[] = IMAGE_MODELS,
+): ModelAdapter | undefined => models.find((model) => model.id === id)

@@ -12,7 +12,7 @@ export interface PollTimes {
 export type WorkState<T> =
   { state: 'running' } | { state: 'failed'; error: string } | { state: 'done'; result: T }
 
-/** Retries a failed request about work that has to be paid. Throws after too many failures in a row. */
+/** Retries a failed request about a job that costs money. Throws after too many failures in a row. */
 export const retryPaidRequest = async <T>(
   request: () => Promise<T>,
   { signal, sleep = defaultSleep }: CallContext,

@@ -16,7 +16,7 @@ export const answerJob = async (
   }
   try {
     const planned = await planJob(opened, deps)
-    if (!(await isAgreed(opened, planned, deps))) return undefined
+    if (!(await askConsent(opened, planned, deps))) return undefined
     const status = await job.retry(() => deps.server.set(job.id, 'running'))
     // There must be no `await` between this check and the start of the run, or a cancellation could be missed.
     if (status === 'cancelled' || job.signal.aborted) return undefined
@@ -32,7 +32,7 @@ export const answerJob = async (
  * Whether the person allows the job; free jobs need no question. Throws if only the download of a model was declined,
  * so that the sender gets the reason.
  */
-const isAgreed = async (
+const askConsent = async (
   opened: OpenedJob,
   { plan, downloadBytes }: PlannedJob,
   deps: ReceiverDeps,

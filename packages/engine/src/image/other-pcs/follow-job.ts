@@ -12,7 +12,7 @@ import type { PcJobAnswer } from './wire-records'
 const REMOTE_TIMES = {
   /** Interval between status requests. */
   pollMs: 2000,
-  /** After this time, an unclaimed job only waits while the other PC is online. */
+  /** After this time, an unclaimed job waits on only if the other PC is online. */
   claimMs: 90_000,
   queueMs: 25 * 60_000,
   totalMs: 45 * 60_000,

@@ -45,7 +45,7 @@ export class ImageJobWorker {
     const { clock } = this.deps
     if (this.timer) clock.clearTimeout(this.timer)
     for (const { job } of this.activeJobs.values()) job.quit()
-    const ended = Promise.all([this.ticking, this.running()])
+    const ended = Promise.all([this.ticking, this.waitForRunningJobs()])
     await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
   }
 
@@ -57,7 +57,7 @@ export class ImageJobWorker {
   }
 
   /** Resolves when no job is running. */
-  async running(): Promise<void> {
+  async waitForRunningJobs(): Promise<void> {
     await Promise.all([...this.activeJobs.values()].map(({ ended }) => ended))
   }
 
@@ -72,18 +72,18 @@ export class ImageJobWorker {
     await this.pruned
     while (this.passAgain) {
       this.passAgain = false
-      await this.round()
+      await this.claimJobs()
     }
     this.ticking = undefined
   }
 
-  private async round(): Promise<void> {
+  private async claimJobs(): Promise<void> {
     const { server, log } = this.deps
     const free = AT_ONCE - this.activeJobs.size
     if (this.stopped || !server.me() || free <= 0) return
     let step = 'restart'
     try {
-      await server.restart()
+      await server.closeLeftoverJobs()
       step = 'claim'
       const rows = await server.claim(free)
       for (const row of rows) if (!this.activeJobs.has(row.id)) this.startJob(row)

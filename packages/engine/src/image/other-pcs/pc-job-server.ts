@@ -26,7 +26,7 @@ export interface PcJobRow {
 export interface PcJobState {
   id: string
   status: PcJobStatus
-  /** Set together with the answer. */
+  /** Set once there is an answer: its nonce and its number of parts. */
   resNonce?: string
   resParts?: number
 }
@@ -43,7 +43,7 @@ export interface PcJobServer {
   /** Encodes, encrypts and decrypts records with this PC's key, on a worker thread. */
   wire: RunWireJob
   /** Closes the jobs that an earlier process of this PC left open. Await it once before sending or claiming. */
-  restart(): Promise<void>
+  closeLeftoverJobs(): Promise<void>
   /** Announces a request. Its parts follow. */
   send(job: { id: string; toPc: string; nonce: string; parts: number }): Promise<void>
   /** Announces an answer. Its parts follow. */

@@ -17,7 +17,7 @@ export interface PlannedJob {
   downloadBytes: number
 }
 
-/** Calculates a job's price. Throws when this PC cannot run it. */
+/** Plans a job and calculates its price. Throws when this PC cannot run it. */
 export const planJob = async (
   { request }: OpenedJob,
   { images, dir, pcName, localDownload }: ReceiverDeps,
@@ -32,7 +32,7 @@ export const planJob = async (
   const graph = oneNodeGraph(request, { dir, models })
   const force = request.force ? [NODE] : []
   await keys.ready()
-  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.credited(provider)))
+  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.usesCredits(provider)))
   const plan = await planRun({
     ...{ cwd: dir, graph, force, models },
     hasKey: (provider) => keys.hasKey(provider),

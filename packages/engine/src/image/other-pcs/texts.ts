@@ -1,5 +1,5 @@
 import { particle } from '@pelmoria/contract'
-import { dollars } from '../service/texts'
+import { runPrice } from '../service/texts'
 
 const GB = 1024 ** 3
 const gbText = (bytes: number): string => String(Math.max(0.1, Math.round((bytes / GB) * 10) / 10))
@@ -35,7 +35,7 @@ export const WORKER_COPY = {
   tooBig: (pc: string, why: string) =>
     `‘${pc}’에서 만든 결과가 너무 커서 돌려보내지 못했어요 (${why}) · 그 PC에서 돌리거나 해상도·길이를 줄여 주세요 · 다시 실행해도 다시 내지 않아요`,
   summary: (from: string, kind: string, usd: number, credited: boolean) =>
-    `다른 내 PC ‘${from}’에서 보낸 이미지 실행 · ${kind} · 예상 ${dollars(usd)} · ${
+    `다른 내 PC ‘${from}’에서 보낸 이미지 실행 · ${kind} · 예상 ${runPrice(usd)} · ${
       credited ? '이 PC의 pelmoria 크레딧으로 내요 (마진 5% 포함)' : '이 PC의 키로 내요'
     }`,
   downloadSummary: (from: string, model: string, bytes: number) =>

@@ -3,7 +3,7 @@ import type { PcJobServer, PcJobSide } from './pc-job-server'
 
 const TRIES = 4
 const PAUSE_MS = 3000
-/** The largest box of 40 MB makes 56 parts. */
+/** Enough for the largest encrypted box: 40 MB make 56 parts. */
 const PARTS_MAX = 64
 /** 1,000,000 characters of base64. The last part is shorter. */
 const PART_BYTES = 750_000
@@ -34,7 +34,7 @@ export const retry = async <T>(call: () => Promise<T>, waiting: Waiting): Promis
 
 export const partCount = (box: Uint8Array): number => Math.ceil(box.length / PART_BYTES)
 
-/** Uploads a box whose job or answer was announced. */
+/** Uploads a box in parts. The cloud must already know its job or answer. */
 export const sendParts = async (
   server: PcJobServer,
   { id, side, box }: { id: string; side: PcJobSide; box: Uint8Array },

@@ -19,7 +19,7 @@ export interface PcJobAddress {
   to: string
 }
 
-/** A request to run one node of a graph. `Value` is the type of texts and files on this side. */
+/** A request to run one node of a graph. `Value` is one input: text, or media as bytes or as a file. */
 export interface PcJobRequest<Value> extends PcJobAddress {
   v: 1
   node: Pick<FlowNode, 'id' | 'model'> & { kind: string; params?: FlowNode['params'] }

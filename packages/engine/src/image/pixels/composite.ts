@@ -22,7 +22,7 @@ export const blendPixel = (
 }
 
 /** Draws the source with its top left corner at (x, y), which can be outside the target. */
-export const over = (target: Raster, source: Raster, x: number, y: number, opacity = 1): void => {
+export const drawOver = (target: Raster, source: Raster, x: number, y: number, opacity = 1): void => {
   const left = Math.max(0, x)
   const right = Math.min(target.width, x + source.width)
   const bottom = Math.min(target.height, y + source.height)

@@ -5,8 +5,7 @@ export type Point = readonly [x: number, y: number]
 /** A closed polygon in pixels. Pixel (x, y) covers the square up to (x + 1, y + 1). */
 export type Contour = readonly Point[]
 
-/** Number of sample lines per row of pixels. */
-const SUB = 5
+const SAMPLE_LINES_PER_ROW = 5
 
 interface Edge {
   top: number
@@ -31,7 +30,7 @@ const edgesOf = (contour: Contour): Edge[] =>
   })
 
 /** Adds the coverage of a horizontal line from `xa` to `xb`. */
-const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
+const addCoverage = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
   const a = Math.max(0, xa)
   const b = Math.min(width, xb)
   if (b <= a) return
@@ -58,7 +57,7 @@ const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): voi
   let winding = 0
   for (let i = 0; i + 1 < edges.length; i++) {
     winding += edges[i]!.direction
-    if (winding !== 0) span(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SUB)
+    if (winding !== 0) addCoverage(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SAMPLE_LINES_PER_ROW)
   }
 }
 
@@ -76,8 +75,8 @@ export const fillContours = (plane: Plane, contours: readonly Contour[], erase =
   let crossing: Edge[] = []
   for (let y = Math.max(0, Math.floor(edges[0]!.top)); y <= Math.min(height - 1, Math.ceil(bottom)); y++) {
     row.fill(0)
-    for (let line = 0; line < SUB; line++) {
-      const sample = y + (line + 0.5) / SUB
+    for (let line = 0; line < SAMPLE_LINES_PER_ROW; line++) {
+      const sample = y + (line + 0.5) / SAMPLE_LINES_PER_ROW
       while (begun < edges.length && edges[begun]!.top <= sample) crossing.push(edges[begun++]!)
       crossing = crossings(crossing, sample)
       fillLine(row, width, crossing)

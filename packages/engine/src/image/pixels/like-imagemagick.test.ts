@@ -3,7 +3,7 @@ import { difference, magickRaster, testPicture } from '../../../testing/pictures
 import { testWith } from '../../../testing/test-with'
 import { adjustRaster } from './adjust'
 import { blur } from './blur'
-import { over } from './composite'
+import { drawOver } from './composite'
 import { ellipse, fillContours } from './fill-contours'
 import { lanczosResize } from './lanczos-resize'
 import { newPlane, planeToRaster, rasterToPlane } from './plane'
@@ -47,7 +47,7 @@ test.each<[string, Raster, (raster: Raster) => Raster, string[]]>([
 
 test('a picture with transparency is laid over another one', () => {
   const result = { ...glass, data: glass.data.slice() }
-  over(result, magickRaster(glass, ['-rotate', '180']), 10, -5)
+  drawOver(result, magickRaster(glass, ['-rotate', '180']), 10, -5)
   const layer = ['(', '-clone', '0', '-rotate', '180', ')', '-geometry', '+10-5', '-composite']
   const { most } = difference(magickRaster(result, onWhite), magickRaster(glass, [...layer, ...onWhite]))
   expect(most).toBeLessThanOrEqual(1)

@@ -4,7 +4,7 @@ import { adjustRaster, sharpen } from './adjust'
 import { blur } from './blur'
 import { checkCanvas } from './check-canvas'
 import { parseColor } from './color'
-import { blendPixel, mix, over, paint, solid } from './composite'
+import { blendPixel, drawOver, mix, paint, solid } from './composite'
 import { type Contour, fillContours } from './fill-contours'
 import { distanceTo, grow } from './grow'
 import { lanczosResize } from './lanczos-resize'
@@ -163,9 +163,9 @@ describe('colours', () => {
     expect([...target.data]).toEqual([0, 0, 0, 0, 255, 0, 0, 128])
     const layer = solid(2, 2, { r: 9, g: 9, b: 9, a: 255 })
     const untouched = clear()
-    over(untouched, layer, 2, 0)
-    over(untouched, layer, 0, -2)
-    over(untouched, layer, 0, 0, 0)
+    drawOver(untouched, layer, 2, 0)
+    drawOver(untouched, layer, 0, -2)
+    drawOver(untouched, layer, 0, 0, 0)
     expect(untouched).toEqual(clear())
     paint(untouched, newPlane(2, 1, 0.5), { r: 0, g: 0, b: 255, a: 255 })
     expect([...untouched.data.subarray(4)]).toEqual([0, 0, 255, 128])
@@ -185,7 +185,7 @@ describe('colours', () => {
     expect(sharpen(flat, 0)).toBe(flat)
     expect(sharpen(flat, 1)).toEqual(flat)
     const edge = solid(9, 9, { r: 100, g: 100, b: 100, a: 255 })
-    over(edge, solid(4, 9, { r: 150, g: 150, b: 150, a: 255 }), 0, 0)
+    drawOver(edge, solid(4, 9, { r: 150, g: 150, b: 150, a: 255 }), 0, 0)
     const { data } = sharpen(edge, 1)
     expect(data[3 * 4]).toBeGreaterThan(150)
     expect(data[4 * 4]).toBeLessThan(100)

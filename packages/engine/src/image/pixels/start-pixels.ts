@@ -3,7 +3,7 @@ import { PixelThread } from './pixel-thread'
 import type { PixelTask } from './pixel-worker'
 import type { Pixels } from './pixels'
 
-/** As many as nodes of a graph run at once. A large photo needs more than a gigabyte. */
+/** One for each node that a graph runs at once. A large photo needs more than a gigabyte. */
 const MAX_THREADS = 3
 const IDLE_MS = 30_000
 /** The largest JPEG needs 700 MB of heap. Its pixels are outside the heap. */
@@ -75,10 +75,10 @@ class PixelThreads implements Pixels {
 
   private freeThread(): PixelThread | undefined {
     // A thread that is about to end remains in both lists for a moment.
-    const rested = [...this.idle.keys()].find(({ lost }) => !lost)
-    if (rested) {
-      this.removeIdle(rested)
-      return rested
+    const idleThread = [...this.idle.keys()].find(({ lost }) => !lost)
+    if (idleThread) {
+      this.removeIdle(idleThread)
+      return idleThread
     }
     if (this.threads.size === MAX_THREADS) return undefined
     const thread = new PixelThread(this.workerPath, this.heapMb)

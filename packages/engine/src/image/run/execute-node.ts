@@ -6,7 +6,7 @@ import { roundUsd } from '../flow/usd'
 import { pcOf } from '../graph-files/pc-of'
 import { savedJob } from '../jobs/video-jobs'
 import { checkPrice } from './check-price'
-import { checkRoom } from './check-room'
+import { checkDiskSpace } from './check-room'
 import type { Execution } from './execution'
 import { modelAccess } from './model-access'
 import { modelCalls } from './model-calls'
@@ -22,11 +22,11 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   if (stored) return { values: stored, costUsd: 0, cached: true }
   const otherPc = pcOf(node.where)
   const makesClip = kind.modelOutput === 'video' && otherPc === undefined
-  // an ordered clip costs nothing more
+  // A clip that was already ordered costs nothing more.
   const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null
   if (kind.paid && !isOrdered) {
     await checkPrice(execution)
-    await checkRoom(cwd)
+    await checkDiskSpace(cwd)
   }
   checkCode(execution)
   // Other paid work enters the ledger later: a clip when it is ordered, and a node on another PC when that PC has

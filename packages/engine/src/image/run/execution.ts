@@ -7,7 +7,7 @@ import type { RunOptions, RunPc } from './run-options'
 /** What a node's model calls have cost so far. */
 export interface Spending {
   usd: number
-  /** The part that is booked already, as for clips. The rest is booked when the node ends. */
+  /** The part that was booked while the node ran, as for video clips. The rest is booked when the node ends. */
   bookedUsd: number
   /** A call was interrupted, so its cost is unknown. */
   cutOff: boolean

@@ -58,7 +58,7 @@ export class GraphRun {
     if (this.aborted || this.record.endedAt !== null) return
     this.keepsClips = keepsClips
     this.stopping.abort()
-    this.startNodes()
+    this.startNodes() // starts nothing any more, but cancels the waiting nodes
   }
 
   /** Starts every node that can start. Ends the run when none is left. */
@@ -123,7 +123,10 @@ export class GraphRun {
     return { runId, nodeId, sessionKey }
   }
 
-  /** Books a node's cost, also when it failed. Returns the cost. */
+  /**
+   * Books a node's cost, also when it failed, and returns it. If a call was cut off, at least the node's estimated
+   * price counts.
+   */
   private book(id: string, { usd, bookedUsd, cutOff, credited }: Spending): number {
     const price = this.options.prices.get(id) ?? 0
     const spentUsd = cutOff ? Math.max(usd, credited ? withMarginUsd(price) : price) : usd

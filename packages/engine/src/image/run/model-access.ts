@@ -13,7 +13,10 @@ export interface ModelAccess {
   meter?: () => CreditMeter
 }
 
-/** Throws when the model or its key is missing. */
+/**
+ * Returns a node's model with what pays for it: credits or the person's key. Throws when the model or the key is
+ * missing.
+ */
 export const modelAccess = ({ options, pc, node, kind }: Execution): ModelAccess => {
   if (!kind.paid) return { key: '' }
   const id = node.model ?? ''

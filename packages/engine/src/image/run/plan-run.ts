@@ -30,7 +30,7 @@ export interface PlanOptions {
 /** The price of a run, and what is missing for it. */
 export interface RunPlan {
   usd: number
-  /** Nodes that would call a model, in the order of execution. */
+  /** The highest price of each paid node, without the margin that is added when credits pay. */
   paidNodes: string[]
   /** The highest price of each paid node, without the margin of credits. */
   prices: ReadonlyMap<string, number>
@@ -93,9 +93,9 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
 interface Price {
   node: string
   usd: number
-  /** Credits pay, which adds a margin. */
+  /** Whether credits pay for it. The margin is then added to `usd`. */
   credited: boolean
-  /** The provider, if its key is missing. */
+  /** The id of the video clip that the node would order, if its inputs are known. */
   missingKey?: string
   /** The clip that the node would order, if its inputs are known. */
   clip?: string

@@ -39,8 +39,7 @@ export const runElsewhere = async (
 }
 
 /**
- * Books a node without a result. If it makes a clip, the other PC may still finish that, and a later run gets it from
- * there.
+ * Books the cost of a node that gave no result. The other PC may still finish a clip, which a later run then fetches.
  */
 const bookUnfinished = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
   if (usd > 0 && kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
@@ -51,7 +50,7 @@ const bookAnswer = ({ pc, key, step, spending }: Execution, otherPc: string, usd
   spending.usd += usd
   const clip = clipId(otherPc, key)
   if (pc.spend.dueFor(clip) === undefined) return
-  // An earlier run ordered this clip. If it is free now, that run has paid for it.
+  // An earlier run ordered this clip. If it still costs something, this step pays instead of that run.
   if (usd > 0) pc.spend.shareClip(clip, [step])
   pc.spend.recordClip(clip, usd || undefined)
   spending.bookedUsd += usd

@@ -15,7 +15,7 @@ export interface RemoteNodeCall {
   inputs: NodeInputs
   /** The PC's id. */
   pc: string
-  /** Ignores a result that is stored there. */
+  /** Runs the node again even if that PC has stored a result. */
   force: boolean
   /** The graph's name. */
   graph: string
@@ -79,14 +79,14 @@ export interface RunOptions {
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
   /** After a restart: only waits for saved video jobs, and pays for nothing new. */
   resumeOnly?: boolean
-  /** The nodes whose scripts the person has approved. Without it, all scripts may run. */
+  /** A cancelled run lets the services finish its clips, since a repeated request gets them. */
   allowCode?: ReadonlySet<string>
-  /** Clips go on being made when the run is cancelled, since a repeated request gets them. */
+  /** Clips that are being made continue after the run is cancelled. A repeated request gets them. */
   keepsClips?: boolean
 }
 
 export interface RunHandle {
-  /** The record before the first node starts. */
+  /** The run's record as it was before the first node started. */
   run: FlowRun
   /** Stops the run and cancels its clips. */
   cancel(): void

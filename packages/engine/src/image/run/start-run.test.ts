@@ -350,7 +350,7 @@ describe('a node on another PC', () => {
     pc.spend.promise({ runId: 'run1', sessionKey: 'chat' }, [{ nodeId: 'p', usd: 0.04 }])
     start({ nodes: graph.nodes, pc })
     await vi.waitFor(() => expect(pc.remote).toHaveBeenCalled())
-    new ImageSpend(pc.core).reopen([])
+    new ImageSpend(pc.core).closeInterruptedSteps([])
     expect([pc.spend.today(), pc.spend.todayWith([])]).toEqual([usd, usd])
   })
 

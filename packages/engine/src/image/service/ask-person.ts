@@ -8,7 +8,7 @@ interface AskDeps extends Pick<Core, 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'zun'>
 }
 
-/** Shows an approval card about a run in a conversation; without a key, in the assistant's. */
+/** Shows an approval card for a run in the given conversation; without a key, in the assistant's. */
 export const askPerson =
   ({ approvals, sessions, emit, log }: AskDeps) =>
   (sessionKey: string | null, tool: string, summary: string, input: object): AskedRun => {

@@ -8,7 +8,7 @@ import type { ImageWorld } from '../image-world'
 import type { JobIndex } from '../jobs/job-index'
 import { dbSources } from '../keys/key-sources'
 import { fetchThrough, modelFetch } from '../models/model-fetch'
-import { FLOW_MODELS } from '../models/model-list'
+import { CLOUD_MODELS } from '../models/model-list'
 import { startPixels } from '../pixels/start-pixels'
 import { ImageSpend } from '../spend/image-spend'
 import { askPerson } from './ask-person'
@@ -21,7 +21,7 @@ export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remo
   world: ImageWorld
   approvals: ApprovalStore
   sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
-  /** The programs as they are installed at the time of the call. */
+  /** Undefined if the program is not installed at the time of the call. */
   ffmpeg(): FfmpegRunner | undefined
   blender(): BlenderRunner | undefined
   jobs: JobIndex
@@ -54,7 +54,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     log,
     keys,
     spend: new ImageSpend(core),
-    models: FLOW_MODELS,
+    models: CLOUD_MODELS,
     fetch,
     pixels,
     ...{ ffmpeg, blender, jobs, localModels, remote, pcs },

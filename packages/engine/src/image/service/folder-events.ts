@@ -23,7 +23,7 @@ export class FolderEvents {
     this.boards.stop()
   }
 
-  /** Sends an event to every conversation that watches the folder, and to the run's own one in any case. */
+  /** Sends an event to the run's conversation and to every other one that watches the folder. */
   emitToFolder(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
     for (const key of new Set([sessionKey, ...this.boards.sessionsFor(imageDir(cwd))])) {
       this.deps.emit(event(key))

@@ -37,7 +37,7 @@ export interface ImageDeps extends Pick<Core, 'emit' | 'clock' | 'log'> {
   ffmpeg?(): FfmpegRunner | undefined
   blender?(): BlenderRunner | undefined
   jobs: JobIndex
-  /** Puts a card into the conversation; without a key, into the assistant's. */
+  /** Shows an approval card in the conversation, or in the assistant's if the key is null. */
   ask(sessionKey: string | null, tool: string, summary: string, input: object): AskedRun
   /** Posts a note into a conversation, if it still exists. */
   notify(sessionKey: string, text: string): void

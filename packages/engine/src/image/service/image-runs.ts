@@ -52,7 +52,7 @@ export class ImageRuns {
     return [...models, ...(localModels?.() ?? [])]
   }
 
-  /** What every run needs of this PC, also one that another PC sent. */
+  /** What every run needs from this PC, including runs that another PC sent. */
   get pc(): RunPc {
     const { deps, models, clips } = this
     const { keys, fetch, pixels, spend, remote, ffmpeg, blender, clock, sleep } = deps
@@ -89,7 +89,7 @@ export class ImageRuns {
         ...{ id, sessionKey, cwd, name, graph, force, by, estimateUsd: usd, prices, credited, resumeOnly },
         allowCode: new Set(code),
         onChange: (run) => {
-          const view = run.endedAt === null ? run : this.withClips(run)
+          const view = run.endedAt === null ? run : this.withClipsUsd(run)
           live.view = view
           folders.emitToFolder(live.sessionKey, cwd, (key) => ({
             type: 'image.run',
@@ -119,7 +119,7 @@ export class ImageRuns {
   list(cwd: string): FlowRun[] {
     const live = this.live.inFolder(cwd)
     const ended = readRuns(cwd).filter(({ id }) => !live.some((run) => run.id === id))
-    return [...live, ...ended.map((run) => this.withClips(run))].slice(0, RUNS_SHOWN)
+    return [...live, ...ended.map((run) => this.withClipsUsd(run))].slice(0, RUNS_SHOWN)
   }
 
   view(cwd: string, id: string): FlowRun | undefined {
@@ -130,7 +130,7 @@ export class ImageRuns {
   async waitFor(cwd: string, id: string, ms: number): Promise<FlowRun | undefined> {
     const live = this.live.get(cwd, id)
     if (!live) return this.view(cwd, id)
-    const ended = live.handle.done.then((run) => this.withClips(run))
+    const ended = live.handle.done.then((run) => this.withClipsUsd(run))
     return bounded(ended, { ms, clock: this.deps.clock }).catch((error: unknown) => {
       if (error instanceof TimedOut) return live.view
       throw error
@@ -151,8 +151,8 @@ export class ImageRuns {
     await Promise.all(runs.map(({ handle }) => handle.done))
   }
 
-  /** Adds the clips that go on being made, and their price, to a finished run. */
-  private withClips(run: FlowRun): FlowRun {
+  /** Adds the price of the clips that are still being made to a finished run. */
+  private withClipsUsd(run: FlowRun): FlowRun {
     const { clips, usd } = this.deps.spend.orderedBy(run.id)
     return clips > 0 ? { ...run, clipsUsd: usd } : run
   }

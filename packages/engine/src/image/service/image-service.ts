@@ -8,7 +8,7 @@ import { type OfferedNode, remoteDecide } from './remote-runs'
 import { resumeGraphs } from './resume-graphs'
 import { RunRequests } from './run-requests'
 
-/** How long a quit waits for runs to end and for submissions without an answer. */
+/** How long a quit waits for runs to end and for pending submissions. */
 const STOP_MS = 8000
 
 /** The generation graphs of all conversations, as used by the pages' methods and the agents' tools. */
@@ -23,7 +23,9 @@ export class ImageService {
     this.folders = new FolderEvents(deps)
     const { jobs: index, clock, videoPollMs: pollMs } = deps
     this.clips = new VideoJobs({
-      ...{ ...deps, index, pollMs },
+      ...deps,
+      index,
+      pollMs,
       now: () => clock.now(),
       models: () => this.runs.models,
       changed: ({ sessionKey, cwd }) => sessionKey !== null && this.folders.changed(sessionKey, cwd),
@@ -41,7 +43,7 @@ export class ImageService {
     }
   }
 
-  /** Finds what graphs have made, for other areas. */
+  /** Lets other areas find the files that a graph's nodes have generated. */
   nodeFiles(cwd: string): Promise<FindNodeFile> {
     return nodeFiles(cwd, this.runs.live)
   }

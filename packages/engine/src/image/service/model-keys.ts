@@ -54,7 +54,7 @@ export class ModelKeys {
     return credits && sources.get(provider) === 'credits' ? 'credits' : 'byok'
   }
 
-  credited(provider: string): boolean {
+  usesCredits(provider: string): boolean {
     return this.source(provider) === 'credits'
   }
 

@@ -21,7 +21,7 @@ export const modelView = (model: ModelAdapter, keys: ModelKeys): ImageModelView 
     defaultUsd: roundUsd(model.estimate({ prompt: '', images: [], params: defaultsOf(model) })),
     ...(note && { note }),
     ...(where && { where }),
-    keySet: !needsKey(model) || keys.hasKey(provider) || (!output && keys.credited(provider)),
+    keySet: !needsKey(model) || keys.hasKey(provider) || (!output && keys.usesCredits(provider)),
     ...(output && { output }),
     ...(video && {
       videoNodes: video.modes.map((mode) => VIDEO_MODE_KINDS[mode]),

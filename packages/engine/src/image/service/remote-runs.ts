@@ -19,8 +19,8 @@ export interface OfferedNode {
 }
 
 /**
- * Decides whether the node runs: without a question within the allowance for other PCs, otherwise after the person
- * agrees. If it runs, its price is reserved.
+ * Decides whether the node runs. Within the allowance for other PCs it runs unasked, otherwise the person is asked. If
+ * it runs, its price is reserved.
  */
 export const remoteDecide = async (
   offered: OfferedNode,
@@ -49,7 +49,8 @@ export const remoteDecide = async (
     const agreed = await asked.done
     signal.removeEventListener('abort', close)
     if (!agreed) return 'declined'
-    // If the card no longer names every limit that the run would pass, ask again.
+    // Other runs may have spent money while the card was open. Ask again if this one would now exceed a limit that the
+    // card did not name.
     if (!exceedsMore(exceededCaps(spend, steps, null), passed)) return run()
   }
 }

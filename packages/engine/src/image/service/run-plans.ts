@@ -8,7 +8,7 @@ import { planRun, type RunPlan } from '../run/plan-run'
 import type { ModelKeys } from './model-keys'
 import { IMAGE_COPY } from './texts'
 
-/** Which graph is to run, and how. Names and ids may be anything. */
+/** Which graph is to run, and how. Names and ids are not checked yet. */
 export interface RunWish {
   cwd: string
   name: unknown
@@ -29,7 +29,7 @@ export interface PlannedRun extends RunPlan {
   version: number
   force: readonly string[]
   on?: string
-  /** The providers that credits pay, which holds for the whole run. */
+  /** The providers that are paid with credits, fixed for the whole run. */
   credited: ReadonlySet<string>
 }
 
@@ -44,7 +44,7 @@ export const planGraph = async (
   if (!entry.graph) throw new Error(IMAGE_COPY.badGraph(name, error))
   const graph = on === undefined ? entry.graph : placedOn(entry.graph, on)
   await keys.ready()
-  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.credited(provider)))
+  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.usesCredits(provider)))
   const plan = await planRun({
     cwd,
     graph,

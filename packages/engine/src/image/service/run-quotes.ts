@@ -7,7 +7,7 @@ export interface RunQuote {
   hash: string
   usd: number
   at: number
-  /** The nodes whose code was shown. */
+  /** The nodes whose code the approval card shows. */
   code: readonly string[]
   /** The spending limits that the run exceeds. */
   caps: readonly ExceededCap[]

@@ -140,7 +140,7 @@ test.each([
 ])('the limits count %s', (_, ordered, wanted, passed) => {
   const { spend } = openImageService().service.deps
   spend.setSettings({ dailyCapUsd: 2.05, conversationCapUsd: 2.05 })
-  spend.order({ runId: 'r', nodeId: 'n', sessionKey: 'a', ...ordered }, 'ordered', 2)
+  spend.recordOrder({ runId: 'r', nodeId: 'n', sessionKey: 'a', ...ordered }, 'ordered', 2)
   const caps = exceededCaps(spend, [{ nodeId: 'p', usd: 0.1, ...wanted }], 'a')
   expect(caps.map(({ cap }) => cap)).toEqual(passed)
 })

@@ -64,10 +64,10 @@ export class RunRequests {
     }
     this.runs.check(plan)
     const runId = newRunId()
-    return { runId, approvalId: this.askFor(runId, sessionKey, plan, quote) }
+    return { runId, approvalId: this.askApproval(runId, sessionKey, plan, quote) }
   }
 
-  private askFor(id: string, sessionKey: string, plan: PlannedRun, quote: RunQuote): string {
+  private askApproval(id: string, sessionKey: string, plan: PlannedRun, quote: RunQuote): string {
     const { deps, folders } = this
     const { cwd, name, usd, on } = plan
     const { caps, code } = quote
@@ -104,7 +104,7 @@ export class RunRequests {
     const now = this.quote(sessionKey, planned)
     if (!isSameRun(quote, now)) throw new Error(IMAGE_COPY.requote)
     // If other runs have spent money since the card was shown, ask again.
-    if (exceedsMore(now.caps, quote.caps)) this.askFor(id, sessionKey, planned, now)
+    if (exceedsMore(now.caps, quote.caps)) this.askApproval(id, sessionKey, planned, now)
     else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
   }
 

@@ -12,12 +12,13 @@ import { IMAGE_COPY } from './texts'
 export interface PricedRun extends Pick<RunPlan, 'usd' | 'paidNodes' | 'creditUsd' | 'code'> {
   name: string
   graph: FlowGraph
-  /** Another PC that runs what it can. */
+  /** The other PC that was chosen for the run. It runs the nodes that it can. */
   on?: string
 }
 
 /**
- * What the person agrees to: the model calls and their price, the limits that it exceeds, and the whole code that runs.
+ * What the person agrees to: the model calls and their price, the first limit that it exceeds, and the whole code that
+ * runs.
  */
 export const runSummary = (run: PricedRun, caps: readonly ExceededCap[]): string => {
   const { name, creditUsd, code = [] } = run

@@ -2,13 +2,13 @@ import type { RunStatus } from '@pelmoria/contract'
 
 const cents = (usd: number): string => `$${usd.toFixed(2)}`
 /** Format for the price of a single run. */
-export const dollars = (usd: number): string => `$${usd.toFixed(3)}`
+export const runPrice = (usd: number): string => `$${usd.toFixed(3)}`
 
 const counted = (what: string, count: number, unit: string): string =>
   count > 0 ? ` · ${what} ${count}${unit}` : ''
 const elsewhere = (pc: boolean): string => (pc ? ' · 다른 내 PC에서' : '')
 
-/** What a run will call, for its card. */
+/** What a run will make and what it costs, for its approval card. */
 export interface RunCounts {
   name: string
   clips: number
@@ -29,13 +29,13 @@ export const IMAGE_COPY = {
   requote:
     'the graph or its cost changed after the run was approved — nothing was run; call image_run again so the person sees the new estimate',
   changed: (usd: number) =>
-    `그사이 그래프나 비용이 바뀌어서 실행하지 않았어요 · 지금 예상 ${dollars(usd)} · 확인하고 다시 눌러 주세요`,
+    `그사이 그래프나 비용이 바뀌어서 실행하지 않았어요 · 지금 예상 ${runPrice(usd)} · 확인하고 다시 눌러 주세요`,
   notStarted: (name: string, why = '승인을 기다리는 사이 그래프나 비용이 바뀌었어요 · 다시 실행해 주세요') =>
     `‘${name}’ 실행을 시작하지 못했어요 · ${why}`,
   badPc: '다른 PC는 image_pcs(image.pcs)의 id로 골라 주세요',
 
   runSummary: ({ name, images, pc, usd }: RunCounts) =>
-    `이미지 실행 · ${name} · 모델 호출 ${images}번${elsewhere(pc)} · 예상 ${dollars(usd)}`,
+    `이미지 실행 · ${name} · 모델 호출 ${images}번${elsewhere(pc)} · 예상 ${runPrice(usd)}`,
   freeSummary: (name: string) => `이미지 실행 · ${name} · 저장된 결과만 써요 (비용 없음)`,
   videoSummary: ({ name, clips, sounds, images, pc, usd }: RunCounts) =>
     [
@@ -44,11 +44,11 @@ export const IMAGE_COPY = {
       counted('소리', sounds, '개'),
       counted('이미지 모델 호출', images, '번'),
       elsewhere(pc),
-      ` · 예상 ${dollars(usd)}`,
+      ` · 예상 ${runPrice(usd)}`,
       clips > 0 ? ' · 몇 분 걸려요' : '',
     ].join(''),
   freeCode: (name: string) => `영상 실행 · ${name} · 모델 비용 없음`,
-  creditNote: (usd: number) => ` (pelmoria 크레딧 ${dollars(usd)}, 마진 5% 포함)`,
+  creditNote: (usd: number) => ` (pelmoria 크레딧 ${runPrice(usd)}, 마진 5% 포함)`,
   codeNote: (scripts: number) =>
     ` · Blender 스크립트 ${scripts}개를 이 PC에서 실행해요 (파이썬 프로그램이라 이 PC의 파일을 읽고 쓸 수 있어요)`,
   codeBlock: (node: string, script: string) => `# ── ${node} ──\n${script}`,
@@ -65,11 +65,11 @@ export const IMAGE_COPY = {
     left: { clips: number; usd: number },
   ) => {
     if (status === 'done')
-      return `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${dollars(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
-    const spent = left.clips > 0 && usd === 0 ? '' : ` · ${dollars(usd)} 썼어요`
+      return `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${runPrice(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
+    const spent = left.clips > 0 && usd === 0 ? '' : ` · ${runPrice(usd)} 썼어요`
     const goesOn =
       left.clips > 0
-        ? ` · 영상 ${left.clips}개는 모델 회사가 계속 만들고 있어요 · 최대 ${dollars(left.usd)}까지 더 들 수 있어요`
+        ? ` · 영상 ${left.clips}개는 모델 회사가 계속 만들고 있어요 · 최대 ${runPrice(left.usd)}까지 더 들 수 있어요`
         : ''
     return `VideoPelmoria · ‘${name}’ 실행이 ${status === 'cancelled' ? '멈췄어요' : '실패했어요'}${spent}${goesOn}`
   },

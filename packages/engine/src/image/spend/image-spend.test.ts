@@ -66,7 +66,7 @@ describe('what a run was promised', () => {
     const { spend, clock, sums } = promised()
     expect(sums()).toEqual([0, 1.1, 1.1])
     spend.begin(step('p'))
-    spend.order(step('clip'), 'K', 0.84)
+    spend.recordOrder(step('clip'), 'K', 0.84)
     clock.sleep(24 * 60 * 60_000) // a promise counts until it is released, whatever the day
     spend.record({ ...step('p'), usd: 0.04 })
     expect(sums()).toEqual([0.04, 1.08, 1.08])
@@ -79,9 +79,9 @@ describe('what a run was promised', () => {
   test('is settled by the next start: what had begun has cost its estimate, unless its clip is waited for', () => {
     const { core, spend, sums } = promised()
     spend.begin(step('p'))
-    spend.order(step('clip'), 'K', 0.84)
+    spend.recordOrder(step('clip'), 'K', 0.84)
     const old = { runId: 'old', nodeId: 'n', sessionKey: 'a', clip: 'L', usd: 0.5, orderedAt: 0 }
-    new ImageSpend(core).reopen([{ ...old, ...step('clip'), clip: 'K' }, old])
+    new ImageSpend(core).closeInterruptedSteps([{ ...old, ...step('clip'), clip: 'K' }, old])
     expect(sums()).toEqual([0.1, 1.44, 1.44])
   })
 
@@ -89,7 +89,7 @@ describe('what a run was promised', () => {
     const { core, spend } = promised()
     core.db.exec(`UPDATE image_spend SET session_key = 'archive' WHERE session_key = 'a'`)
     spend.record({ ...step('p'), usd: 0.1 })
-    spend.order(step('clip'), 'K', 0.8)
+    spend.recordOrder(step('clip'), 'K', 0.8)
     spend.recordClip('K')
     expect([spend.conversationWith([], 'a'), spend.conversation('archive')]).toEqual([0, 0.9])
   })

@@ -55,7 +55,7 @@ export class ImageSpend {
   /** The sum that was booked for the conversation and its predecessors. */
   conversation(sessionKey: string): number {
     return roundUsd(
-      this.earlierSessions.all(sessionKey).reduce((sum, key) => sum + this.rows.bookedIn(key), 0),
+      this.earlierSessions.all(sessionKey).reduce((sum, key) => sum + this.rows.bookedUsdIn(key), 0),
     )
   }
 
@@ -87,13 +87,13 @@ export class ImageSpend {
 
   /** Call it before the step's model is called: after a crash nobody can tell what a begun step has cost. */
   begin(step: Step): void {
-    const row = this.openRow(step)
+    const row = this.findOpenRow(step)
     if (row?.clip === null) this.rows.put([{ ...row, state: 'begun' }])
   }
 
   /** Books what a step has cost. An invalid amount leaves the estimate. */
   record({ usd, ...step }: Step & { usd: number }): void {
-    const row = this.openRow(step)
+    const row = this.findOpenRow(step)
     if (row && isOrdered(row)) return // the clip is booked by `recordClip`
     const cost = Number.isFinite(usd) && usd >= 0 ? usd : (row?.usd ?? 0)
     if (row || cost > 0) this.rows.put([{ clip: null, ...step, ...row, usd: cost, state: 'booked' }])
@@ -107,11 +107,11 @@ export class ImageSpend {
 
   /** Whether money is reserved for the step itself, and not just a share in another step's clip. */
   isPromised(step: Step): boolean {
-    return this.openRow(step)?.clip === null
+    return this.findOpenRow(step)?.clip === null
   }
 
   /** Records that the step has ordered a clip. It has to be paid even if the run is stopped. */
-  order(step: Step, clip: string, usd: number): void {
+  recordOrder(step: Step, clip: string, usd: number): void {
     const former = this.orderOf(clip)
     this.rows.put([
       ...(former ? [{ ...former, usd: 0 }] : []),
@@ -123,7 +123,7 @@ export class ImageSpend {
   shareClip(clip: string, [payer, ...others]: readonly Step[]): void {
     const ordered = this.orderOf(clip)
     if (!ordered || !payer) return
-    const sharing = others.flatMap((step) => this.openRow(step) ?? []).map((row) => ({ ...row, clip }))
+    const sharing = others.flatMap((step) => this.findOpenRow(step) ?? []).map((row) => ({ ...row, clip }))
     // Moves the price from the step that ordered the clip to the one that pays.
     const paying = isSameStep(ordered, payer)
       ? []
@@ -151,30 +151,30 @@ export class ImageSpend {
     return { runId, nodeId, usd: cost }
   }
 
-  /** Number and price of the clips that go on being made for a run. */
+  /** Number and price of a run's clips that are still being made. */
   orderedBy(runId: string): { clips: number; usd: number } {
     const ordered = this.rows.open().filter((row) => row.runId === runId && isOrdered(row))
     return { clips: ordered.length, usd: roundUsd(ordered.reduce((sum, { usd }) => sum + usd, 0)) }
   }
 
   /**
-   * Closes the steps that an earlier process left open. `waited` are the clips that are waited for again; they stay
-   * open.
+   * Closes the steps that an earlier process left open. Those of the `resumed` clips stay open, since these are waited
+   * for again.
    */
-  reopen(waited: readonly OrderedClip[]): void {
+  closeInterruptedSteps(resumed: readonly OrderedClip[]): void {
     const left = this.rows
       .open()
-      .filter((row) => !isOrdered(row) || !waited.some(({ clip }) => clip === row.clip))
+      .filter((row) => !isOrdered(row) || !resumed.some(({ clip }) => clip === row.clip))
     this.rows.put(
       left.map((row) => (row.state === 'promised' ? { ...row, usd: 0 } : { ...row, state: 'booked' })),
     )
-    for (const order of waited) this.adopt(order)
+    for (const order of resumed) this.adopt(order)
   }
 
-  /** Adds a saved job that is missing in the ledger, as an older version leaves it. */
+  /** Adds a saved job to the ledger if an older version has not recorded it there. */
   adopt({ clip, usd, orderedAt, ...step }: OrderedClip): void {
     const isKnown = this.orderOf(clip) || this.rows.wasBooked({ ...step, clip, since: orderedAt })
-    if (!isKnown) this.order(step, clip, usd)
+    if (!isKnown) this.recordOrder(step, clip, usd)
   }
 
   settings(): ImageSettings {
@@ -185,19 +185,20 @@ export class ImageSpend {
     return changeImageSettings(this.core.settings, change)
   }
 
-  private openRow(step: Pick<Step, 'runId' | 'nodeId'>): SpendRow | undefined {
+  private findOpenRow(step: Pick<Step, 'runId' | 'nodeId'>): SpendRow | undefined {
     return this.rows.open().find((row) => isSameStep(row, step))
   }
 
   /** The step with its conversation, which may have been handed over to another one since the run began. */
   private payerOf({ runId, nodeId, sessionKey }: Step): Step {
-    return { runId, nodeId, sessionKey: this.openRow({ runId, nodeId })?.sessionKey ?? sessionKey }
+    return { runId, nodeId, sessionKey: this.findOpenRow({ runId, nodeId })?.sessionKey ?? sessionKey }
   }
 
   private orderOf(clip: string): SpendRow | undefined {
     return this.rows.open().find((row) => isOrdered(row) && row.clip === clip)
   }
 
+  /** The sum of the open rows that `counts` selects and of these steps. */
   private dueWith(steps: readonly PricedStep[], counts: (row: SpendRow) => boolean): number {
     const open = this.rows.open()
     const wanted = steps.map((step) => ({ usd: step.usd, clip: orderedClip(step, open) }))
@@ -207,6 +208,7 @@ export class ImageSpend {
 
 const isOrdered = ({ state, clip }: SpendRow): boolean => state === 'begun' && clip !== null
 
+/** The step's clip if it is already ordered, so that it costs nothing more. Null otherwise. */
 const orderedClip = ({ clip }: PricedStep, open: readonly SpendRow[]): string | null =>
   clip !== undefined && open.some((row) => isOrdered(row) && row.clip === clip) ? clip : null
 

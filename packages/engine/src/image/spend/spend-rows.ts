@@ -2,7 +2,7 @@ import { type Core, localDate } from '../../core'
 
 /** One paid step of a run. */
 export interface Step {
-  /** The id of the job if another PC sent the node. */
+  /** The run's id, or the job's id if another PC sent the node. */
   runId: string
   nodeId: string
   /** The conversation whose run pays; null for a node that runs here for another PC. */
@@ -53,7 +53,7 @@ export class SpendRows {
   constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock'>) {
     const { db, writes } = core
     this.statements = {
-      // Deferred writes, because the money is spent whether or not the disk has room.
+      // On a full disk these writes are deferred and do not fail, because the money is already spent.
       remove: writes.prepare<[StoredRow]>(
         `DELETE FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND state <> 'booked'`,
       ),
@@ -86,14 +86,14 @@ export class SpendRows {
     const { db, writes, clock } = this.core
     if (!db.open || rows.length === 0) return // the engine is closed, but a run has outlived it
     const at = clock.now()
-    const stored = rows.map((row) => ({ ...row, at, day: localDate(at), origin: originOf(row) }))
+    const datedRows = rows.map((row) => ({ ...row, at, day: localDate(at), origin: originOf(row) }))
     writes.atomically(() => {
-      for (const row of stored) {
+      for (const row of datedRows) {
         this.statements.remove.run(row)
         if (row.usd > 0) this.statements.add.run(row)
       }
     })
-    if (writes.waiting) this.unstored.push(...stored)
+    if (writes.waiting) this.unstored.push(...datedRows)
   }
 
   /** Rows that are promised or begun, but not booked. */
@@ -110,7 +110,7 @@ export class SpendRows {
     return stored + this.unstoredUsd((row) => row.day === day && row.origin === origin)
   }
 
-  bookedIn(sessionKey: string): number {
+  bookedUsdIn(sessionKey: string): number {
     const stored = this.statements.conversation.get(sessionKey) ?? 0
     return stored + this.unstoredUsd((row) => row.sessionKey === sessionKey)
   }

@@ -36,7 +36,7 @@ class StoryGraph {
       this.add(storyIds.card(id), 'card', params)
       refs.forEach((path, i) => {
         this.add(storyIds.ref(id, i + 1), 'input', { path })
-        this.join(storyIds.ref(id, i + 1), storyIds.card(id), 'image', 'image')
+        this.addEdge(storyIds.ref(id, i + 1), storyIds.card(id), 'image', 'image')
       })
     }
     const ends = shots.map((shot) => this.addShot(shot))
@@ -51,8 +51,8 @@ class StoryGraph {
     const { style, keyframe, video } = this.plan
     const id = storyIds.shot(shot.id)
     this.add(id, 'shot', shot.params)
-    if (style) this.join(storyIds.look, id, 'card', 'text')
-    for (const card of shot.cards) this.join(storyIds.card(card.id), id, 'card', 'text')
+    if (style) this.addEdge(storyIds.look, id, 'card', 'text')
+    for (const card of shot.cards) this.addEdge(storyIds.card(card.id), id, 'card', 'text')
     if (keyframe) this.addKeyframe(shot, keyframe)
     return video ? this.addClip(shot, video) : storyIds.keyframe(shot.id)
   }
@@ -60,10 +60,10 @@ class StoryGraph {
   private addKeyframe(shot: PlannedShot, { model, params }: PlannedModel): void {
     const id = storyIds.keyframe(shot.id)
     this.add(id, 'generate', { ...params, prompt: KEYFRAME_PROMPT }, model)
-    this.join(storyIds.shot(shot.id), id, 'prompt', 'text')
+    this.addEdge(storyIds.shot(shot.id), id, 'prompt', 'text')
     const refs = referencesOf(shot)
     const most = model.edits ? Math.min(MAX_REFS, model.maxInputImages) : 0
-    for (const ref of refs.slice(0, most)) this.join(ref, id, 'image', 'image')
+    for (const ref of refs.slice(0, most)) this.addEdge(ref, id, 'image', 'image')
     if (refs.length <= most) return
     this.notes.push(
       most === 0
@@ -78,8 +78,8 @@ class StoryGraph {
     const { duration } = shot.params
     const length = durationParams(model, numOr(duration, USUAL_SECONDS))
     this.add(id, keyframe ? 'image_to_video' : 'text_to_video', { ...params, ...length.params }, model)
-    this.join(storyIds.shot(shot.id), id, 'prompt', 'text')
-    if (keyframe) this.join(storyIds.keyframe(shot.id), id, 'image', 'image')
+    this.addEdge(storyIds.shot(shot.id), id, 'prompt', 'text')
+    if (keyframe) this.addEdge(storyIds.keyframe(shot.id), id, 'image', 'image')
     if (length.seconds !== null && isNum(duration) && length.seconds !== duration) {
       this.notes.push(`shot ${shot.id}: ${model.id} makes ${length.seconds} s (asked ${duration} s)`)
     }
@@ -93,15 +93,15 @@ class StoryGraph {
 
   private addFilm(clips: readonly string[]): void {
     this.add(storyIds.cut, 'concat', {})
-    for (const clip of clips) this.join(clip, storyIds.cut, 'video', 'video')
+    for (const clip of clips) this.addEdge(clip, storyIds.cut, 'video', 'video')
     this.add(storyIds.film, 'video_output', { name: this.plan.output })
-    this.join(storyIds.cut, storyIds.film, 'video', 'video')
+    this.addEdge(storyIds.cut, storyIds.film, 'video', 'video')
   }
 
   private addBoard(keyframes: readonly string[]): void {
     const name = [...this.plan.output].slice(0, OUTPUT_NAME_MAX - BOARD_SUFFIX.length).join('')
     this.add(storyIds.board, 'output', { name: `${name}${BOARD_SUFFIX}` })
-    for (const keyframe of keyframes) this.join(keyframe, storyIds.board, 'image', 'image')
+    for (const keyframe of keyframes) this.addEdge(keyframe, storyIds.board, 'image', 'image')
   }
 
   private add(id: string, kind: FlowNode['kind'], params: FlowNode['params'], model?: ModelAdapter): void {
@@ -109,7 +109,7 @@ class StoryGraph {
     this.nodes.push({ id, kind, params, ...place })
   }
 
-  private join(from: string, to: string, port: string, type: FlowEdge['type']): void {
+  private addEdge(from: string, to: string, port: string, type: FlowEdge['type']): void {
     this.edges.push({ from, to, port, type })
   }
 }

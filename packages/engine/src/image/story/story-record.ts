@@ -34,7 +34,7 @@ export interface StoryRecord {
   shots: StoryShot[]
 }
 
-/** The picture size for each aspect ratio, for models that expect a size. */
+/** A picture size of about each aspect ratio, for models that take a size instead. */
 export const ASPECT_SIZE: Record<string, string> = {
   '16:9': '1536x1024',
   '9:16': '1024x1536',

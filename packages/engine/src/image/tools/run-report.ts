@@ -4,7 +4,7 @@ import { resultPath } from '../cache/result-path'
 import { imageDir } from '../graph-files/image-folder'
 import type { Pixels } from '../pixels/pixels'
 import { thumbnailOf } from '../service/results'
-import { dollars } from '../service/texts'
+import { runPrice } from '../service/texts'
 import { RESULT_TEXTS } from './texts'
 
 const PREVIEWS_MAX = 6
@@ -38,7 +38,7 @@ export const reportRun = async (cwd: string, run: FlowRun, pixels: Pixels): Prom
 
 const nodeLine = (cwd: string, id: string, { state, costUsd, error, files = [] }: FlowRunNode): string =>
   [
-    `- ${id}: ${state}${costUsd === 0 ? '' : ` ${dollars(costUsd)}`}${error ? ` — ${error}` : ''}`,
+    `- ${id}: ${state}${costUsd === 0 ? '' : ` ${runPrice(costUsd)}`}${error ? ` — ${error}` : ''}`,
     ...files.map((file) => `  ${path.join(imageDir(cwd), ...file.split('/'))}`),
   ].join('\n')
 

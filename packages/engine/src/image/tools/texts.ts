@@ -1,5 +1,5 @@
 import type { FlowRun } from '@pelmoria/contract'
-import { dollars } from '../service/texts'
+import { runPrice } from '../service/texts'
 
 export const TOOL_TEXTS = {
   image_models:
@@ -49,7 +49,7 @@ export const RESULT_TEXTS = {
   notInstalled: (kinds: readonly string[] = []) =>
     kinds.length > 0 ? `${NOT_INSTALLED} (${kinds.join(', ')})` : NOT_INSTALLED,
   saved: (name: string, file: string, calls: number, usd: number) =>
-    `Saved graph "${name}" (${file}). A run now would call models ${calls} time(s), estimated ${dollars(usd)}.`,
+    `Saved graph "${name}" (${file}). A run now would call models ${calls} time(s), estimated ${runPrice(usd)}.`,
   missingKeys: (providers: readonly string[]) =>
     ` Missing keys: ${providers.join(', ')} — ask the person to add them in 앱 › ImagePelmoria before running.`,
   kinds: (kinds: readonly string[]) =>
@@ -66,7 +66,7 @@ export const RESULT_TEXTS = {
   shots: (shots: number, seconds: number) => `${shots} shot(s), ${seconds} s as written.`,
 
   started: (id: string, graph: string, usd: number) =>
-    `Started run ${id} of "${graph}" (estimated ${dollars(usd)}). `,
+    `Started run ${id} of "${graph}" (estimated ${runPrice(usd)}). `,
   waitForResults: 'Call image_results with run_id and wait_seconds.',
   waitForVideo:
     'It has video nodes: they take minutes; this conversation gets a note when the run ends. Meanwhile you may call image_results with run_id and wait_seconds (up to 600, again if still running).',
@@ -78,9 +78,9 @@ export const RESULT_TEXTS = {
   noRuns: 'no runs yet',
   noRun: (id: string) => `no run ${id}`,
   run: ({ id, graph, status, costUsd, estimateUsd, clipsUsd }: FlowRun) =>
-    `run ${id} of "${graph}": ${status} · cost ${dollars(costUsd)} (estimated ${dollars(estimateUsd)})${
+    `run ${id} of "${graph}": ${status} · cost ${runPrice(costUsd)} (estimated ${runPrice(estimateUsd)})${
       clipsUsd
-        ? ` · its clips are still being made and may cost up to ${dollars(clipsUsd)} more; running the unchanged nodes again waits for them`
+        ? ` · its clips are still being made and may cost up to ${runPrice(clipsUsd)} more; running the unchanged nodes again waits for them`
         : ''
     }`,
   noPoster: (file: string) => `(no poster of ${file}: this PC has no ffmpeg)`,

@@ -30,7 +30,7 @@ const issue = ({ track, clip, where, message }: TimelineIssue): string =>
 const issues = (title: string, all: readonly TimelineIssue[]): string[] =>
   all.length > 0 ? [title, ...all.map(issue)] : []
 
-const medium = ([key, { kind, seconds, audio, file }]: [string, Checked['sources'][string]]): string => {
+const sourceLine = ([key, { kind, seconds, audio, file }]: [string, Checked['sources'][string]]): string => {
   if (kind === null) return `- ${key}: not found`
   const length = seconds === null ? '' : ` ${seconds} s`
   const sound = kind === 'video' ? `, ${audio ? 'with' : 'no'} sound` : ''
@@ -43,7 +43,7 @@ export const checkReport = ({ name, errors, warnings, frames, seconds, sources, 
     ...issues('errors:', errors),
     ...issues('warnings:', warnings),
     'media:',
-    ...Object.entries(sources).map(medium),
+    ...Object.entries(sources).map(sourceLine),
     'clips (frames [start, end)):',
     ...spans.map(({ track, id, start, end }) => `- ${track}/${id}: ${start}–${end}`),
   )

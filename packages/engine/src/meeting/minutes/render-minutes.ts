@@ -21,7 +21,7 @@ export const renderMeetingMarkdown = (record: MeetingRecord): string => {
     MINUTES_COPY.transcribedHere,
     MINUTES_COPY.origin,
     ...(notes.length > 0 ? [MINUTES_COPY.notes, noteList, MINUTES_COPY.conversation] : []),
-    ...conversation(record, notes),
+    ...transcriptLines(record, notes),
   ]
   return `${blocks.filter(Boolean).join('\n\n')}\n`
 }
@@ -51,8 +51,8 @@ export const noteEntry = (record: MeetingRecord, note: MeetingNote): string[] =>
 export const noteBlock = (note: MeetingNote): string =>
   MINUTES_COPY.note(formatMeetingClock(note.at), noteLine(note))
 
-/** The transcript. Each note comes before the first run that starts after it. */
-const conversation = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
+/** Each note comes before the first passage that starts after it. */
+const transcriptLines = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
   const nameOf = labelResolver(record)
   const remainingNotes = [...notes]
   const takeNotesBefore = (time: number): string[] =>

@@ -16,7 +16,7 @@ import { type DiarizationWork, diarizeInChild } from './diarization'
 import type { ProcessResult } from './messages'
 import { loadSpeechLibrary, modelSettings } from './speech-library'
 
-/** A run of at least this length that got no text is transcribed once more, alone. */
+/** If a speaker's run of at least this length got no text, it is transcribed again on its own. */
 const RETRY_MIN_RUN_SEC = 1.5
 const MIN_CLUSTER_SPEECH_SEC = 3
 const MIN_EMBED_SEGMENT_SEC = 1

@@ -173,7 +173,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
         setStatus(id, message === MODELS_MISSING ? 'recorded' : 'failed', message)
         throw error
       }
-      // The audio may be deleted by now, so nothing may set the meeting to "failed" any more.
+      // Outside the `try`, since the audio may already be deleted: a failure here must not set the meeting to "failed".
       jobs.delete(id)
       emitRecord(done)
       log(`[meeting] ${JSON.stringify(summaryOf(done))}`)
@@ -191,6 +191,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
   }
 }
 
+/** Figures about the processing of a meeting, for the log. */
 const summaryOf = ({ id, durationSec, log, clusters, segments, runs, captureGaps }: MeetingRecord) => ({
   id8: id.slice(0, 8),
   audioSec: Math.round(durationSec),

@@ -5,7 +5,7 @@ import type { Word } from '../stt/whisper-wire'
 import { lengthOf, roundToMs } from './seconds'
 
 const RUN_MAX_SEC = 30
-/** A longer pause ends a run. */
+/** A longer pause begins a new run, even of the same speaker. */
 const RUN_GAP_SEC = 1.5
 const RUN_PAD_SEC = 0.25
 

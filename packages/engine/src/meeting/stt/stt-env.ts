@@ -1,6 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { failureText, lineTroubleIn, readJson } from '../../core'
+import { failureText, networkTroubleIn, readJson } from '../../core'
 import {
   defaultStepRun,
   envPython,
@@ -132,7 +132,7 @@ export class MeetingSttEnv {
     signal.throwIfAborted()
     if (code === 0 && ready) return
     log(`[meeting] stt env step failed: ${step.label} code=${code} ${lines.slice(-3).join(' | ')}`)
-    const why = lineTroubleIn(lines.join('\n')) ?? STT_ENV_COPY.failed(step.label, code)
+    const why = networkTroubleIn(lines.join('\n')) ?? STT_ENV_COPY.failed(step.label, code)
     throw new Error(isProbe ? STT_ENV_COPY.probe : why)
   }
 }

@@ -174,12 +174,12 @@ export const createRoomLive = ({
       return running.fileUploads(roomId, messageId, files)
     },
 
-    async send(roomId, body, again, extras = {}) {
+    async send(roomId, body, retriedId, extras = {}) {
       // Only the room server can create an AI request, so a text that calls the AI must be sent through it.
       if (!extras.note && mentionsAi(body)) throw new Error('mentions_ai')
       if (!status.directText) throw new Error('direct_text_off')
       if (extras.files?.length && !status.files) throw new Error('room_files_off')
-      const { id, acked } = await requireSession().send(roomId, body, again, extras)
+      const { id, acked } = await requireSession().send(roomId, body, retriedId, extras)
       const acknowledge = (error: string | null) => events.emit({ kind: 'acked', id, error })
       acked.then(
         () => acknowledge(null),

@@ -44,7 +44,7 @@ export interface LiveSessionOptions {
   files?: RoomFilesCall
   emulators?: Emulators
   configEveryMs?: number
-  /** Called each time the configuration was loaded. */
+  /** Called with the settings for rooms each time the configuration was loaded. */
   onDirectText?(directText: boolean, files: boolean): void
   clock: Clock
   log(record: { message: string; why?: string; error?: string }): void
@@ -83,13 +83,13 @@ export interface LiveSession
   failed(): boolean
   onFailed(listener: () => void): Stop
   /**
-   * `again` is the message id of an earlier attempt. `acked` stays pending if the session closes before the store has
-   * answered.
+   * `retriedId` is the message id of an earlier attempt. `acked` stays pending if the session closes before the store
+   * has answered.
    */
   send(
     roomId: string,
     body: string,
-    again?: string,
+    retriedId?: string,
     extras?: RoomSendExtras,
   ): Promise<{ id: string; acked: Promise<void> }>
   subscribe(roomId: string, handlers: MessageHandlers): Stop

@@ -4,7 +4,7 @@ const SIGNALS = ['members', 'documents', 'approvals'] as const
 
 /** The fields of a room's document that show what has changed. */
 export interface RoomMarks {
-  /** Counters that only increase. */
+  /** One counter for each kind of change. Counters only increase. */
   sig: Record<string, unknown>
   lastMessageAt: string | null
 }

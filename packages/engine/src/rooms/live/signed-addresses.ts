@@ -12,7 +12,7 @@ import {
 } from '@pelmoria/contract'
 import type { RoomFilesCall } from './live-session'
 
-const inStorage = (url: unknown, { origin }: RoomFilesCall): url is string =>
+const isStorageAddress = (url: unknown, { origin }: RoomFilesCall): url is string =>
   typeof url === 'string' && url.startsWith(`${origin}/`)
 
 const isTextMap = (value: unknown): value is Record<string, string> =>
@@ -31,7 +31,7 @@ export const requestUploads = async (
   const answer = fields(await storage.call('upload', body))
   const files = parseRoomFiles(answer.files, room, message)
   const uploads = records(answer.uploads).flatMap(({ url, headers }) =>
-    inStorage(url, storage) && isTextMap(headers) ? { url, headers } : [],
+    isStorageAddress(url, storage) && isTextMap(headers) ? { url, headers } : [],
   )
   const complete = files?.length === asked.length && uploads.length === asked.length
   if (!complete || files.some(({ size }, index) => size !== asked[index]?.size)) throw new Error('bad_answer')
@@ -45,6 +45,6 @@ export const requestDownload = async (
   index: number,
 ): Promise<RoomDownload> => {
   const { url, name } = fields(await storage.call('download', { room, message, index }))
-  if (!inStorage(url, storage) || typeof name !== 'string') throw new Error('bad_answer')
+  if (!isStorageAddress(url, storage) || typeof name !== 'string') throw new Error('bad_answer')
   return { url, name }
 }

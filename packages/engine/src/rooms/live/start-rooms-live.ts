@@ -13,6 +13,7 @@ const TYPING_CHECK_MS = 2000
 export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
   const { clock, files } = options
   const connection = new StoreConnection(options)
+  /** Waits for the sign-in, and resolves with the client of the store. */
   const signedIn = () => connection.signedIn()
   /** When the last typing mark was written, by room id. */
   const typedAt = new Map<string, number>()
@@ -48,10 +49,10 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
     // A failure does no harm: a typing mark expires by itself.
     typing: (roomId, on) => void markTyping(roomId, on).catch(() => {}),
 
-    async send(roomId, body, again, extras = {}) {
+    async send(roomId, body, retriedId, extras = {}) {
       if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
       const { messages, rooms } = await signedIn()
-      const id = isUuid(again) ? again : clientMessageId(clock.now())
+      const id = isUuid(retriedId) ? retriedId : clientMessageId(clock.now())
       const correctReadMark = await rooms.prepareReadMark(roomId, id) // Sending a message also marks the room as read.
       const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
       acked.then(correctReadMark).catch(() => {}) // Do not make the caller wait for this.

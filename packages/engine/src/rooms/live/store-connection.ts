@@ -82,7 +82,7 @@ export class StoreConnection {
     // After a failure the previous configuration stays.
     const config = await this.options.config().catch(() => undefined)
     if (!config || this.isOver) return
-    if (config.firebase) this.allow(config)
+    if (config.firebase) this.setSwitches(config)
     else this.fail('server-off')
   }
 
@@ -113,7 +113,7 @@ export class StoreConnection {
     const config = await this.options.config()
     if (this.isOver) return
     if (!config.firebase) return this.fail('off')
-    this.allow(config)
+    this.setSwitches(config)
     const { openStore } = await import('./store/store-client')
     if (this.isOver) return
     const store = openStore(config.firebase, userId, clock, emulators)
@@ -125,7 +125,7 @@ export class StoreConnection {
     const logPresenceError = (error: unknown) =>
       log({ message: 'presence write failed', error: shortError(error) })
     if (store.presence)
-      this.untilSessionEnd(store.presence.announce(logPresenceError, () => void this.reopen(store)))
+      this.untilSessionEnd(store.presence.announce(logPresenceError, () => void this.reconnect(store)))
     this.untilSessionEnd(repeat(clock, configEveryMs, this.refreshConfig))
   }
 
@@ -154,13 +154,13 @@ export class StoreConnection {
    * After a sleep or a change of the network, the connection to the document store may be dead. The client library only
    * receives, so it would not notice. Reconnecting makes it send.
    */
-  private async reopen(store: StoreClient): Promise<void> {
+  private async reconnect(store: StoreClient): Promise<void> {
     if (this.renewal) return
     await store.network(false)
     if (!this.isOver && !this.renewal) await store.network(true)
   }
 
-  private allow({ rooms }: ClientConfig): void {
+  private setSwitches({ rooms }: ClientConfig): void {
     this.allowed = rooms
     this.options.onDirectText?.(rooms.directText, rooms.files)
   }

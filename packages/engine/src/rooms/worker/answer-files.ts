@@ -63,7 +63,8 @@ export class AnswerFiles {
       await this.deliver(live, owed, owed.messageId, retry)
     } catch (error) {
       if (this.context.signal.aborted) return
-      // Not an attempt: the files turned out to have changed, so only the note about them is left to send.
+      // Do not count this attempt: the files have changed since the approval, so only the note about them is left to
+      // send.
       if (hadFiles && owed.files.length === 0) this.rows.saveFiles({ ...owed, tries: --owed.tries })
       const { id, tries } = owed
       const said = errorText(error)
@@ -90,6 +91,7 @@ export class AnswerFiles {
     const files = owed.files.length > 0 ? await this.upload(live, owed, messageId) : undefined
     if (files === 'exists') return this.finish(id, 'sent')
     if (!files && owed.changed.length === 0) return this.finish(id, 'dropped', 'empty')
+    // An earlier try may have been received without a confirmation. With files, `upload` has found that out.
     if (!files && retry) {
       const recent = await this.context.wait(live.recent(roomId))
       if (recent.some((message) => message.id === messageId)) return this.finish(id, 'sent')

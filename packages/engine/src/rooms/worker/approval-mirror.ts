@@ -7,7 +7,7 @@ import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
-/** Only this many of the latest interrupted cards are checked, since their links are never deleted. */
+/** The most interrupted approvals to check, latest first. Their links are never deleted, so there may be many. */
 const MAX_CLOSED_CHECKED = 100
 
 const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
@@ -54,7 +54,7 @@ export class ApprovalMirror {
     }
   }
 
-  /** Called when a card was closed on this PC for any reason. */
+  /** Called when a card was closed on this PC for any reason. The room gets decisions from `decide`. */
   closed({ id, status }: Approval): void {
     this.edits.delete(id)
     const remote = status === 'interrupted' && this.remoteId(id)
@@ -69,7 +69,7 @@ export class ApprovalMirror {
     return isDecidedHere ? undefined : this.decideLinked(id, remote, decision, input)
   }
 
-  /** Applies the decisions that were made in the rooms. */
+  /** Copies the cards that are still missing in the rooms, and applies the decisions that were made there. */
   async sync(): Promise<void> {
     const { server, wait, logFailure } = this.context
     for (const [id, requestId] of [...this.unshown]) {
@@ -139,6 +139,7 @@ export class ApprovalMirror {
     }
   }
 
+  /** Applies the room server's decision to the card on this PC. */
   private fromServer(id: string, status: ApprovalStatus): void {
     if (status === 'approved') this.decideHere(id, 'approve')
     // Rooms have no editing, so "edited" came from this PC. Without the edited input the card is declined: the original
@@ -147,10 +148,11 @@ export class ApprovalMirror {
     else if (status !== 'pending') this.decideHere(id, 'decline')
   }
 
-  private decideHere(id: string, decision: ApprovalDecision, input?: unknown, here = false): boolean {
+  /** Applies a decision to this PC's approval. `byPersonHere`: the person decided on this PC, not in the room. */
+  private decideHere(id: string, decision: ApprovalDecision, input?: unknown, byPersonHere = false): boolean {
     const approval = this.approvals.decide(id, decision, input)
     if (!approval) return false
-    this.context.log('room.approval.decided', { id, status: approval.status, here })
+    this.context.log('room.approval.decided', { id, status: approval.status, here: byPersonHere })
     this.context.emit({ type: 'approval.decided', approval })
     return true
   }

@@ -1,4 +1,4 @@
-import { canWake } from '../../core'
+import { wakeDrive } from '../../core'
 import { folderExists, type ProjectStore } from '../../projects'
 import type { GithubRemotes } from '../../setup'
 
@@ -9,7 +9,7 @@ export const repoDir = async (
   remotes: Pick<GithubRemotes, 'lookUp'>,
 ): Promise<string | null> => {
   for (const { dir } of projects.list()) {
-    const remote = (await canWake(dir)) && folderExists(dir) ? await remotes.lookUp(dir) : null
+    const remote = (await wakeDrive(dir)) && folderExists(dir) ? await remotes.lookUp(dir) : null
     if (remote?.repo.toLowerCase() === repo.toLowerCase()) return dir
   }
   return null

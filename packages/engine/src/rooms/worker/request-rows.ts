@@ -61,14 +61,14 @@ export class RequestRows {
   }
 
   running(): { id: string; roomId: string; prompt: string }[] {
-    return this.where(`status = 'running'`).map(({ id, room_id, prompt }) => ({
+    return this.rowsWhere(`status = 'running'`).map(({ id, room_id, prompt }) => ({
       id,
       roomId: room_id,
       prompt,
     }))
   }
 
-  /** The turn has ended even if the disk is full, so this write may be deferred. */
+  /** On a full disk this write is deferred, since the turn has ended anyway. */
   end(id: string, outcome: Outcome): void {
     const answer =
       outcome.kind === 'answer' ? JSON.stringify({ text: outcome.text, label: outcome.label }) : null
@@ -81,8 +81,9 @@ export class RequestRows {
       .run({ id, kind: outcome.kind, answer, now: this.core.clock.now() })
   }
 
+  /** The requests whose outcome the server has not accepted yet. */
   owedIds(): string[] {
-    return this.where(`status = 'owed'`).map(({ id }) => id)
+    return this.rowsWhere(`status = 'owed'`).map(({ id }) => id)
   }
 
   /** The outcome, if the server has not accepted it yet. */
@@ -107,7 +108,7 @@ export class RequestRows {
   }
 
   owedFiles(): OwedFiles[] {
-    return this.where(`status = 'answered' AND files_state = 'owed'`).map((row) => ({
+    return this.rowsWhere(`status = 'answered' AND files_state = 'owed'`).map((row) => ({
       id: row.id,
       roomId: row.room_id,
       answerId: row.answer_id,
@@ -134,13 +135,13 @@ export class RequestRows {
     return this.core.db.prepare<[string], Row>('SELECT * FROM room_requests WHERE id = ?').get(id)
   }
 
-  private where(condition: string): Row[] {
+  private rowsWhere(condition: string): Row[] {
     return this.core.db
       .prepare<[], Row>(`SELECT * FROM room_requests WHERE ${condition} ORDER BY claimed_at, rowid`)
       .all()
   }
 
-  private update(change: string, ...values: unknown[]): void {
-    this.core.db.prepare(`UPDATE room_requests SET ${change}`).run(...values)
+  private update(setAndWhere: string, ...values: unknown[]): void {
+    this.core.db.prepare(`UPDATE room_requests SET ${setAndWhere}`).run(...values)
   }
 }

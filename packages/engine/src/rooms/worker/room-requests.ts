@@ -42,7 +42,7 @@ export class RoomRequests {
       try {
         this.conversations.room(roomId).send(prompt, { tag: id })
       } catch (error) {
-        this.cannotStart({ id, roomId }, error)
+        this.recordFailedStart({ id, roomId }, error)
       }
     }
   }
@@ -72,6 +72,7 @@ export class RoomRequests {
     this.end(tag, outcome)
   }
 
+  /** Posts the outcomes that the server has not accepted yet. */
   async postOwed(): Promise<void> {
     for (const id of this.rows.owedIds()) await this.post(id)
   }
@@ -85,11 +86,11 @@ export class RoomRequests {
       this.context.log('room.claimed', { requestId: id, roomId })
       conversation.send(prompt, { tag: id })
     } catch (error) {
-      this.cannotStart(request, error)
+      this.recordFailedStart(request, error)
     }
   }
 
-  private cannotStart({ id, roomId }: { id: string; roomId: string }, error: unknown): void {
+  private recordFailedStart({ id, roomId }: { id: string; roomId: string }, error: unknown): void {
     this.context.logFailure('room.claim-failed', error, { requestId: id })
     this.rows.add(id, roomId, '')
     this.end(id, { kind: 'failed' })

@@ -79,7 +79,7 @@ export class RoomWorker {
   start(): void {
     this.stopListening = this.deps.server.onChange((change) => this.changed(change))
     this.requests.resume()
-    this.tick()
+    this.requestRound()
   }
 
   async stop(): Promise<void> {
@@ -90,9 +90,10 @@ export class RoomWorker {
     await this.round
   }
 
+  /** Links the GitHub account now, without the usual wait since the last attempt. */
   relinkGithub(): void {
     this.github.clearWait()
-    this.tick()
+    this.requestRound()
   }
 
   onEvent(event: EngineEvent): void {
@@ -106,10 +107,10 @@ export class RoomWorker {
     if (table !== 'ai_requests') {
       this.context.emit({ type: 'rooms.changed', roomId, what: CHANGE_KINDS[table] ?? 'messages' })
     }
-    if (table === 'ai_requests' || table === 'room_approvals') this.tick()
+    if (table === 'ai_requests' || table === 'room_approvals') this.requestRound()
   }
 
-  private tick(): void {
+  private requestRound(): void {
     if (!this.stopListening) return
     this.isRoundDue = true
     this.round ??= this.runRounds()
@@ -124,7 +125,7 @@ export class RoomWorker {
     } while (this.isRoundDue && !signal.aborted)
     this.round = null
     if (signal.aborted) return
-    this.timer = clock.setTimeout(() => this.tick(), ROOM_TICK_MS)
+    this.timer = clock.setTimeout(() => this.requestRound(), ROOM_TICK_MS)
     this.timer.unref?.()
   }
 

@@ -26,7 +26,7 @@ export const willReport = (session: SessionState): boolean =>
 export const settleBackground = (session: SessionState, childId: string | null): void => {
   const { key, deps } = session
   if (childId === null) return
-  if (deps.tables.background.stopOfChild(key, childId, deps.clock.now())) session.refreshView()
+  if (deps.tables.background.markChildTasksStopped(key, childId, deps.clock.now())) session.refreshView()
 }
 
 /** Records the origin of a new sub-agent or workflow, which decides what its tool calls may do. */

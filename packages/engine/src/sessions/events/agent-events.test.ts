@@ -192,7 +192,7 @@ test('nothing from a child that was let go counts any more', async () => {
   agent().answer('1')
   await settle()
   agent().push(result('늦은 말'))
-  session.release()
+  session.closeIdleChild()
   session.send('둘')
   await settle()
   expect(transcript()).toEqual(['user: 하나', 'assistant: 1', 'user: 둘'])

@@ -81,7 +81,7 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
   const { turn } = session
   markRead(session, [id])
   if (turn?.id !== id) return
-  if (turn.interrupted || session.askedToGoOn === session.gen) finish(session, 'interrupted')
+  if (turn.interrupted || session.resumedGen === session.gen) finish(session, 'interrupted')
   else {
     turn.presumedBy = null
     turn.userText = RESTART_NOTE + RESUME_PROMPT
@@ -164,8 +164,8 @@ const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): voi
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
   const { background, cliRunning, reportDue } = session.childState
   markTaskOrigins(session, ids)
-  const ended = ids.length === 0 && background.length > 0
-  setOwnWork(session, ids, cliRunning, reportDue || (ended && !session.turn))
+  const lastTaskEnded = ids.length === 0 && background.length > 0
+  setOwnWork(session, ids, cliRunning, reportDue || (lastTaskEnded && !session.turn))
 }
 
 const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>): void => {
@@ -214,7 +214,7 @@ const onBackgroundEnded = (session: SessionState, { id, status }: Of<'subagent-e
   if (!session.turn && session.phase === 'idle') armIdle(session)
 }
 
-/** Stores the limit as the reason, in case the child exits without an answer. */
+/** Records the limit on the turn: if the child exits without an answer, this is why. */
 const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
   const { turn } = session
   if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
@@ -224,6 +224,7 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 export const onExit = (session: SessionState): void => {
   if (session.deps.ending?.()) return
   const { turn } = session
+  // The message was added to the previous turn too late, and the child has not begun to answer it.
   const isUnread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
   const owesReport = !turn && willReport(session)

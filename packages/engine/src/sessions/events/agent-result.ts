@@ -29,9 +29,14 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
   drain(session)
 }
 
+/**
+ * A result that names no messages belongs to the running turn only if the agent never names them and has not begun the
+ * work by itself.
+ */
 const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
   answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
 
+/** Handles a result that does not belong to the running turn, such as that of background work. */
 const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
   const { turn, deps } = session
   const { ok, text, answers } = result
@@ -77,14 +82,14 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
     turn.answer = result.text || turn.answer
     if (result.command && turn.answer === null) {
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
-      turn.posted ??= ''
+      turn.posted ??= '' // otherwise the end of the turn would report that there is no answer
     }
     // The sender of the work gets this answer, not a later one to messages that the person has added to the turn.
     const isForSender = turn.tag !== null && session.queue.steeredMsgs.size > 0
     if (turn.steered && !isForSender) {
       // The message that was added to the turn may still get its own answer.
       postPartialAnswer(session, turn)
-      session.queue.withoutMissedNote(turn.userText)
+      session.queue.dropMissedNote(turn.userText)
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
@@ -106,10 +111,7 @@ const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentRes
     // This text is sent again with the next message. To keep that one from being refused too, quote and shorten the
     // text, and leave out the pictures.
     turn.images = []
-    turn.userText = session.queue
-      .withoutMissedNote(turn.userText)
-      .slice(0, REFUSED_SHOWN)
-      .replace(/^/gm, '> ')
+    turn.userText = session.queue.dropMissedNote(turn.userText).slice(0, REFUSED_SHOWN).replace(/^/gm, '> ')
     session.deps.tables.turns.setRefused(turn.id)
   }
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {

@@ -23,7 +23,7 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
   }
 }
 
-/** An older Claude program sends "init" again when it goes on to messages that were added to the turn. */
+/** Handles "init". An older Claude program sends it again when it goes on to messages that were added to the turn. */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
   if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)

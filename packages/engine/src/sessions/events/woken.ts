@@ -1,5 +1,5 @@
 // Between turns the agent starts again by itself, for a scheduled job or when a background task has ended. It then acts
-// under the origin of the turn that left this work, whatever the person has written since.
+// under the origin of the turn that started this work, whatever the person has written since.
 
 import { fields, text } from '@pelmoria/contract'
 import type { AgentEvent } from '../../agents'

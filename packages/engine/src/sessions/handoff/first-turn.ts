@@ -31,7 +31,7 @@ export const startHandoffTurn = (session: SessionState): boolean => {
 /** Starts the first turn again if the application ended before the agent had the note. */
 export const startHandoffAfterRestart = (session: SessionState): boolean => {
   session.log('handoff.start-after-restart', {})
-  session.deps.tables.messages.removeFromUser(session.key, HANDOFF_START_PROMPT)
+  session.deps.tables.messages.removeUserMessages(session.key, HANDOFF_START_PROMPT)
   return startHandoffTurn(session)
 }
 

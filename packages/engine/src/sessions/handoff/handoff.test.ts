@@ -278,7 +278,7 @@ describe('the first message of the person takes the note along', () => {
     agent.answer(NOTE)
     await own.clock.advance(0)
     const next = nextOf(own, session)
-    expect(next.waiting).toBe(true)
+    expect(next.waitsForSlot).toBe(true)
     next.send('초록으로')
     expect(next.history().map(({ role, text }) => [role, text])).toEqual([
       ['system', expect.any(String)],

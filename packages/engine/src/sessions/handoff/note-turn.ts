@@ -19,7 +19,12 @@ const NOTE_KEEP_CHARS = 6000
 /** Asks the agent of a long conversation for the note with which the next one begins. */
 export const startHandoff = (session: SessionState): void => {
   setHandoff(session, { status: 'writing', toKey: null })
-  session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
+  session.noteTurn = {
+    userMsgs: 0,
+    wrote: new Set(),
+    denied: 0,
+    openLinesBefore: openMarkerLines(session.cwd),
+  }
   session.log('handoff.start', { tokens: session.historyState.contextTokens })
   // The note may quote texts of others, and the next agent starts with it while nobody watches.
   const network = followsOthers(session.lastNetwork) ? 'exposed' : 'unattended'
@@ -118,7 +123,7 @@ const logNote = (session: SessionState, note: string, next?: HandoffLink): void 
     userMsgDuring: noteTurn?.userMsgs,
     wrote: [...(noteTurn?.wrote ?? [])],
     denied: noteTurn?.denied,
-    openLinesBefore: noteTurn?.openBefore,
+    openLinesBefore: noteTurn?.openLinesBefore,
     openLinesAfter: openMarkerLines(cwd),
   })
 }

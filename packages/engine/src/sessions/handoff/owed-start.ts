@@ -11,8 +11,8 @@ export const handoffStartDone = (session: SessionState): void => {
 }
 
 /**
- * Counts a message that arrives during the note turn. The person's own message replaces an automatic first turn that
- * still waits.
+ * Counts the message if the agent is writing its handoff note. A message of the person also replaces the automatic
+ * first turn, if that still waits.
  */
 export const handleMessageDuringHandoff = (
   session: SessionState,

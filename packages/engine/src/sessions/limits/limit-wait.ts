@@ -87,7 +87,7 @@ export const accountFreed = (session: SessionState, id: string): void => {
   retry(session, id)
 }
 
-/** Retries what waits for a free slot. */
+/** Retries what waits for a free slot: a turn after its limit has ended, or a queued message. */
 export const retryWaiting = (session: SessionState): void => {
   const { limitWait, queue } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)

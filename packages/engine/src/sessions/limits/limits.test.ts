@@ -165,13 +165,13 @@ test('a wait that is over takes a slot like any other start', async () => {
   await ends('', LIMIT)
   free = false
   await clock.advance(5 * HOUR)
-  expect(session.waiting).toBe(true)
+  expect(session.waitsForSlot).toBe(true)
   session.retryWaiting()
   expect(logins()).toEqual(['/login'])
   free = true
   session.retryWaiting()
   expect(logins()).toEqual(['/login', '/login'])
-  expect(session.waiting).toBe(false)
+  expect(session.waitsForSlot).toBe(false)
 })
 
 test('carrying on asks less of the agent’s record each time, and gives up in the end', async () => {
@@ -248,7 +248,7 @@ test('the work goes on with another login when the person removes the one in use
 test('a lost agent session begins afresh with the last question and answer, once', async () => {
   const { ends, agent, settle, started, told, transcript, session } = await working([])
   await ends('고쳤어요')
-  session.release()
+  session.closeIdleChild()
   session.send('하나 더')
   agent().answer('', GONE)
   await settle()
@@ -265,7 +265,7 @@ test('a lost agent session begins afresh with the last question and answer, once
 test('nothing is said of a lost record when the agent had never answered', async () => {
   const { ends, agent, settle, told, transcript, session } = await working([])
   await ends('키가 맞지 않아요', { ok: false })
-  session.release()
+  session.closeIdleChild()
   session.send('다시 해 줘')
   agent().answer('', GONE)
   await settle()

@@ -69,7 +69,8 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   }
   const reset = accountId === null ? accounts.earliestReset() : null
   if (reset && reset.at > clock.now()) {
-    // The person's own login was only tried because the others are at their limit. Many people are not logged in there.
+    // The person's own login was only tried because the other logins are at their limit. Many people are not signed in
+    // to their own, so wait for the earliest reset instead.
     void replaceChild(session, turn, () => {
       setAccount(session, reset.id)
       waitForReset(session, { action: 'wait', until: reset.at, to: reset.id })

@@ -67,15 +67,15 @@ export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   turn.recovered = true
   session.log('session.transcript-gone', { providerSessionId })
   // Gemini stores no record before its first answer, so before that there is none to lose.
-  const hadRecord = deps.tables.turns.anyDone(key)
+  const hadRecord = deps.tables.turns.hasDoneTurn(key)
   void replaceChild(session, turn, () => {
     const isWholeRequest = !hadRecord && !turn.userText.endsWith(RESUME_PROMPT)
     const seed = isWholeRequest ? { text: turn.userText, images: turn.images } : seedOf(session, turn)
     setProviderSession(session, null)
-    const fromAgy = providerSessionId?.startsWith('agy:')
-    if (fromAgy) setModel(session, null)
+    const startedInAntigravity = providerSessionId?.startsWith('agy:')
+    if (startedInAntigravity) setModel(session, null)
     spawn(session)
-    if (fromAgy) post(session, 'system', LIMIT_TEXTS.fromAgy)
+    if (startedInAntigravity) post(session, 'system', LIMIT_TEXTS.fromAgy)
     else if (hadRecord) post(session, 'system', LIMIT_TEXTS.transcriptGone)
     sendAgain(session, seed.text, seed.images)
   })

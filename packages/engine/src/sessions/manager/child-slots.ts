@@ -16,7 +16,7 @@ interface ChildSlotsDeps {
   allEnded(): void
 }
 
-/** Decides when an agent child may start, since each one needs much memory. The assistant's always may. */
+/** Decides when an agent child may start, since each one needs much memory. The assistant's child may always start. */
 export class ChildSlots {
   private live = 0
   private hasChildEnded = false
@@ -30,6 +30,10 @@ export class ChildSlots {
     return this.live
   }
 
+  /**
+   * Whether an agent may start for this conversation. If memory is short, closes the agent that has been idle for
+   * longest. If there is none, waiting conversations are retried later.
+   */
   mayStart(asking: Conversation): boolean {
     if (this.stopped) return false
     if (asking.kind === 'zun') return true
@@ -67,7 +71,7 @@ export class ChildSlots {
    */
   private wakeWaiting(): void {
     if (this.stopped) return
-    const waiting = [...this.deps.sessions()].filter((session) => session.waiting)
+    const waiting = [...this.deps.sessions()].filter((session) => session.waitsForSlot)
     const isCoordinated = new Map(
       waiting.map((session) => [session, Number(this.deps.coordinated(session.key))]),
     )
@@ -100,4 +104,4 @@ const releaseOldest = (sessions: Session[]): boolean =>
   sessions
     .filter((session) => session.idleChild)
     .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)[0]
-    ?.release() ?? false
+    ?.closeIdleChild() ?? false

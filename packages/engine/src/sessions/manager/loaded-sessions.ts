@@ -31,6 +31,7 @@ export class LoadedSessions {
     return [...this.loaded.values()]
   }
 
+  /** All loaded conversations, including those of checks. */
   get withChecks(): Session[] {
     return [...this.loaded.values(), ...this.checks]
   }
@@ -114,7 +115,7 @@ export class LoadedSessions {
    * A conversation in which a check asks one question. The check closes it afterwards, and only the check gets its
    * events.
    */
-  check(cwd: string, emit: Emit): Session {
+  createCheckSession(cwd: string, emit: Emit): Session {
     const session = new Session(sessionKeyOf('check', randomUUID()), 'check', cwd, {
       ...this.deps.sessionDeps,
       emit,
@@ -126,4 +127,4 @@ export class LoadedSessions {
 
 /** Whether the conversation can move to another folder now. Closes its idle child, which is bound to the old folder. */
 const releaseForMove = (session: Session): boolean =>
-  session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.release())
+  session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.closeIdleChild())

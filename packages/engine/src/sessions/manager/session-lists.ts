@@ -44,7 +44,7 @@ export class SessionLists {
     return needed.length === all.length ? { sessions } : { sessions, rest: { hidden, archived } }
   }
 
-  /** The conversation with this key, if it belongs to the project. */
+  /** A list with this conversation, or an empty one if it does not belong to the project. */
   one(projectId: string, key: string): SessionView[] {
     return this.views([key]).filter((session) => session.projectId === projectId)
   }

@@ -207,7 +207,7 @@ test('a check has a conversation for itself, which waits for its turn like other
   const check = manager.check(tempFolder(), ({ type }) => heard.push(type))
   const before = events.length
   check.send('어때?')
-  expect(check.waiting).toBe(true)
+  expect(check.waitsForSlot).toBe(true)
   world.memory = ROOMY
   await clock.advance(30_000)
   expect(agents.at(-1)?.sent).toMatchObject([{ text: '어때?' }])
@@ -332,7 +332,7 @@ test('after the stop no agent starts and no timer runs, whoever was waiting', as
   world.memory = FULL
   const waiting = manager.create('p1')
   waiting.send('나도')
-  expect(waiting.waiting).toBe(true)
+  expect(waiting.waitsForSlot).toBe(true)
   world.memory = ROOMY
   await manager.stop()
   expect(clock.waiting).toBe(0)

@@ -122,15 +122,16 @@ export class SessionManager {
   }
 
   create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
-    return this.showStored(this.store(projectId, provider))
+    return this.showStored(this.createStored(projectId, provider))
   }
 
   room(roomId: string, folder?: string | null): Session {
     return this.loaded.room(roomId, folder)
   }
 
+  /** Creates a conversation in which a check asks one question. Only the check gets its events. */
   check(cwd: string, emit: Emit): Session {
-    return this.loaded.check(cwd, emit)
+    return this.loaded.createCheckSession(cwd, emit)
   }
 
   /** The threads that work for this conversation. */
@@ -216,7 +217,7 @@ export class SessionManager {
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
     this.tryCleanUp(() => this.stored.endHandoffTurns(now))
-    for (const key of this.stored.cutHandoffs()) this.get(key)?.cutHandoff()
+    for (const key of this.stored.cutHandoffs()) this.get(key)?.failCutHandoff()
     for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
     for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
     for (const key of this.stored.withHeldMessages()) {
@@ -265,11 +266,12 @@ export class SessionManager {
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }
 
+  /** Archives the conversations that nobody uses, and returns their keys. */
   hideIdle(): string[] {
     return this.hiding.run()
   }
 
-  private store(projectId: string, provider: ProviderId): string {
+  private createStored(projectId: string, provider: ProviderId): string {
     const cwd = this.deps.projectDir(projectId)
     if (cwd === undefined) throw new Error(`unknown project: ${projectId}`)
     const key = sessionKeyOf('project', randomUUID())
@@ -288,12 +290,12 @@ export class SessionManager {
   private openHandoff(from: Session, note: string): HandoffLink | null {
     if (from.projectId === null) return null
     const { handoffAuto, log } = this.deps
-    const next = acceptHandoff(this.store(from.projectId, 'claude'), from, note, handoffAuto())
+    const next = acceptHandoff(this.createStored(from.projectId, 'claude'), from, note, handoffAuto())
     log('handoff.open', next.key, { from: from.key })
     return next
   }
 
-  /** Waits for earlier calls, since each rewrites the same file. */
+  /** Waits for earlier calls, since each rewrites the agent program's settings. */
   private restoreDisplay(): void {
     const { restoreDisplay, log } = this.deps
     if (!restoreDisplay) return

@@ -11,14 +11,14 @@ type Message = MethodParams<'session.send'>
 
 /** The ids of the projects and computers that the person tagged, for coordinators. */
 export const messageTags = ({ projects, computers }: Message): string[] => [
-  ...textsOf(projects).slice(0, PROJECTS_MAX),
-  ...textsOf(computers)
+  ...distinctTexts(projects).slice(0, PROJECTS_MAX),
+  ...distinctTexts(computers)
     .filter((id) => COMPUTER_ID.test(id))
     .slice(0, COMPUTERS_MAX)
     .map((id) => `computer:${id}`),
 ]
 
-const textsOf = (list: unknown): string[] =>
+const distinctTexts = (list: unknown): string[] =>
   Array.isArray(list) ? [...new Set(list.filter((item) => typeof item === 'string'))] : []
 
 /** For a message written on a sub-agent's screen: asks the agent to pass it on. Empty for other messages. */

@@ -93,7 +93,7 @@ export const sessionMethods = ({
       session.setArchived(archived === true)
       return { session: session.view() }
     },
-    'session.subagent': ({ key, id }) => find(key).subagent(id),
+    'session.subagent': ({ key, id }) => find(key).subagentTranscript(id),
     'session.threads': ({ key }) => ({ threads: sessions.threads(key) }),
     'session.remove': async ({ key }) => {
       await sessions.remove(key)

@@ -6,7 +6,7 @@ import type { HeldMessage } from '../state/turn-record'
 import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
-/** Sets the person's choice. The agent program accepts the mode only when a conversation begins. */
+/** Stores the person's choice for code mode. The agent program accepts the mode only when a conversation begins. */
 export const setCodeSetting = (session: SessionState, setting: ModeSetting): void => {
   if (session.lacks('codeMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.code))
   if (setting === session.code.setting) return
@@ -18,7 +18,7 @@ export const setCodeSetting = (session: SessionState, setting: ModeSetting): voi
   session.refreshView()
 }
 
-/** Stores what "auto" has decided. */
+/** Stores whether "auto" has turned code mode on or off for this conversation. */
 export const storeCodeDecision = (
   session: SessionState,
   on: boolean,

@@ -59,7 +59,10 @@ export class ChildState {
     return this.#run.initAt
   }
 
-  /** Whether the child names the messages that a result answers. A result without names then belongs to no message. */
+  /**
+   * Whether the child's results contain the ids of the messages that they answer. A result without ids then belongs to
+   * no message.
+   */
   get echoesSends(): boolean {
     return this.#run.echoesSends
   }
@@ -84,7 +87,7 @@ export class ChildState {
     return this.#run.reportDue
   }
 
-  /** The origin of what woke the agent outside turns, until it has finished that work; null otherwise. */
+  /** The origin of the work that the agent has begun by itself between turns; null when there is none. */
   get wokenFor(): TurnOrigin | null {
     return this.#run.wokenFor
   }

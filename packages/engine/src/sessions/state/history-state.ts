@@ -44,7 +44,7 @@ export class HistoryState {
     return this.#latestTurn.tag
   }
 
-  /** Origins under which sub-agents and workflows were started. */
+  /** The origins of sub-agents and workflows, by their ids. */
   get networkAgents(): ReadonlyMap<string, TurnOrigin> {
     return this.#networkAgents
   }

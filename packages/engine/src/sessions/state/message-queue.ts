@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../../approvals'
-import { unanswered } from '../texts'
+import { unansweredNote } from '../texts'
 import type { HeldMessage, PendingNote } from './turn-record'
 
 /** Messages that the agent has not read yet. */
@@ -38,7 +38,7 @@ export class MessageQueue {
     return this.#steeredMsgs
   }
 
-  get held(): number {
+  get heldCount(): number {
     return this.#heldTexts.length
   }
 
@@ -55,7 +55,7 @@ export class MessageQueue {
   remove(matches: (message: HeldMessage) => boolean): HeldMessage[] {
     const removed = this.#heldTexts.filter(matches)
     this.#heldTexts = this.#heldTexts.filter((message) => !removed.includes(message))
-    this.#waitingSlot &&= this.held > 0
+    this.#waitingSlot &&= this.heldCount > 0
     return removed
   }
 
@@ -66,7 +66,7 @@ export class MessageQueue {
     )
   }
 
-  waitForSlot(message: HeldMessage): void {
+  holdForSlot(message: HeldMessage): void {
     this.hold(message, 'front')
     this.#waitingSlot = true
   }
@@ -123,9 +123,9 @@ export class MessageQueue {
    * Removes the note around repeated messages from the text of an ended turn, but keeps the messages. They then no
    * longer count as missed.
    */
-  withoutMissedNote(text: string): string {
+  dropMissedNote(text: string): string {
     const words = this.missed?.text ?? ''
-    const note = unanswered(words)
+    const note = unansweredNote(words)
     if (!text.includes(note)) return text
     this.missed = null
     return text.replace(note, () => `${words}\n\n`)

@@ -6,5 +6,5 @@ export interface NoteTurn {
   wrote: Set<string>
   /** The number of refused tool calls. */
   denied: number
-  openBefore: number | null
+  openLinesBefore: number | null
 }

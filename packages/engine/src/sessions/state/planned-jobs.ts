@@ -13,9 +13,8 @@ interface Job {
 const MAX_JOBS = 50
 
 /**
- * The origins of the jobs that the agent has scheduled: each job has that of the turn that scheduled it. They are
- * stored, since Claude restores its jobs after a restart. A job is identified by the prompt with which it wakes the
- * agent.
+ * Stores, for each job that the agent has scheduled, the origin of the turn that scheduled it. On disk, since Claude
+ * restores its jobs after a restart. A job is identified by the prompt with which it wakes the agent.
  */
 export class PlannedJobs {
   #jobs: Map<string, Job> | null = null

@@ -9,8 +9,7 @@ import {
 } from '../modes/mode-columns'
 import type { SessionRow, SessionTables } from '../tables'
 
-/** The stored row of a conversation. Inserts it if it is missing. */
-export const storedRow = (
+export const findOrAddRow = (
   { sessions }: SessionTables,
   key: string,
   kind: ConversationKind,
@@ -107,6 +106,7 @@ export class SessionRecord {
     return this.#updatedAt
   }
 
+  /** A negative stored time means that the conversation was taken out of the archive. */
   get archivedAt(): number | null {
     return this.#archivedAt !== null && this.#archivedAt < 0 ? null : this.#archivedAt
   }

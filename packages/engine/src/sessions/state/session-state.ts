@@ -27,7 +27,7 @@ import type { Connections } from './connections'
 import { HistoryState } from './history-state'
 import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
-import { SessionRecord, storedRow } from './session-record'
+import { findOrAddRow, SessionRecord } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 import { WakePlans } from './wake-plans'
 
@@ -74,7 +74,7 @@ export abstract class SessionState {
   noteTurn: NoteTurn | null = null
   /** The handoff note of the conversation that this one continues; null once the agent has it. */
   handoffSeed: string | null
-  /** Whether the agent still has to start the first turn by itself. */
+  /** After a handoff: the new conversation must still begin its first turn by itself. */
   handoffStartOwed: boolean
   quietTimer: Timer | null = null
   /** Whether the agent has sent no event for half an hour. */
@@ -84,7 +84,7 @@ export abstract class SessionState {
   idleTimer: Timer | null = null
 
   /** The `gen` of the latest child that was asked to resume cut work. */
-  askedToGoOn: number | null = null
+  resumedGen: number | null = null
   /** The results of `appToolsNow` and `offersNow` when the child was started. */
   childTools: { app: boolean; offers: readonly string[] } = { app: true, offers: [] }
   /** The folder in which the child was started. */
@@ -102,7 +102,7 @@ export abstract class SessionState {
   readonly turnTools = new Map<string, string[]>()
   /** Null until it is first read. */
   todoList: TodoItem[] | null = null
-  /** Resolves when all reads of the list so far have ended. */
+  /** Resolves when all reads of the to-do list so far have ended. */
   todosRead: Promise<void> = Promise.resolve()
 
   constructor(
@@ -111,7 +111,7 @@ export abstract class SessionState {
     private folder: string,
     readonly deps: SessionDeps,
   ) {
-    const row = storedRow(deps.tables, key, kind, folder)
+    const row = findOrAddRow(deps.tables, key, kind, folder)
     this.record = new SessionRecord(key, deps.tables, row)
     this.historyState = new HistoryState(key, deps.tables)
     this.wakePlans = new WakePlans(deps.clock)
@@ -135,6 +135,7 @@ export abstract class SessionState {
     return this.childState.child
   }
 
+  /** Changes whenever an agent child starts or leaves, so that callbacks of an earlier child can be ignored. */
   get gen(): number {
     return this.childState.gen
   }
@@ -191,6 +192,7 @@ export abstract class SessionState {
     return this.childState.wokenFor
   }
 
+  /** The origins under which sub-agents and workflows were started. */
   get networkAgents(): ReadonlyMap<string, TurnOrigin> {
     return this.historyState.networkAgents
   }
@@ -208,7 +210,7 @@ export abstract class SessionState {
   }
 
   /**
-   * Whether a message can begin a turn now. It can also while the agent, after its answer, only waits for background
+   * Whether a message can begin a turn now. Also true while the agent has answered and only waits for background
    * sub-agents, which may take hours.
    */
   get canBeginTurn(): boolean {
@@ -217,10 +219,10 @@ export abstract class SessionState {
   }
 
   get held(): number {
-    return this.queue.held
+    return this.queue.heldCount
   }
 
-  get waiting(): boolean {
+  get waitsForSlot(): boolean {
     return this.queue.waitingSlot || this.limitWait?.timer === null
   }
 
@@ -256,7 +258,10 @@ export abstract class SessionState {
     return this.child && this.childState.childId
   }
 
-  /** The number of tasks that the agent runs outside turns. */
+  /**
+   * The number of tasks that the agent runs outside turns. Work that belongs to no task, such as a report that is due,
+   * counts as one.
+   */
   get backgroundTasks(): number {
     const { background, cliRunning, reportDue } = this.childState
     if (background.length > 0) return background.length
@@ -325,7 +330,10 @@ export abstract class SessionState {
     return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasCronJobs)
   }
 
-  /** Whether such a wake-up would be lost with this child. Jobs of "CronCreate" are restored with the agent session. */
+  /**
+   * Whether a "ScheduleWakeup" is due, which would be lost with this child. Jobs of "CronCreate" are restored with the
+   * agent session.
+   */
   get plansLostWithChild(): boolean {
     return this.hasChild && this.wakePlans.wakesSoon
   }
@@ -338,6 +346,7 @@ export abstract class SessionState {
     return this.appToolsNow() !== app || offersNow.some((name) => !offers.includes(name))
   }
 
+  /** The features that the conversation's agent lacks now. They can change with its tools. */
   lacksNow(): Feature[] {
     return lackedFeatures(this.providerId, this.hasChild ? this.childTools.app : this.appToolsNow())
   }

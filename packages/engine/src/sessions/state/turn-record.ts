@@ -14,13 +14,16 @@ export interface TurnRecord {
   tagged: string[]
   /** The text still to be answered, with notes for the agent. It is sent again to an agent that takes over the turn. */
   userText: string
-  /** The part of that text that the person typed. */
+  /** The part of `userText` that the person typed. */
   typed: string | null
-  /** The pictures that belong to that text. */
+  /** The pictures that belong to `userText`. */
   images: readonly ImageRef[]
   /** The `gen` of the child that has certainly begun the turn. */
   startedBy: number | null
-  /** The `gen` of the child that has reported "running" since. It may be doing other work first. */
+  /**
+   * The `gen` of an older Claude program that has reported "running". It has probably begun the turn, but may be doing
+   * other work first.
+   */
   presumedBy: number | null
   /** Whether "turn.started" has been emitted. */
   announced: boolean
@@ -67,7 +70,7 @@ export type Ladder = 0 | 1 | 2 | 3
 /** How long a turn has to wait for a login, and for which one. */
 export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
 
-/** Set while a turn waits until its login can be used again. */
+/** Set while a turn waits until the login `to` can be used again. Null is the person's own login. */
 export interface LimitWait {
   to: string | null
   /** Null when the time has come and only a free slot is missing. */
@@ -93,7 +96,7 @@ export interface HeldMessage {
   readonly network: TurnOrigin
   /** Whether the message stays held when the person presses stop and no turn runs. */
   readonly sticky: boolean
-  /** Whether the message resumes cut work instead of asking for new work. */
+  /** Whether the message resumes interrupted work instead of asking for new work. */
   readonly resume: boolean
 }
 

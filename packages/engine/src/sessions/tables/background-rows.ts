@@ -125,7 +125,7 @@ export const backgroundRows = (db: Statements) => {
     end(sessionKey: string, id: string, status: BackgroundStatus, at: number): boolean {
       return end(status, at, sessionKey, id)
     },
-    stopOfChild(sessionKey: string, childId: string, at: number): boolean {
+    markChildTasksStopped(sessionKey: string, childId: string, at: number): boolean {
       return stopOfChild(at, sessionKey, childId)
     },
     stopSince(sessionKey: string, since: number, at: number): boolean {

@@ -15,7 +15,7 @@ interface StoredMessage {
   text: string
   /** The person's tags. */
   tags: string[]
-  /** The tag of the work that the message belongs to. */
+  /** The tag of the turn that the message starts, such as "handoff". */
   tag: string | null
   network: TurnOrigin
   keepUntil: number | null

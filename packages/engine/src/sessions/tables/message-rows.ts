@@ -28,7 +28,7 @@ export const messageRows = (db: Statements) => {
     'SELECT id, role, text, meta, ts FROM messages WHERE id = ? AND session_key = ?',
   )
   const remove = db.prepare<[string]>('DELETE FROM messages WHERE id = ?')
-  const removeFromUser = db.prepare<[string, string]>(
+  const removeUserMessages = db.prepare<[string, string]>(
     `DELETE FROM messages WHERE session_key = ? AND role = 'user' AND text = ?`,
   )
   const moveToEnd = db.prepare<[number, string]>(
@@ -90,12 +90,12 @@ export const messageRows = (db: Statements) => {
       const row = get.get(id, sessionKey)
       return row ? toMessage(row) : null
     },
-    /** Also removes its row in `held_messages` (ON DELETE CASCADE), so that no restart sends it to the agent. */
+    /** Also removes the message from `held_messages` (ON DELETE CASCADE), so that no restart sends it to the agent. */
     remove(id: string): void {
       remove.run(id)
     },
-    removeFromUser(sessionKey: string, text: string): void {
-      removeFromUser.run(sessionKey, text)
+    removeUserMessages(sessionKey: string, text: string): void {
+      removeUserMessages.run(sessionKey, text)
     },
     moveToEnd(id: string, ts: number): void {
       moveToEnd.run(ts, id)

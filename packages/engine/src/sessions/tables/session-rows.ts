@@ -120,7 +120,7 @@ export const sessionRows = (db: Statements) => {
     setHandoffNote(key: string, note: string | null, startsNow: boolean): void {
       setHandoffNote.run(note, startsNow ? 1 : null, key)
     },
-    /** Stores the id of the agent session, and resets what was known of the old one. */
+    /** Stores the agent session's id, and forgets whether the old session ran in code mode. */
     setProviderSession(key: string, id: string | null): void {
       setProviderSession.run(id, key)
     },

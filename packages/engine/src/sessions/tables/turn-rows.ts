@@ -16,7 +16,7 @@ export interface TurnTimes {
 }
 
 export const turnRows = (db: Statements) => {
-  // A message whose turn was cut before the agent read it begins the same turn again.
+  // A turn may end before the agent has read its message. That message then starts the turn with the same id again.
   const begin = db.prepare<[string, string, number, string, string | null]>(
     `INSERT INTO turns (id, session_key, status, started_at, origin, tag) VALUES (?, ?, 'running', ?, ?, ?)
      ON CONFLICT (id) DO UPDATE
@@ -82,8 +82,8 @@ export const turnRows = (db: Statements) => {
     setSwitchCount(id: string, count: number): void {
       setSwitchCount.run(count, id)
     },
-    setOrigin(id: string, network: TurnOrigin): void {
-      setOrigin.run(originName(network), id)
+    setOrigin(id: string, origin: TurnOrigin): void {
+      setOrigin.run(originName(origin), id)
     },
     /** Marks the turn as refused: the service would not accept its message later either. */
     setRefused(id: string): void {
@@ -126,7 +126,7 @@ export const turnRows = (db: Statements) => {
         .map(({ id }) => id)
         .reverse()
     },
-    anyDone(sessionKey: string): boolean {
+    hasDoneTurn(sessionKey: string): boolean {
       return anyDone.get(sessionKey) !== undefined
     },
     latestFailed(sessionKey: string): boolean {

@@ -109,7 +109,7 @@ test('carrying on that waits for a free slot survives another restart, with whom
   const { session, db, cwd } = openSession()
   session.receive('고쳐 줘', '동료')
   const waiting = restart({ db, cwd, mayStart: () => false })
-  expect(waiting.session.waiting).toBe(true)
+  expect(waiting.session.waitsForSlot).toBe(true)
   expect(restart({ db, cwd }).session.turn).toMatchObject({ network: true })
 })
 

@@ -30,7 +30,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 
   const earlier = providerSessionId === null ? summaryForNewAgent(session) : null
   const cronJobsNote = session.providerId === 'claude' && !earlier ? LEFT_CRON_JOBS_NOTE : ''
-  // The new turn is stored before the cut ones are ended, so that a kill in between loses nothing.
+  // Stores the new turn before the interrupted ones are ended, so that a crash in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
     network: origins.reduce(stricter, PERSON),

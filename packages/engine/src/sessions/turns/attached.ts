@@ -2,7 +2,7 @@ import type { ChatMessage, ImageInput, ImageRef, MessageMeta } from '@pelmoria/c
 import { filesNote, imagesNote, type StoredFile } from '../../attachments'
 import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
-import type { Attaching } from './send-options'
+import type { Attachments } from './send-options'
 
 /** A message of the person as the agent gets it. */
 interface Question {
@@ -17,7 +17,7 @@ interface Attached {
 
 export const storeAttached = (
   { deps: { attachments } }: SessionState,
-  { images = [], files = [], uploaded = [] }: Attaching,
+  { images = [], files = [], uploaded = [] }: Attachments,
 ): Attached => ({
   images: images.map((image) => attachments.save(image)),
   files: [...files.map((file) => attachments.saveFile(file)), ...uploaded],
@@ -36,7 +36,7 @@ export const withAttached = (
         ...(files.length > 0 && { files: files.map(({ ref }) => ref) }),
       }
 
-/** Reads the pictures only when an agent gets them, however long their message has waited. */
+/** Reads the pictures of a message. Called only when an agent gets the message, however long it has waited. */
 export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
   images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have deleted them.
 
@@ -67,8 +67,8 @@ export const questionBefore = ({ key, deps }: SessionState, id: string): string 
 }
 
 /**
- * Messages of the person from before the application's start that Gemini did not finish answering. Its record does not
- * contain them.
+ * Messages of the person from before the application's start that Gemini did not finish answering. Gemini's own record
+ * does not contain them.
  */
 export const missedBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
   if (providerId !== 'gemini') return null

@@ -5,9 +5,9 @@ import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 
 /**
- * Stores a message so that it survives a restart until the agent has read it. The person's messages become held rows,
- * and a message that resumes cut work becomes its running turn. Other senders repeat their own messages, unless they
- * give `keepUntil`.
+ * Stores a message so that a restart does not lose it before the agent has read it. A message that resumes interrupted
+ * work is stored as the running turn. Other senders repeat their own messages, so these are stored only with
+ * `keepUntil`.
  */
 export const storeHeld = (
   session: SessionState,

@@ -278,7 +278,7 @@ test('with nothing running, stop gives up the held messages, and who gave the wo
   expect(session.queue.heldTexts.map(({ text }) => text)).toEqual(['셋'])
   expect(transcript()).toEqual(['user: 하나', 'user: 둘', 'user: 셋 …'])
   expect(ended).toEqual([['automation:1', 'interrupted']])
-  expect(session.waiting).toBe(true)
+  expect(session.waitsForSlot).toBe(true)
 })
 
 test('after its answer the agent is asked to stop what it still does, unless it is removed anyway', async () => {

@@ -70,8 +70,8 @@ const withdrawUnread = async (session: SessionState): Promise<void> => {
     latestFirst.map(async ([id, message]) => {
       if (!(await answerInTime(deps.clock, child?.withdraw?.(id)))) return
       returnToQueue(session, id)
-      // If the turn has ended meanwhile, the message had begun a turn of its own, which the withdrawal has just ended.
-      // Hold it again.
+      // If the turn ended meanwhile, the message was already running as the next turn, which the withdrawal has ended.
+      // So hold it again.
       const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
       if (!known) session.queue.hold(message, 'front')
     }),
@@ -94,6 +94,7 @@ const dropWaiting = (session: SessionState): void => {
   }
 }
 
+/** Takes back the person's messages on which the agent has shown no work yet. Adds their texts to `taken`. */
 const takeBackUntouched = (session: SessionState, taken: string[]): void => {
   const takeBack = (msgId: string): boolean => {
     const text = takeBackMsg(session, msgId)

@@ -5,7 +5,7 @@ import type { SessionState } from '../state/session-state'
 import { lateCallNote, SESSION_TEXTS } from '../texts'
 import { send } from './send'
 
-/** Asks the agent to repeat the call, with the origin that the call had. */
+/** Asks the agent to repeat the approved call, in a turn with the same origin as the call. */
 export const makeLateCall = (
   session: SessionState,
   approval: Approval,

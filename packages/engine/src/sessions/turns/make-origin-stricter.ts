@@ -2,8 +2,7 @@ import { callOrigin, isWatched, lateCallOf, PERSON, stricter, type TurnOrigin } 
 import type { SessionState } from '../state/session-state'
 
 /**
- * Gives unattended work the less trusted origin of something that it has read, and with it all that this work leaves
- * behind.
+ * Gives unattended work, and everything that it leaves behind, the less trusted origin of something that it has read.
  */
 export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return
@@ -11,7 +10,7 @@ export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, ag
   const makeAgentStricter = (id: string) =>
     historyState.setAgentOrigin(id, stricter(session.networkAgents.get(id) ?? PERSON, origin))
   if (agentId !== undefined) makeAgentStricter(agentId)
-  // The person's own turn keeps its origin: only a sub-agent from an earlier turn has read this.
+  // The person's own turn keeps its origin: only a sub-agent from an earlier turn has read the less trusted text.
   if (turn && isWatched(turn.network)) return
   const before = turn?.network
   for (const id of session.liveNetworkAgents) makeAgentStricter(id)

@@ -17,7 +17,7 @@ export const ownWorkTag = (session: SessionState): string | null => {
   return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
 }
 
-/** Sends the sender of background work the message that the person got about it. */
+/** Reports the end of background work to the sender who had asked for it, with the message that the person got. */
 export const reportToSender = (
   session: SessionState,
   tag: string | null,

@@ -11,7 +11,7 @@ export const setPhase = (session: SessionState, phase: Phase): void => {
   if (phase === 'idle') armIdle(session)
 }
 
-/** Stores what the agent is doing outside turns. */
+/** Stores the ids of the agent's background tasks, and whether its program is working. */
 export const setOwnWork = (
   session: SessionState,
   ids: readonly string[],

@@ -3,14 +3,14 @@ import type { TurnOrigin } from '../../approvals'
 import type { StoredFile } from '../../attachments'
 
 /** What can be attached to a message. */
-export interface Attaching {
+export interface Attachments {
   images?: readonly ImageInput[]
   files?: readonly FileInput[]
   /** Files that are already stored. */
   uploaded?: readonly StoredFile[]
 }
 
-export interface SendOptions extends Attaching {
+export interface SendOptions extends Attachments {
   /** Whether the person typed the text. Only then does the agent program interpret "@path" and "/command" in it. */
   typed?: boolean
   meta?: MessageMeta

@@ -23,7 +23,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const about = { tag, network: originOf(options), resume: options.resume === true }
   handleMessageDuringHandoff(session, about)
 
-  const steered = options.now ? steerable(session) : null
+  const steered = options.now ? steerableTurn(session) : null
   const waits = !session.canBeginTurn || session.queue.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
@@ -62,7 +62,7 @@ const originOf = ({ meta, network = PERSON, ownNetwork }: SendOptions): TurnOrig
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
 
 /** The running turn, if its agent can read another message now. */
-const steerable = (session: SessionState): TurnRecord | null => {
+const steerableTurn = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const canSteer = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   if (!canSteer) return null

@@ -22,7 +22,7 @@ export const toChild = (
   const words = withImagePaths(session, text, images)
   const sentId = child.send(words, readImages(session, images), msgId, isVerbatim(words, typed))
   turn?.sent.add(sentId)
-  if (text.endsWith(RESUME_PROMPT)) session.askedToGoOn = session.gen
+  if (text.endsWith(RESUME_PROMPT)) session.resumedGen = session.gen
   return sentId
 }
 

@@ -66,7 +66,7 @@ const storeMissed = (
   const hasRead = !refused && (startedBy !== null || answer !== null)
   // Gemini drops a message from its record unless it has answered it completely.
   const isKnown = status === 'done' || (hasRead && providerId !== 'gemini')
-  const words = queue.withoutMissedNote(userText)
+  const words = queue.dropMissedNote(userText)
   if (!isKnown) queue.missed = { text: answer ? `${words}\nAI: ${answer}` : words, images }
 }
 

@@ -165,14 +165,14 @@ test('without a free slot a message keeps its place at the front until it may st
   session.send('둘')
   session.retryWaiting()
   expect(agents).toHaveLength(0)
-  expect(session.waiting).toBe(true)
+  expect(session.waitsForSlot).toBe(true)
   free = true
   session.retryWaiting()
   takeUp(agent())
   agent().answer('1')
   await settle()
   expect(agent().sent.map(({ text }) => text)).toEqual(['하나', '둘'])
-  expect(session.waiting).toBe(false)
+  expect(session.waitsForSlot).toBe(false)
 })
 
 test.each([

@@ -12,7 +12,7 @@ import { needsJudge } from '../modes/code-mode'
 import { judgeFirstMessage } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
-import { SESSION_TEXTS, unanswered } from '../texts'
+import { SESSION_TEXTS, unansweredNote } from '../texts'
 import { missedBeforeStart } from './attached'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
@@ -28,7 +28,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   clearIdle(session)
   const wait = message.resume ? allLimitedWait(session) : null
   if (!wait && !session.child && !deps.mayStart(session.conversation)) {
-    queue.waitForSlot(message)
+    queue.holdForSlot(message)
     session.log('session.wait-slot', {})
     session.emitPhase()
     return
@@ -61,23 +61,23 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => sendTurn(session, turn))
   } else if (judge) {
-    startAgent(session, () => judgeFirstMessage(session, turn.id, () => startJudged(session, turn)))
+    startAgent(session, () => judgeFirstMessage(session, turn.id, () => startAfterJudgment(session, turn)))
   } else startAgent(session, () => sendTurn(session, turn))
 }
 
 /** The message as the agent gets it: after a note and the person's earlier messages that the agent does not know. */
 const withMissed = ({ queue }: SessionState, message: HeldMessage, note: string): HeldMessage => {
   const isOwn = message.network === PERSON && message.tag === null
-  // A command is only recognized at the start of the text.
+  // A command works only at the start of the text, so put no earlier messages before it.
   const earlier = isOwn && !/^\s*[/$]/.test(message.text) ? queue.missed : null
   return {
     ...message,
-    text: note + (earlier ? unanswered(earlier.text) : '') + message.text,
+    text: note + (earlier ? unansweredNote(earlier.text) : '') + message.text,
     images: [...(earlier?.images ?? []), ...message.images],
   }
 }
 
-const startJudged = (session: SessionState, turn: TurnRecord): void => {
+const startAfterJudgment = (session: SessionState, turn: TurnRecord): void => {
   startAgent(session, () => sendTurn(session, turn))
   if (!session.child) session.deps.onIdle()
 }

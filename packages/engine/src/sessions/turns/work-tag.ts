@@ -6,8 +6,6 @@ export const sharedTag = (tags: Iterable<string | null>, fallback: string | null
   return others.length === 0 ? tag : null
 }
 
-/**
- * The tag for a message that resumes work with this tag. Rooms use tags for their own requests, so it is null there.
- */
+/** Keeps the work's tag for the message that resumes it. Null in rooms, which tag their own requests. */
 export const resumeTag = ({ kind }: SessionState, tag: string | null): string | null =>
   kind === 'room' ? null : tag

@@ -40,10 +40,10 @@ export const subagentsOf = (
     return { id, title, agentType, status, startedAt }
   })
 
-const progressOf = (text: string | null): WorkflowProgress => {
+const progressOf = (json: string | null): WorkflowProgress => {
   let progress: Partial<WorkflowProgress> | null = null
   try {
-    progress = JSON.parse(text ?? 'null')
+    progress = JSON.parse(json ?? 'null')
   } catch {
     // Invalid progress is left out.
   }

@@ -6,6 +6,7 @@ import { asQueued } from '../turns/posting'
 /** The kind of the conversations that hold the history from before `startOver`. */
 const asideKind = ({ kind }: SessionState): string => `${kind}-old`
 
+/** Whether history from before a `startOver` exists. */
 export const hasPutAside = (session: SessionState): boolean =>
   session.deps.tables.sessions.anyOfKind(asideKind(session))
 

@@ -42,7 +42,7 @@ const transcriptMessages = (
   ),
 ]
 
-/** Text becomes an answer, a tool call one line. */
+/** Shows a text block as an answer, and a tool call as one line. Other blocks are left out. */
 const shownBlock = (
   { type, text: words, name, input }: Fields,
   { toolSummary }: SessionDeps,

@@ -60,7 +60,7 @@ const stateOf = (thread: Thread, session: SessionState): ThreadState => {
   if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
     return stateWhenIdle(thread, session.deps.tables)
   }
-  if (session.waiting) return 'slot'
+  if (session.waitsForSlot) return 'slot'
   return session.cards.length > 0 ? 'waiting' : 'working'
 }
 
@@ -68,6 +68,6 @@ const stateOf = (thread: Thread, session: SessionState): ThreadState => {
 const stateWhenIdle = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState =>
   removedAt === null ? stateFromReport(threads.lastReport(id)?.status ?? null) : 'removed'
 
-/** The state of a thread without work for its coordinator, derived from its latest report. */
+/** The state of a thread that is not working for its coordinator, derived from its latest report. */
 export const stateFromReport = (lastReport: string | null): ThreadState =>
   lastReport === null || lastReport === 'failed' ? 'failed' : 'done'

@@ -29,11 +29,11 @@ interface GhDeps {
 /** The public members of `Gh`, which a stand-in can implement. */
 export type GhApi = Pick<Gh, keyof Gh>
 
-/** GitHub through its program on this PC, with the person's logins. */
+/** Accesses GitHub through the `gh` program on this PC, with the person's logins. */
 export class Gh {
   private readonly host: string
   private gitQueue: Promise<void> = Promise.resolve()
-  /** The GitHub repository of each folder, with the version of git's files for which it was read. */
+  /** The cached GitHub repository of each folder, valid while git's files there stay unchanged. */
   private readonly remotes = new Map<string, { version: string; remote: GithubRemote | null }>()
 
   constructor(private readonly deps: GhDeps) {
@@ -159,15 +159,15 @@ export class Gh {
     const { login } = await this.status()
     const query = async (command: string[], fields: string, ...filter: string[]) =>
       readJson(await this.run(...command, ...filter, '--json', fields))
-    const of = ['--repo', remote.repo]
-    const pullRequests = await query(['pr', 'list', ...of], PR_FIELDS, '--state', 'open', '--limit', '100')
+    const flags = ['--repo', remote.repo]
+    const pullRequests = await query(['pr', 'list', ...flags], PR_FIELDS, '--state', 'open', '--limit', '100')
     if (!Array.isArray(pullRequests)) return null
     const repo = await query(['repo', 'view', remote.repo], 'defaultBranchRef')
     if (!isRecord(repo)) return null
     const signals = prSignals(pullRequests, login)
     const branch = defaultBranch(repo)
     if (branch === null) return signals
-    const runs = await query(['run', 'list', ...of], RUN_FIELDS, '--branch', branch, '--limit', '1')
+    const runs = await query(['run', 'list', ...flags], RUN_FIELDS, '--branch', branch, '--limit', '1')
     return [...signals, ...runSignal(runs, branch)]
   }
 

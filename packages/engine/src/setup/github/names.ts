@@ -2,10 +2,11 @@
 const OWNER = '[A-Za-z0-9_][A-Za-z0-9_-]*'
 const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
 
+/** Whether the value has the form of a GitHub user or organisation name. */
 export const isOwner = (owner: unknown): owner is string =>
   typeof owner === 'string' && new RegExp(`^${OWNER}$`).test(owner)
 
-/** Whether it has the form "owner/name". */
+/** Whether the value is a text of the form "owner/name". */
 export const isRepo = (repo: unknown): repo is string => typeof repo === 'string' && REPO.test(repo)
 
 /** The repository in the address of a remote, or null when that is on another host. */

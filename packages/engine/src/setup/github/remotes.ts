@@ -30,6 +30,7 @@ export class GithubRemotes {
 
   constructor(private readonly deps: RemoteDeps) {}
 
+  /** Returns the last known repository if the lookup takes too long. `changed` then reports a different result. */
   async remoteOf(folder: string): Promise<GithubRemote | null> {
     const { clock } = this.deps
     const lookup = this.current(folder)

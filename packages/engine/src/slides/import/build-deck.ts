@@ -10,7 +10,7 @@ import type { CanvasSource } from './canvas-source'
 import { type PictureMapper, rewriteCssUrls } from './css-urls'
 import { rewrite } from './page-rewrite'
 
-/** Returns a function that assigns the path of a copy in the deck to each requested picture. */
+/** `mapper` assigns a path in the deck to each requested picture, and `copies` collects them. */
 const pictureCopies = (cwd: string) => {
   /** The path in the deck, by the original file. */
   const copies = new Map<string, string>()

@@ -57,6 +57,7 @@ export class ImportedOriginals {
     }
   }
 
+  /** Returns false when the agent has changed the theme or a layout since it was read. */
   private moveTheme(): boolean {
     const { cwd, deck, themeCss, layouts } = this.source
     const themes = path.join(this.dir, THEMES_DIR)

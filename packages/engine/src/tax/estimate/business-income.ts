@@ -36,6 +36,10 @@ export const ratesOf = (rules: TaxRules, industry: Industry, own: TaxProfile['ra
 const simpleIncome = (revenue: number, { simple, simpleOver, overFrom }: RateSet): number =>
   Math.min(revenue, overFrom) * (1 - simple) + Math.max(revenue - overFrom, 0) * (1 - simpleOver)
 
+/**
+ * The income by the standard expense rate, with an upper limit derived from the simple rate. `half`: only half of the
+ * standard rate counts.
+ */
 const standardIncome = (revenue: number, rates: RateSet, { ratioCap }: TaxRules, half: boolean): number =>
   Math.min(
     revenue * (1 - (half ? rates.standard / 2 : rates.standard)),

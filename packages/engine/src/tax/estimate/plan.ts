@@ -1,4 +1,4 @@
-// Estimates for a profile: the ranked filing methods, the years around a retirement, and the curve.
+// Estimates for a profile: the ranked filing methods, the years around a retirement, and the net income by contract.
 import type {
   Industry,
   TaxCurveResult,
@@ -32,7 +32,10 @@ export const taxpayerOf = (profile: TaxProfile, industries: Industries): Taxpaye
   return { profile, industry }
 }
 
-/** The previous year's revenue that follows from the profile. */
+/**
+ * The previous year's revenue: as entered, or else computed from the contract. After a retirement it is always
+ * computed.
+ */
 export const profilePrevRevenue = (profile: TaxProfile, year: number): number =>
   (retireOf(profile) ? undefined : profile.prevYearRevenue) ??
   profile.monthlyContract * freelanceMonthsIn(profile, year - 1).length
@@ -108,7 +111,10 @@ export const plan = (taxpayer: Taxpayer, now: number): TaxPlanYear[] => {
   return years.flatMap((year) => yearFor(taxpayer, year) ?? [])
 }
 
-/** The monthly net income for a range of monthly contracts, in the second year after the retirement or after `now`. */
+/**
+ * The monthly net income for each monthly contract amount from `from` to `to`, two years after the retirement or after
+ * `now`.
+ */
 export const curve = (
   taxpayer: Taxpayer,
   from: number,

@@ -35,7 +35,7 @@ export interface TaxRules {
   ratioCap: { simple: number; double: number }
   /** The penalty for keeping no books, as a share of the computed tax. */
   noBooksPenalty: number
-  /** There is no such penalty if the previous year's revenue was below this. */
+  /** Without books there is still no penalty if the previous year's revenue was below this. */
   smallBusinessBelow: number
   /** Figures that were copied from an earlier year, since this year's were not published yet. */
   carried: readonly string[]
@@ -98,7 +98,10 @@ const R2028: TaxRules = {
 const BY_YEAR = new Map([R2026, R2027, R2028].map((rules) => [rules.year, rules]))
 const LAST = R2028
 
-/** The assumed expenses with kept books, and an accountant's yearly fee. The profile can replace both. */
+/**
+ * For a person who keeps books: the assumed expenses as a share of the revenue, and an accountant's yearly fee. The
+ * profile can replace both.
+ */
 export const BOOKS_EXPENSE = 0.05
 export const BOOKS_FEE = 800_000
 

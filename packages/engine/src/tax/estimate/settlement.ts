@@ -18,7 +18,7 @@ export interface SettlementInput {
   assumptions: string[]
 }
 
-export const progressive = (base: number, brackets: TaxRules['brackets']): number => {
+export const progressiveTax = (base: number, brackets: TaxRules['brackets']): number => {
   let tax = 0
   let below = 0
   for (const { upTo, rate } of brackets) {

@@ -3,10 +3,10 @@ import type { Industry, IndustryGroup } from '@pelmoria/contract'
 /** The tax year of the rates. The rows equal "국세청 고시 제2026-14호 · 홈택스 2025년 귀속 업종코드.csv". */
 export const RATES_YEAR = 2025
 
-/** The middle class of freelancers. */
+/** Value of `IndustryRow.m` for freelancers. */
 export const PERSONAL_SERVICES = '인적용역'
 
-/** One code of the published table. */
+/** One industry code of the tax office's published table. */
 export interface IndustryRow {
   /** Code. */
   c: string
@@ -82,6 +82,10 @@ const sectionGroup = ({ s }: IndustryRow): IndustryGroup => {
   return DA.includes(s) ? '다' : '가'
 }
 
+/**
+ * The groups for the bookkeeping duty and for the expense rates. Some industries are not in the groups of their
+ * section.
+ */
 const groupsOf = (row: IndustryRow): [books: IndustryGroup, rates: IndustryGroup] => {
   if (row.m === PERSONAL_SERVICES) return ['다', '나']
   if (row.n === '욕탕업') return ['나', '다']

@@ -21,15 +21,15 @@ const numberCheck =
     return value
   }
 
-const whole = (least: number, most: number, refusal: string) =>
+const integerCheck = (least: number, most: number, refusal: string) =>
   numberCheck((value) => Number.isInteger(value) && value >= least && value <= most, refusal)
 
-const amount = whole(0, MAX_WON, COPY.badAmount)
-const count = whole(0, 20, COPY.badCount)
-const month = whole(1, 12, COPY.badMonth)
+const amount = integerCheck(0, MAX_WON, COPY.badAmount)
+const count = integerCheck(0, 20, COPY.badCount)
+const month = integerCheck(1, 12, COPY.badMonth)
 const days = numberCheck((value) => value >= 0 && value <= 400, COPY.badAmount)
 const rate = numberCheck((value) => value >= 0 && value < 1, COPY.badRate)
-export const checkYear = whole(1900, 2200, COPY.badYear)
+export const checkYear = integerCheck(1900, 2200, COPY.badYear)
 
 const flag: Check<boolean> = (value) => {
   if (typeof value !== 'boolean') throw new Error(COPY.badFlag)
@@ -57,7 +57,7 @@ const lineDate: Check<string> = (value) => {
   return day
 }
 
-const text = (value: unknown = ''): string => {
+const optionalText = (value: unknown = ''): string => {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced
   const cleaned = typeof value === 'string' ? value.replace(/[\x00-\x1f\x7f]/g, ' ').trim() : undefined
   if (cleaned === undefined || cleaned.length > TEXT_MAX) throw new Error(COPY.badText)
@@ -65,7 +65,7 @@ const text = (value: unknown = ''): string => {
 }
 
 export const requiredText: Check<string> = (value) => {
-  const cleaned = text(value)
+  const cleaned = optionalText(value)
   if (cleaned === '') throw new Error(COPY.badText)
   return cleaned
 }
@@ -120,7 +120,7 @@ export const checkIncomeLine = (value: unknown): TaxIncomeFields => {
     payer: requiredText(given.payer),
     gross: amount(given.gross),
     withheld: amount(given.withheld),
-    memo: text(given.memo),
+    memo: optionalText(given.memo),
   }
   if (line.withheld > line.gross) throw new Error(COPY.badWithheld)
   return line
@@ -130,5 +130,5 @@ export const checkPayment = (value: unknown): Omit<TaxPayment, 'id'> => {
   const given = fields(value)
   const kind = PAYMENT_KINDS.find((known) => known === given.kind)
   if (!kind) throw new Error(COPY.badKind)
-  return { date: lineDate(given.date), kind, amount: amount(given.amount), memo: text(given.memo) }
+  return { date: lineDate(given.date), kind, amount: amount(given.amount), memo: optionalText(given.memo) }
 }

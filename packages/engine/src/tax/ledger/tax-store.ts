@@ -72,7 +72,7 @@ export class TaxStore {
   profile(): TaxProfile | null {
     const stored = this.core.settings.getJson(PROFILE_KEY)
     try {
-      return this.asOf(this.thisYear(), checkProfile(stored, this.industries))
+      return this.withPrevYearRevenue(this.thisYear(), checkProfile(stored, this.industries))
     } catch {
       return null // An invalid profile stays stored: its industry may be valid again with another table.
     }
@@ -80,7 +80,7 @@ export class TaxStore {
 
   setProfile(value: unknown): void {
     const profile = checkProfile(value, this.industries)
-    this.storeStated(profile.prevYearRevenue)
+    this.storeLastYearRevenue(profile.prevYearRevenue)
     this.core.settings.set(PROFILE_KEY, JSON.stringify(profile))
     this.core.emit({ type: 'tax.changed' })
   }
@@ -133,7 +133,7 @@ export class TaxStore {
   state(year: number): TaxState {
     const profile = this.profile()
     const lines = { incomes: this.incomes(year), payments: this.payments(year) }
-    const taxpayer = profile && taxpayerOf(this.asOf(year, profile), this.industries)
+    const taxpayer = profile && taxpayerOf(this.withPrevYearRevenue(year, profile), this.industries)
     const recordedBefore = this.sql.revenue.get({ year: String(year - 1) }) ?? 0
     const now = new Date(this.core.clock.now())
     return { profile, year, ...lines, summary: summary({ year, taxpayer, ...lines, recordedBefore }, now) }
@@ -141,13 +141,13 @@ export class TaxStore {
 
   /** The business revenue that was entered last, for any year. */
   latestRevenue(): number | undefined {
-    const stated = this.stated()
-    return stated ? finite(Object.values(stated).at(-1)) : this.profile()?.prevYearRevenue
+    const revenues = this.revenueByYear()
+    return revenues ? finite(Object.values(revenues).at(-1)) : this.profile()?.prevYearRevenue
   }
 
-  private asOf(year: number, profile: TaxProfile): TaxProfile {
-    const stated = this.stated()
-    return stated ? { ...profile, prevYearRevenue: finite(stated[year - 1]) } : profile
+  private withPrevYearRevenue(year: number, profile: TaxProfile): TaxProfile {
+    const revenues = this.revenueByYear()
+    return revenues ? { ...profile, prevYearRevenue: finite(revenues[year - 1]) } : profile
   }
 
   private thisYear(): number {
@@ -155,7 +155,7 @@ export class TaxStore {
   }
 
   /** Undefined when the profile was stored before revenues were kept by year. */
-  private stated(): Fields | undefined {
+  private revenueByYear(): Fields | undefined {
     const stored = this.core.settings.getJson(STATED_KEY)
     return stored === undefined ? undefined : fields(stored)
   }
@@ -164,13 +164,13 @@ export class TaxStore {
    * Stores a changed revenue for last year. An unchanged amount may be that of an earlier year, which the form only
    * sends back.
    */
-  private storeStated(revenue: number | undefined): void {
+  private storeLastYearRevenue(revenue: number | undefined): void {
     const before = this.profile()?.prevYearRevenue
     if (revenue === before) return
     const lastYear = this.thisYear() - 1
-    // Without revenues by year, the amount so far counts as that of the year before last.
-    const stated = { ...(this.stated() ?? { [lastYear - 1]: before }), [lastYear]: revenue }
-    this.core.settings.set(STATED_KEY, JSON.stringify(stated))
+    // A profile from before revenues were kept by year: its amount counts as that of the year before last.
+    const revenues = { ...(this.revenueByYear() ?? { [lastYear - 1]: before }), [lastYear]: revenue }
+    this.core.settings.set(STATED_KEY, JSON.stringify(revenues))
   }
 
   /** Runs a statement on one line and announces the change. */

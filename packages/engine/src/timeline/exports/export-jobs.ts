@@ -117,8 +117,8 @@ export class ExportJobs {
     const running = [...this.running.values()].map(({ view }) => view.id)
     const files = ExportFiles.open(cwd, job.view.id, running)
     try {
-      const onShare = (share: number) => this.reportProgress(job, share)
-      await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onShare })
+      const onProgress = (share: number) => this.reportProgress(job, share)
+      await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onProgress })
       const made = files.finish(ready.name)
       return { state: 'done', progress: 1, ...made, path: path.join(cwd, made.file), seconds }
     } finally {

@@ -3,7 +3,7 @@ import type { TimelineQuality } from '@pelmoria/contract'
 interface ExportQuality {
   video: string[]
   audio: string
-  /** A film with more lines is scaled down. */
+  /** Taller films are scaled down to this height. */
   maxHeight?: number
 }
 

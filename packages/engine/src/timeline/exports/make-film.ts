@@ -21,7 +21,7 @@ interface FilmOptions {
   deps: Pick<TimelineDeps, 'pixels' | 'freeMemory'>
   signal: AbortSignal
   /** Called with the finished share of the work, from 0 to 1. */
-  onShare(share: number): void
+  onProgress(share: number): void
 }
 
 /** Drawing one text takes as long as encoding this many frames. */
@@ -35,16 +35,16 @@ const FAST_START = ['-movflags', '+faststart']
 export const makeFilm = (
   { timeline, check, drawn, media }: ReadyTimeline,
   files: ExportFiles,
-  { ffmpeg, deps, signal, onShare }: FilmOptions,
+  { ffmpeg, deps, signal, onProgress }: FilmOptions,
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
     const { frames, seconds } = check
     /** The share of the work before the current step: the texts, and the sound if it is mixed separately. */
     let shareBefore = 0
     const onDrawn = (done: number, all: number) => {
-      const texts = all * FRAMES_PER_TEXT
-      shareBefore = texts / (texts + frames)
-      onShare((shareBefore * done) / all)
+      const textWork = all * FRAMES_PER_TEXT
+      shareBefore = textWork / (textWork + frames)
+      onProgress((shareBefore * done) / all)
     }
     const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal, onDrawn })
     const subtitles = timelineSrt(timeline, check)
@@ -68,7 +68,7 @@ export const makeFilm = (
       const { pictures = true, part } = what
       const onSeconds = (done: number) => {
         const share = pictures ? (part?.from ?? 0) / frames + done / seconds : (SOUND_SHARE * done) / seconds
-        onShare(shareBefore + (1 - shareBefore) * share)
+        onProgress(shareBefore + (1 - shareBefore) * share)
       }
       const run = await runWithGraph(
         ffmpeg,

@@ -51,7 +51,7 @@ export interface MediaFinder {
   signal: AbortSignal
 }
 
-/** Finds and examines all media of a document. An unusable one does not affect the others. */
+/** Finds and examines all media of a document. An unusable file does not affect the others. */
 export const resolveMedia = async (
   cwd: string,
   document: unknown,

@@ -39,8 +39,8 @@ export interface FilmPart {
 }
 
 /**
- * Builds the filter graph: a black film with `frames` frames, over which pictures are laid and to which sounds are
- * mixed. With `shown` it has only those frames, with `part` only that part.
+ * Builds ffmpeg's filter graph for a film: pictures are drawn over black frames, and sounds are mixed. The film has
+ * only the frames `shown` if they are given, and only the range `part`.
  */
 export class FilmGraph {
   private readonly inputs: RenderInput[] = []

@@ -1,12 +1,12 @@
 import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
 import { fromHdr, hasSdColors, SQUARE_PIXELS } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
-import { even, f6, keyExpr, rateOf, secs } from './expressions'
+import { even, f6, keyExpr, rateOf, secondsText } from './expressions'
 import type { TextLayer } from './render-text'
 
 /** The filters that place a picture in the film. */
 export interface PictureChain {
-  /** Filters whose time unit is one frame of the film. */
+  /** Filters whose timestamps count the film's frames. */
   steps: string[]
   /** The position: numbers, or quoted expressions of the time `t`. */
   x: string
@@ -39,7 +39,7 @@ const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 const since =
   (start: number, fps: number) =>
   (time: string): string =>
-    start === 0 ? time : `(${time}-(${secs(start, fps)}))`
+    start === 0 ? time : `(${time}-(${secondsText(start, fps)}))`
 
 const fadeFilters = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeIn > 0 ? [`fade=t=in:s=0:n=${fadeIn}:alpha=1`] : []),
@@ -60,7 +60,10 @@ const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=va
 
 const scaleToWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
-/** The filters for the picture list of a track's still texts. The list covers the film from its start. */
+/**
+ * The filters for the ffmpeg concat list of a track's still texts. The list begins with the film, so it needs no
+ * offset.
+ */
 export const listChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
   x: '0',
@@ -147,8 +150,8 @@ const largestSize = ({ keys = [] }: VideoClip, width: number): string =>
   `w='min(iw\\,${even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))})':h=-2:`
 
 /**
- * Selects frames by number. Fills gaps in recordings that show one picture for seconds or start late, and repeats the
- * last frame when the sound is longer.
+ * The ffmpeg filters that select frames by number. They fill gaps in recordings that show one picture for seconds or
+ * start late, and repeat the last frame when the sound is longer.
  */
 const framesFrom = (first: number, count: number, fps: number): string[] => [
   `fps=${rateOf(fps)}:start_time=0`,

@@ -74,7 +74,7 @@ export const renderText = async (
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
       if (clip.keys?.length) queueMovingText(clip)
-      // A list always starts with the film, so it cannot be used for single frames.
+      // An ffmpeg list always starts with the film, so it cannot be used for single frames.
       else if (frames || clip.transitionIn || clip.transitionOut)
         layers.set(clip.id, { png: queueFrame(paramsOf(clip)) })
       else still.push({ png: queueFrame(paramsOf(clip)), from: span.start, to: span.end })
@@ -100,13 +100,13 @@ const paramsOf = ({
   ...text
 }: TextClip): TextParams => text
 
-/** To draw the text at its largest size, since ffmpeg would blur it when enlarging. */
+/** The parameters for drawing a text at its largest size, since ffmpeg would blur it when enlarging. */
 const drawingParams = (clip: TextClip, width: number, height: number) => {
-  const room = width * height <= ROOMY_PIXELS ? 2 : 1
+  const maxGrowth = width * height <= ROOMY_PIXELS ? 2 : 1
   return {
     text: paramsOf(clip),
     scale: Math.max(...(clip.keys ?? []).map(({ scale = 0 }) => scale)) || 1,
-    most: { width: width * room, height: height * room },
+    most: { width: width * maxGrowth, height: height * maxGrowth },
   }
 }
 

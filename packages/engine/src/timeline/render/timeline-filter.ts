@@ -8,7 +8,7 @@ import {
   type VideoClip,
 } from '@pelmoria/contract'
 import type { MediaMap } from '../media/resolve-media'
-import { rateOf, secs } from './expressions'
+import { rateOf, secondsText } from './expressions'
 import { FilmGraph, type FilmPart, type RenderGraph } from './film-graph'
 import { listChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
@@ -31,8 +31,8 @@ export interface FilterOptions {
   /** Draws only these frames, in their order. */
   shown?: readonly number[]
   /**
-   * Draws only this part, which then starts at time 0. Its clips are drawn completely, since ffmpeg counts their
-   * frames.
+   * Draws only this part, which then starts at time 0. Its clips are still processed from their first frame, since
+   * ffmpeg times fades by frame number.
    */
   part?: FilmPart
 }
@@ -102,7 +102,7 @@ const addVideo = (
   const { path, kind, format, width, height } = found
   const first = firstFrame(clip, span, fps)
   const skipped = format ? 0 : framesToSkip(first, fps)
-  const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secs(skipped, fps)] : []
+  const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secondsText(skipped, fps)] : []
   const options = format ? pictureOptions(format, timeline) : seek
   const isHeard = audio && found.audio && (clip.volume ?? 1) > 0
   if (!pictures && !isHeard) return
@@ -132,9 +132,9 @@ const pictureOptions = (format: string, { fps }: Timeline): string[] => [
 const firstFrame = (clip: MediaClip, { pre }: DrawnClip, fps: number): number => frameOf(clip.in, fps) - pre
 
 /**
- * How many frames of a long recording can be skipped. Decoding starts at the key frame before that, so that a picture
- * that is shown for long is included. A multiple of three, since three frames last a whole number of microseconds at
- * every rate.
+ * How many frames before the clip ffmpeg skips. It decodes from the key frame before that point, so a picture that is
+ * still shown there is included. A multiple of three, since three frames last a whole number of microseconds at every
+ * rate.
  */
 const framesToSkip = (first: number, fps: number): number =>
   Math.max(0, Math.floor((first - SEEK_MARGIN_S * fps) / 3) * 3)

@@ -43,14 +43,15 @@ class Queues<Decision> {
 }
 
 /**
- * Passes each decision of the vault gate to the tool that acts on it, which uses it up. A browser tool may fail before
- * that. So a new decision for another site replaces the unused one.
+ * Passes each decision of the vault gate to the tool that acts on it, once. A browser tool may fail before it takes the
+ * decision, so a new one for another site replaces it.
  */
 export class VaultDecisions {
   private readonly fillDecided = new Queues<FillDecision>()
   private readonly runDecided = new Queues<RunDecision & { input: string }>()
   private readonly newPasswordDecided = new Queues<NewPasswordDecision>()
 
+  /** Replaces an earlier decision for the same field on another site. */
   allowFill(key: string, fill: FillDecision): void {
     this.fillDecided.add(
       key,

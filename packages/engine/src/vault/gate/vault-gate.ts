@@ -2,6 +2,7 @@ import type { ToolDecision } from '../../agents'
 import {
   BROWSER_FILLS,
   followsOthers,
+  NETWORK,
   REFUSALS,
   SECRET_LIST,
   SECRET_REQUEST,
@@ -40,7 +41,7 @@ const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDec
   const { tool, helper, caller } = call
   const { kind } = call.conversation
   if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
-  if (caller === true) return refuse(call, 'network-origin', GATE_COPY.network)
+  if (caller === NETWORK) return refuse(call, 'network-origin', GATE_COPY.network)
   await parts.store.ready() // Unlock the keychain first: until then the vault cannot be opened.
   // If the call was stopped meanwhile, store no decision, since nothing would use it up.
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)

@@ -18,11 +18,11 @@ export const resolveProgram = (
   const hasFolder = name.includes('/') || (windows && name.includes('\\'))
   const candidates = hasFolder
     ? [path.isAbsolute(name) ? name : path.resolve(folder, name)]
-    : searchPath(name, environment, windows)
+    : pathCandidates(name, environment, windows)
   return candidates.find((file) => canStart(file, windows)) ?? null
 }
 
-const searchPath = (name: string, environment: NodeJS.ProcessEnv, windows: boolean): string[] => {
+const pathCandidates = (name: string, environment: NodeJS.ProcessEnv, windows: boolean): string[] => {
   const folders = (environment.PATH ?? environment.Path ?? '').split(windows ? ';' : ':')
   const extensions = windows
     ? (environment.PATHEXT ?? '.COM;.EXE;.BAT;.CMD').split(';').filter(Boolean)

@@ -11,7 +11,7 @@ const ENTRY = /^[a-z0-9][a-z0-9-]{0,39}\.(?:[A-Z][A-Z0-9_]{0,63}|username|passwo
 /** A program to run with vault fields in its environment. */
 export interface RunInput {
   argv: [program: string, ...args: string[]]
-  /** The fields, each as "name.FIELD". */
+  /** Fields of vault items, each as "item-name.FIELD". */
   env: string[]
   cwd?: string
   timeoutSec?: number

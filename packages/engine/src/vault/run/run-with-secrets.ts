@@ -115,6 +115,7 @@ const runChild = async (
   }
 }
 
+/** The result of a program that could not start. `signal` is the error's code. */
 const notStarted = (signal: string): RunResult => ({
   exit: null,
   signal,

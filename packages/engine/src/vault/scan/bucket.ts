@@ -1,19 +1,19 @@
-/** The multiplier of the rolling hash. All arithmetic wraps at 32 bits. */
-const B = 1000003
+/** All arithmetic of the rolling hash wraps at 32 bits. */
+const HASH_MULTIPLIER = 1000003
 /** The number of maps; must be a power of two. */
 const MAP_COUNT = 64
 
 /** The hash of the text's first `length` characters. */
 export const hashOf = (text: string, length = text.length): number => {
   let hash = 0
-  for (let at = 0; at < length; at++) hash = (Math.imul(hash, B) + text.charCodeAt(at)) | 0
+  for (let at = 0; at < length; at++) hash = (Math.imul(hash, HASH_MULTIPLIER) + text.charCodeAt(at)) | 0
   return hash
 }
 
 /** The factor of a window's first character in the hash. */
 const topWeight = (len: number): number => {
   let weight = 1
-  for (let at = 1; at < len; at++) weight = Math.imul(weight, B)
+  for (let at = 1; at < len; at++) weight = Math.imul(weight, HASH_MULTIPLIER)
   return weight
 }
 
@@ -64,14 +64,14 @@ export class Bucket<Entry> {
     const last = codes.length - len
     if (last < 0) return
     let hash = 0
-    for (let at = 0; at < len; at++) hash = (Math.imul(hash, B) + (codes[at] ?? 0)) | 0
+    for (let at = 0; at < len; at++) hash = (Math.imul(hash, HASH_MULTIPLIER) + (codes[at] ?? 0)) | 0
     for (let at = 0; ; at++) {
       if ((bits[(hash & 0xffff) >>> 3] ?? 0) & (1 << (hash & 7))) {
         const entries = byHash[hash & (MAP_COUNT - 1)]?.get(hash)
         if (entries && visit(at, entries)) return
       }
       if (at === last) return
-      hash = (Math.imul(hash - Math.imul(codes[at] ?? 0, top), B) + (codes[at + len] ?? 0)) | 0
+      hash = (Math.imul(hash - Math.imul(codes[at] ?? 0, top), HASH_MULTIPLIER) + (codes[at + len] ?? 0)) | 0
     }
   }
 }

@@ -55,7 +55,7 @@ const formsWithin = (text: string): string[] => {
   ]
 }
 
-/** A generator, since each encoding of a large file takes some time. */
+/** Yields one encoding at a time: each takes long for a large file, and the scanner pauses in between. */
 function* encodings(bytes: Buffer): Generator<string> {
   const base64 = bytes.toString('base64')
   yield base64
@@ -117,7 +117,10 @@ const linePieces = (line: string): string[] => {
   return [...pieces, pieces.slice(-2).join('')] // the last piece alone may be too short to be searched for
 }
 
-/** All full chunks, then one form from the last full chunk to the end. So the short remainder is hidden too. */
+/**
+ * Yields all full chunks, and then the last one again with the remainder, which alone may be too short to be searched
+ * for.
+ */
 function* chunks(text: string, size: number): Generator<string> {
   if (text.length < MIN_FORM) return
   const count = Math.floor(text.length / size)

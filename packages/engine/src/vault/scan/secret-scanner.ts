@@ -3,7 +3,7 @@ import type { SecretValue } from '@pelmoria/contract'
 import { Bucket, codesOf } from './bucket'
 import { formsOf, MIN_FORM } from './secret-forms'
 
-/** How long each step of the build may block the engine. */
+/** How long each step of building the search index may block the engine. */
 const SLICE_MS = 5
 
 type Found = Pick<SecretValue, 'name' | 'field'>
@@ -24,11 +24,14 @@ interface Redacted {
 type FormBucket = Bucket<{ form: string; found: Found }>
 
 /**
- * Finds the vault's values in a text, plain or encoded. Building takes up to a second for a large file. `prepare` and
- * `building` build in short steps; a search first completes the build in one go.
+ * Finds the vault's values in a text, plain or encoded. Its search index takes up to a second to build for a large
+ * file. `prepare` and `building` build it in short steps; a search before the end builds the rest at once.
  */
 export class SecretScanner {
-  /** The buckets by the length of their forms. Each is in a list of its own, since `heads` stores lists. */
+  /**
+   * The buckets by the length of their forms. Each is wrapped in the one list that `heads` stores for all its forms,
+   * which saves much garbage collection.
+   */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
   /** The first characters of all forms. One pass over these tells which buckets need to be searched. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
@@ -122,7 +125,7 @@ export class SecretScanner {
     }
   }
 
-  /** Adds one form with each step. */
+  /** Adds one form of a secret with each step, so that `buildFor` can stop in between. */
   private *build(): Generator<void> {
     for (const value of this.values) {
       const found = { name: value.name, field: value.field }

@@ -17,7 +17,9 @@ export class StreamRedactor {
     return this.markers
   }
 
-  /** Returns the text that can be passed on now. */
+  /**
+   * Returns the text that can be passed on now. The end is held back, since a secret may continue in the next chunk.
+   */
   push(chunk: string): string {
     const all = this.held + chunk
     return this.release(all, Math.max(0, all.length - Math.max(0, this.scanner.longest - 1)))
@@ -28,7 +30,7 @@ export class StreamRedactor {
     return this.release(this.held, this.held.length)
   }
 
-  /** Returns the text up to `safe`. Every form that starts before it has arrived completely. */
+  /** Returns the text up to `safe`, redacted. Secrets that start before `safe` have arrived completely. */
   private release(all: string, safe: number): string {
     // The first `masked` characters were passed on earlier, so leave them out of the text and of the matches.
     const from = this.masked

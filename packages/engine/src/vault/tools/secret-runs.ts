@@ -22,7 +22,7 @@ export type RunCaller = Pick<Conversation, 'key' | 'cwd' | 'title'>
 interface RunDeps extends Pick<Core, 'clock' | 'log'> {
   store: VaultStore
   scanners: Pick<ScannerCache, 'scannerOf'>
-  /** Returns the gate's decision about the conversation's call with that `runKey`, and removes it. */
+  /** Returns and removes the gate's decision about the conversation's call. `key` is the call's `runKey`. */
   takeRun(sessionKey: string, key: string): RunDecision | null
 }
 

@@ -65,6 +65,7 @@ export class Credentials {
     return this.resumes.get(deviceId)?.installReqId === installReqId
   }
 
+  /** Ends the validity of the previous token. */
   confirm(deviceId: string): void {
     delete this.resumes.get(deviceId)?.before
   }

@@ -7,9 +7,13 @@ import type { CloudState } from '../state'
 import { serveDataLink, serveDevice } from './connections'
 import { ASSIGNMENT_EPOCH, serveControlLink } from './control-link'
 import { type Host, newHost } from './host'
-import { type Interceptor, type Peer, type Road, Wire } from './wire'
+import { type Interceptor, type Peer, type SocketKind, Wire } from './wire'
 
-const MAX_BYTES: Record<Road, number> = { control: 64 * 1024, data: 8 * 1024 ** 2, connect: 8 * 1024 ** 2 }
+const MAX_BYTES: Record<SocketKind, number> = {
+  control: 64 * 1024,
+  data: 8 * 1024 ** 2,
+  connect: 8 * 1024 ** 2,
+}
 
 /** Connects devices to hosts and forwards their encrypted messages. */
 export const startRelay = async (state: CloudState) => {
@@ -34,7 +38,7 @@ export const startRelay = async (state: CloudState) => {
 
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const refuse = (status: string) => void socket.on('error', () => {}).end(`HTTP/1.1 ${status}\r\n\r\n`)
-    const accept = (road: Road, serve: (peer: Peer) => void) =>
+    const accept = (road: SocketKind, serve: (peer: Peer) => void) =>
       new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES[road] }).handleUpgrade(
         request,
         socket,
@@ -66,10 +70,10 @@ export const startRelay = async (state: CloudState) => {
       wire.interceptor = interceptor
     },
     /** The number of open sockets of this kind. */
-    count: (road: Road) => wire.count(road),
+    count: (road: SocketKind) => wire.count(road),
     isOnline: (relayHostId: string) => Boolean(hosts.get(relayHostId)?.control),
     /** Drops all sockets of one kind without a close frame. Without `road` it drops all sockets, as in a restart. */
-    drop: (road?: Road) => wire.drop(road),
+    drop: (road?: SocketKind) => wire.drop(road),
     /** Takes the relay offline, or brings it back with the same credentials. */
     setDown(down: boolean): void {
       isDown = down

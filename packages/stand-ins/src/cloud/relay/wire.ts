@@ -4,11 +4,11 @@ import type { CloudSettings } from '../settings'
 export const CLOSE = { normal: 1000, protocol: 4401, badCredential: 4403, hostOffline: 4404 } as const
 
 /** The kind of a socket: a host's control link, a host's data link, or a device's connection. */
-export type Road = 'control' | 'data' | 'connect'
+export type SocketKind = 'control' | 'data' | 'connect'
 
 /** A text message as the relay receives it ("in") or sends it ("out"). */
 interface RelayMessage {
-  road: Road
+  road: SocketKind
   way: 'in' | 'out'
   text: string
 }
@@ -34,11 +34,11 @@ export interface Peer {
 export class Wire {
   readonly seen: RelayMessage[] = []
   interceptor: Interceptor | null = null
-  private readonly sockets = new Map<WebSocket, Road>()
+  private readonly sockets = new Map<WebSocket, SocketKind>()
 
   constructor(private readonly settings: CloudSettings) {}
 
-  accept(socket: WebSocket, road: Road): Peer {
+  accept(socket: WebSocket, road: SocketKind): Peer {
     let isCut = false
     const cut = () => {
       isCut = true
@@ -72,11 +72,11 @@ export class Wire {
     return peer
   }
 
-  count(road: Road): number {
-    return [...this.sockets.values()].filter((socketRoad) => socketRoad === road).length
+  count(kind: SocketKind): number {
+    return [...this.sockets.values()].filter((socketRoad) => socketRoad === kind).length
   }
 
-  drop(road?: Road): void {
+  drop(road?: SocketKind): void {
     for (const [socket, socketRoad] of this.sockets) if (!road || socketRoad === road) socket.terminate()
   }
 }

@@ -52,8 +52,8 @@ export const startPresence = async (now: () => number) => {
       }
     })
     /**
-     * The actions: "q" subscribes, "n" unsubscribes, "p" writes, "o" sets a write for a lost connection, "oc" cancels
-     * that.
+     * The actions: "q" subscribes, "n" unsubscribes, "p" writes, "o" registers a write for when the connection drops,
+     * "oc" cancels that.
      */
     const answer = ({ r, a, b }: { r: number; a: string; b: { p: string; d: Fields | null } }) => {
       if (a === 'q') {

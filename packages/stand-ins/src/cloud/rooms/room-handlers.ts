@@ -1,7 +1,10 @@
 import type { RoomEngineFunctions, RoomFunctions } from '@pelmoria/contract'
 import type { User } from '../accounts'
 
-/** Every room function. Two have no arguments in the shared type, since no screen calls them; here they get them. */
+/**
+ * Every room function. The shared type declares two without arguments, since no screen calls them; their real types are
+ * here.
+ */
 export type AllRoomFunctions = Omit<RoomFunctions, 'room_rename' | 'room_remove_member'> &
   RoomEngineFunctions & {
     room_rename: (a: { room: string; name: string }) => unknown

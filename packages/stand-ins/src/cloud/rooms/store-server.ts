@@ -55,6 +55,7 @@ export const startStore = async (documents: Documents) => {
     stream.write({ streamToken: Buffer.from(String(time.micros)), writeResults, commitTime: wireTime(time) })
   }
 
+  /** The client's first message is a handshake. Only later ones contain writes. */
   const serveWrite = (userId: string, stream: Stream) =>
     stream.once('data', () => {
       stream.write({ streamId: '0', streamToken: Buffer.from('0') })

@@ -43,6 +43,7 @@ service Firestore {
   rpc Write (stream WriteRequest) returns (stream WriteResponse);
 }`
 
+/** The gRPC service definition of the document store. */
 export const storeService = () =>
   fromJSON(protobuf.parse(PROTOCOL).root.toJSON(), { longs: Number })[
     'google.firestore.v1.Firestore'

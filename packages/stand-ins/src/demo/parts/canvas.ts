@@ -22,7 +22,7 @@ export const canvas: DemoPart = {
       sentence: `/design ${DESIGN_REQUEST}`,
       shows: 'three screens on the canvas; "편집" drags and retypes, "메모" gathers notes for the agent',
       steps: DESIGN_STEPS,
-      // The command adds instructions around the request before the model gets it.
+      // The model gets only this part of the sentence, within the instructions that the command adds.
       prompts: { [DESIGN_REQUEST]: DESIGN_STEPS },
       suggestions: ['시안을 캔버스에'],
       expected: '빵 예약 · 3',

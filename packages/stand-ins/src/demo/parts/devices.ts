@@ -101,7 +101,7 @@ export const devices: DemoPart = {
     `Choose "${SECOND_PC}" among your PCs in the sidebar, pair with it, and work there.`,
     'In the settings, under "pelmoria 계정·다른 기기", switch on "다른 기기에서 쓰기": a phone asks to be paired.',
   ],
-  beside({ home }) {
+  startPrograms({ home }) {
     let stop = async () => {}
     void runPhone()
     until(applicationPc)

@@ -78,7 +78,7 @@ export const imageProviders: DemoPart = {
   },
   scenes: [
     {
-      // The screens suggest this sentence for any purpose.
+      // The screens suggest this with a purpose in front, such as "광고". The demo also answers a longer sentence.
       sentence: '이미지 3안 만들어 줘',
       shows:
         'a photo before three drawn scenes, whose price the card names; move the cup or change the headline beside the chat, and run it again for nothing',

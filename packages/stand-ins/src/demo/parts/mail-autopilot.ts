@@ -31,7 +31,7 @@ const NEW_MAIL = [
 /** The mail autopilot with the bakery's mailbox. It polls every three seconds here, instead of every two minutes. */
 export const mailAutopilot: DemoPart = {
   start: async () => ({ PELMORIA_MAIL_POLL_MS: '3000' }),
-  beside() {
+  startPrograms() {
     const google = demoGoogle()
     // The autopilot reads only mails that arrive after it was switched on. Its first poll shows that it is on.
     const timer = setInterval(() => {

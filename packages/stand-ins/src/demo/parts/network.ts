@@ -79,6 +79,7 @@ export const network: DemoPart = {
 
   async seed({ call }, { home }) {
     if (!canRun) return
+    // Without a delay, the agent asks to be paired before the list is read.
     changeSettings(networkHome(home, {}), { reportMs: 0 })
     await call('apps.install', { id: 'dispatch' })
     await call('dispatch.pairCode', {})

@@ -4,7 +4,8 @@ import { claudeProgram } from '../../claude-program'
 import type { DemoPart } from '../demo-part'
 
 /**
- * These are replaced: the first start would otherwise install them, or use the person's own copies with their logins.
+ * Replaced by stand-ins: the first start would otherwise install these programs, or use the person's own copies with
+ * their logins.
  */
 const TOOLS = ['uv', 'graphify', 'gh', 'codex', 'gemini-api', 'gemini']
 

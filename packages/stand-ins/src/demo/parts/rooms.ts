@@ -71,7 +71,7 @@ export const rooms: DemoPart = {
     cloud.rooms.call(email, 'document_share', { room: roomId, ...plan })
     return {}
   },
-  beside({ home }) {
+  startPrograms({ home }) {
     const started = startTeammate(home).catch((error) =>
       console.error(`${TEAMMATE.name} did not come online:`, error),
     )

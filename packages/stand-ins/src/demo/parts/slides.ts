@@ -59,7 +59,7 @@ const stepsToWrite = (dirOf: (context: StepContext) => string, more: Record<stri
         { pause: PAUSE_MS },
       ])
     },
-    // The number of results selects the next step. After the first one, it is the number of files.
+    // The demo picks the next step by the number of tool results. The first step gives one result for each file.
     ...names.map(() => '봄 행사 발표자료 3장을 썼어요. 덱을 열어 고치고, 발표하고, 내보내 보세요.'),
   ]
 }

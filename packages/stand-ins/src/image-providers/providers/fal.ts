@@ -7,10 +7,11 @@ import { bytesOfDataUri, Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
 const SECONDS_PER_LETTER = 1 / 6
+const FRAMES_PER_SECOND = 16
 
 export const falRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
   const film = async ({ prompt, image_url, resolution, aspect_ratio, num_frames }: Fields) => {
-    const size = clipSize(String(resolution), String(aspect_ratio), Number(num_frames) / 16)
+    const size = clipSize(String(resolution), String(aspect_ratio), Number(num_frames) / FRAMES_PER_SECOND)
     const picture = bytesOfDataUri(image_url) ?? (await makePicture({ prompt: String(prompt), ...size }))
     return panOver(picture, size)
   }

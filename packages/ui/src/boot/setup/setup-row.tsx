@@ -10,7 +10,7 @@ type FrameProps = {
   why: string
   state: string
   mark: 'done' | 'busy' | 'open'
-  /** The button at the end of the line that shows more. */
+  /** The button that unfolds the details. */
   fold?: ReactNode
   children?: ReactNode
 }

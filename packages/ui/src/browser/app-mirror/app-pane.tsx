@@ -136,11 +136,11 @@ const NoPictureNote = ({ mirror, tab, reason }: Omit<Props, 'sessionKey'> & { re
 const useEscape = (on: boolean, run: () => void) =>
   useEffect(() => {
     if (!on) return
-    const pressed = (event: KeyboardEvent) => {
+    const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.stopPropagation()
       run()
     }
-    window.addEventListener('keydown', pressed, true)
-    return () => window.removeEventListener('keydown', pressed, true)
+    window.addEventListener('keydown', onKeyDown, true)
+    return () => window.removeEventListener('keydown', onKeyDown, true)
   }, [on, run])

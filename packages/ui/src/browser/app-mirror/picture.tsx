@@ -51,7 +51,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
     if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
     if (!pick) sendGesture(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
-  // The first wheel event brings the real window to the front, which then receives the next ones itself.
+  // Sends one wheel event and then pauses: it brings the real window to the front, which receives the next ones itself.
   const sendWheel = (event: WheelEvent<HTMLVideoElement>) => {
     if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
     lastWheel.current = event.timeStamp

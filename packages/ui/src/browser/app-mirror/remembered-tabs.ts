@@ -2,12 +2,12 @@ import { type MirrorWindow, parseJson, records } from '@pelmoria/contract'
 
 const STORAGE_KEY = 'pelmoria.appMirror.tabs'
 
-/** Window ids change when an application restarts, so a tab is stored by its names. */
-export type Remembered = Pick<MirrorWindow, 'app' | 'title'>
+/** Identifies a stored tab by its application and title, since window ids change when an application restarts. */
+export type StoredTab = Pick<MirrorWindow, 'app' | 'title'>
 
-export const sameEntry = (a: Remembered, b: Remembered) => a.app === b.app && a.title === b.title
+export const sameEntry = (a: StoredTab, b: StoredTab) => a.app === b.app && a.title === b.title
 
-export const rememberedTabs = (): Remembered[] => {
+export const rememberedTabs = (): StoredTab[] => {
   try {
     return records(parseJson(localStorage.getItem(STORAGE_KEY) ?? '')).flatMap(({ app, title }) =>
       typeof app === 'string' && typeof title === 'string' ? [{ app, title }] : [],
@@ -17,7 +17,7 @@ export const rememberedTabs = (): Remembered[] => {
   }
 }
 
-export const rememberTabs = (list: Remembered[]): void => {
+export const rememberTabs = (list: StoredTab[]): void => {
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(list.map(({ app, title }) => ({ app, title }))))
   } catch {
@@ -26,7 +26,7 @@ export const rememberTabs = (list: Remembered[]): void => {
 }
 
 /** Finds the window of a stored tab: the one with its title, else the application's only window. */
-export const againOf = (windows: MirrorWindow[], { app, title }: Remembered): MirrorWindow | undefined => {
+export const againOf = (windows: MirrorWindow[], { app, title }: StoredTab): MirrorWindow | undefined => {
   const ofApp = windows.filter((window) => window.app === app)
   return ofApp.find((window) => window.title === title) ?? (ofApp.length === 1 ? ofApp[0] : undefined)
 }

@@ -1,12 +1,12 @@
 import type { MirrorWindow, ShellAppMirror } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
-import { againOf, type Remembered, rememberedTabs, rememberTabs, sameEntry } from './remembered-tabs'
+import { againOf, rememberedTabs, rememberTabs, type StoredTab, sameEntry } from './remembered-tabs'
 import { WindowCapture } from './window-capture'
 
 export interface AppTab {
   window: MirrorWindow
   /** All stored entries that match the window. Closing the tab removes them all. */
-  entries: Remembered[]
+  entries: StoredTab[]
   capture: WindowCapture
 }
 
@@ -25,7 +25,7 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
   /** Whether the system refused the last capture. There is no other way to read the permission. */
   const [refused, setRefused] = useState(false)
 
-  const add = (window: MirrorWindow, entry: Remembered) => {
+  const add = (window: MirrorWindow, entry: StoredTab) => {
     const added = { window, entries: [entry], capture: new WindowCapture(window.source, setRefused) }
     const isSameWindow = (tab: AppTab) => tab.window.id === window.id
     setTabs((open) =>
@@ -55,7 +55,7 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
     pickerOpen: front === 'picker',
     frontTab: tabs.find((tab) => tab.window.id === front),
     /** Whether a window or the picker is shown instead of the browser. */
-    inFront: front !== null,
+    coversBrowser: front !== null,
     refused,
     forgetRefusal: () => setRefused(false),
     showBrowser: useCallback(() => setFront(null), []),

@@ -30,7 +30,7 @@ const stopTracks = (stream: MediaStream) => {
 
 /**
  * The live picture of one window. A page cannot capture a given window: the person selects it in the browser's dialog.
- * So the capture runs until its tab is closed.
+ * To ask only once, the capture runs until its tab is closed.
  */
 export class WindowCapture {
   private current: MediaStream | NoPicture = 'asking'

@@ -35,8 +35,8 @@ export const BoardPanels = ({ whiteboards: { edit }, boards }: BoardProps) => {
           onSave={(patch) => {
             const { file, note } = opened
             // With `note`, the person's text is saved even when the agent has removed the note.
-            const writes = patch.text !== undefined
-            return edit(file, { op: 'edit', id: note.id, patch, ...(writes && { note }) })
+            const changesText = patch.text !== undefined
+            return edit(file, { op: 'edit', id: note.id, patch, ...(changesText && { note }) })
           }}
           onClose={() => boards.setOpened(undefined)}
         />

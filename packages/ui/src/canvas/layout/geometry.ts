@@ -16,8 +16,8 @@ export const SHELF_GAP = 480
 export const SECTION_PAD = 48
 
 export const SYSTEM_KEY = 'system'
-/** Prefix of a design-system card's key, which distinguishes it from a frame's. */
-export const CARD = 'system/'
+/** Distinguishes the key of a design-system card from a frame's. */
+export const CARD_KEY_PREFIX = 'system/'
 
 export type Point = { x: number; y: number }
 export type Rect = Point & { w: number; h: number }

@@ -13,9 +13,9 @@ import {
   SYSTEM_KEY,
   sectionKey,
 } from './geometry'
-import { areaAt, areTooClose, type Block, CLEAR_X, nearest32, type Places, shelve } from './shelve'
+import { areaAt, areTooClose, type Block, bestShelfWidth, CLEAR_X, type Places, shelve } from './shelve'
 
-/** The empty band above the cards, which leaves room for the labels of their groups. */
+/** The empty band above the design system's cards, which leaves room for the labels of their groups. */
 const SYSTEM_TOP = SHELF_GAP
 
 export type LaidFrame = Pick<DesignFrame, 'name' | 'width' | 'group' | 'deck' | 'from'>
@@ -45,7 +45,10 @@ interface Options {
 
 type Topics = Map<string | undefined, LaidFrame[]>
 
-/** `shelfHeights` only determine the width of the shelves, which can then stay the same while frames still grow. */
+/**
+ * `shelfHeights` only determine the width of the shelves. The caller freezes them, so that the width stays the same
+ * while frames grow.
+ */
 export const layoutCanvas = (
   frames: readonly LaidFrame[],
   heights: Heights,
@@ -62,7 +65,7 @@ export const layoutCanvas = (
   const systemWidth = trialSystem[0]?.w ?? 0
   const { widest, total } =
     frames.length > 0 ? measureWidths(topics) : { widest: systemWidth, total: systemWidth }
-  const width = nearest32(widest, total, (width) => {
+  const width = bestShelfWidth(widest, total, (width) => {
     const blocks = blocksAt(width, shelfHeights)
     const own = blocks.filter(({ from }) => !from)
     return shelve([own, blocks].find((some) => some.length > 0) ?? trialSystem, width, { places })
@@ -74,13 +77,17 @@ export const layoutCanvas = (
     boardBlock(area),
     ...blocks.filter(({ from }) => from === area.key),
   ])
-  const keep = pin([...topRegion, ...boardRegion], places)
+  const obstacles = placedAreas([...topRegion, ...boardRegion], places)
 
-  const top = shelve(topRegion, width, { places, keep })
+  const top = shelve(topRegion, width, { places, obstacles })
   const below =
     topRegion.length > 0
-      ? shelve(boardRegion, Math.max(top.w, widestOf(boardRegion)), { top: top.h + SHELF_GAP, places, keep })
-      : shelve(boardRegion, boardShelfWidth(boardRegion, places), { places, keep })
+      ? shelve(boardRegion, Math.max(top.w, widestOf(boardRegion)), {
+          top: top.h + SHELF_GAP,
+          places,
+          obstacles,
+        })
+      : shelve(boardRegion, boardShelfWidth(boardRegion, places), { places, obstacles })
 
   const boxes = new Map([...below.boxes, ...top.boxes].map((box) => [box.name, box]))
   const boxesOf = (list: readonly LaidFrame[]) => list.flatMap(({ name }) => boxes.get(name) ?? [])
@@ -137,19 +144,19 @@ const frameBlocks = (topics: Topics, width: number, heights: Heights, boards: Re
     return { ...rowsOf(frames, width, heights, { section, key }), key, from }
   })
 
-/** The design system as one block, or none without cards. */
+/** The design system as one block, or none without cards. `shelfHeights` only determine its width. */
 const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeights: Heights): Block[] => {
   if (cards.length === 0) return []
   const topics = topicsOf(cards)
-  const shelved = (width: number, heights: Heights) => {
+  const arrangeTopics = (width: number, heights: Heights) => {
     const groups = [...topics].map(([section, frames]) =>
       rowsOf(frames, width, heights, section ? { section, key: sectionKey('system', section) } : {}),
     )
     return shelve(groups, width)
   }
   const { widest, total } = measureWidths(topics)
-  const width = nearest32(widest, total, (width) => shelved(width, shelfHeights))
-  const { boxes, w, h } = shelved(width, heights)
+  const width = bestShelfWidth(widest, total, (width) => arrangeTopics(width, shelfHeights))
+  const { boxes, w, h } = arrangeTopics(width, heights)
   return [
     {
       key: SYSTEM_KEY,
@@ -160,6 +167,7 @@ const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeight
   ]
 }
 
+/** An empty block. `areaAround` adds the padding again, so that the block's area is the whiteboard's. */
 const boardBlock = ({ key, w, h }: BoardArea): Block => ({
   key: sectionKey('board', key),
   boxes: [],
@@ -168,10 +176,10 @@ const boardBlock = ({ key, w, h }: BoardArea): Block => ({
 })
 
 /**
- * The areas of the blocks that have a place. Frames that were made from a placed whiteboard get one beside it if there
- * is room, which is added to `places`.
+ * Returns the areas of the blocks that have a place. A block made from a placed whiteboard is put beside it if there is
+ * room, and its place is added to `places`.
  */
-const pin = (blocks: readonly Block[], places: Map<string, Point>): Rect[] => {
+const placedAreas = (blocks: readonly Block[], places: Map<string, Point>): Rect[] => {
   const pinned = new Map<string, Rect>()
   for (const block of blocks) {
     const place = block.key && places.get(block.key)
@@ -192,5 +200,5 @@ const widestOf = (blocks: readonly Block[]) => Math.max(0, ...blocks.map(({ w })
 
 const boardShelfWidth = (blocks: readonly Block[], places: Places) => {
   const total = blocks.reduce((sum, { w }) => sum + w + ROW_GAP, 0)
-  return nearest32(widestOf(blocks), total, (width) => shelve(blocks, width, { places }))
+  return bestShelfWidth(widestOf(blocks), total, (width) => shelve(blocks, width, { places }))
 }

@@ -15,7 +15,7 @@ export interface Block {
   boxes: Box[]
   w: number
   h: number
-  /** The whiteboard that its frames were made from. */
+  /** The whiteboard that the block's frames were made from. */
   from?: string
 }
 
@@ -28,14 +28,14 @@ interface Shelving {
   h: number
 }
 
-/** The corners of sections, by key. */
+/** The top left corners of sections, by key. */
 export type Places = ReadonlyMap<string, Point>
 
 interface Surroundings {
   top?: number
   places?: Places
   /** Areas that must stay free. */
-  keep?: readonly Rect[]
+  obstacles?: readonly Rect[]
 }
 
 /** The outline of a block's section with its corner at this point. */
@@ -50,7 +50,7 @@ export const areTooClose = (a: Rect, b: Rect): boolean =>
 export const shelve = (
   blocks: readonly Block[],
   width: number,
-  { top = 0, places, keep = [] }: Surroundings = {},
+  { top = 0, places, obstacles = [] }: Surroundings = {},
 ): Shelving => {
   const shelving: Shelving = { boxes: [], areas: new Map(), w: 0, h: 0 }
   const put = ({ key, boxes, w, h }: Block, x: number, y: number) => {
@@ -73,7 +73,7 @@ export const shelve = (
     for (let step = 0; step < SEARCH_STEPS; step++) {
       if (x > 0 && x + w > width) startShelf(y + tallest + SHELF_GAP)
       const area = areaAround({ x, y, w, h })
-      const obstacle = keep.find((other) => areTooClose(area, other))
+      const obstacle = obstacles.find((other) => areTooClose(area, other))
       if (!obstacle) break
       x = obstacle.x + obstacle.w + CLEAR_X + SECTION_PAD
       if (x + w <= width) continue
@@ -92,7 +92,7 @@ export const shelve = (
 /**
  * Tries several shelf widths, and returns the one whose result is closest to 3:2, or the widest of equally good ones.
  */
-export const nearest32 = (widest: number, total: number, trial: (width: number) => Shelving): number => {
+export const bestShelfWidth = (widest: number, total: number, trial: (width: number) => Shelving): number => {
   const widths = Array.from({ length: MAX_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
   let best = { width: widest, deviation: Number.POSITIVE_INFINITY }
   for (const width of new Set([...widths, widest])) {

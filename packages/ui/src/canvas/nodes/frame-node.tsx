@@ -35,8 +35,8 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     isOwnStep,
     onMessage: (version, message) => handlers.current?.message(version, key, message),
   })
-  // The page that is being loaded again. Its heights are ignored until its pictures are there: without them it is
-  // lower, and the layout would jump.
+  // The page that is being loaded again. Its heights are ignored until its pictures are there: without them the page is
+  // shorter, and the layout would jump.
   const reloadingPage = useRef<string>(undefined)
   const version = layers.at(-1)?.key
   useEffect(() => {

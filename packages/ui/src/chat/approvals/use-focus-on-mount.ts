@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import { mayTakeKeys } from '../../kit'
+import { mayTakeFocus } from '../../kit'
 
 /**
  * Focuses a card's editor, since the button that opened it is gone. An editor that reopens with earlier work does not
@@ -7,6 +7,6 @@ import { mayTakeKeys } from '../../kit'
  */
 export const useFocusOnMount = (editor: RefObject<HTMLElement | null>): void => {
   useEffect(() => {
-    if (mayTakeKeys()) editor.current?.focus()
+    if (mayTakeFocus()) editor.current?.focus()
   }, [editor])
 }

@@ -76,7 +76,7 @@ export class Attachments {
   #cancelled = new Set<number>()
   #noUploads = false
   /** The attachments of messages that were sent but may not have arrived. */
-  readonly #leaving = new Set<Attached>()
+  readonly #unconfirmed = new Set<Attached>()
 
   constructor(
     private readonly host: UploadHost,
@@ -144,24 +144,24 @@ export class Attachments {
     const { images, files, uploads } = this.#state
     const note = framesNote(images, this.frameOf, (upload) => uploads.some(({ key }) => key === upload))
     const taken = { images, files, uploads, note }
-    this.#leaving.add(taken)
+    this.#unconfirmed.add(taken)
     this.#set({ ...NOTHING, pending: this.#state.pending })
     return taken
   }
 
   confirmSent(taken: Attached): void {
-    this.#leaving.delete(taken)
+    this.#unconfirmed.delete(taken)
     this.#set({}) // notifies the listeners, since "unsent" has changed
   }
 
   /** What would be lost if the page were closed now. */
   get unsent(): readonly Attached[] {
-    return [...this.#leaving, this.#state]
+    return [...this.#unconfirmed, this.#state]
   }
 
   /** Puts back the attachments of a message that could not be sent, before those added since. */
   restore(taken: Attached): void {
-    this.#leaving.delete(taken)
+    this.#unconfirmed.delete(taken)
     const { images, files, uploads } = taken
     const now = this.#state
     this.#set({
@@ -176,7 +176,7 @@ export class Attachments {
     for (const changed of this.#listeners) changed()
   }
 
-  get #fileRoom(): number {
+  get #freeFileSlots(): number {
     return FILES_PER_MESSAGE - this.#state.files.length - this.#state.uploads.length
   }
 
@@ -187,7 +187,7 @@ export class Attachments {
   async #addBig(file: File): Promise<void> {
     if (file.size > UPLOAD_MAX_BYTES) this.#set({ error: UI.uploadTooBig })
     else if (!this.#canUpload(file)) this.#set({ error: UI.fileTooBig })
-    else if (this.#fileRoom <= 0) this.#set({ error: UI.fileTooMany(FILES_PER_MESSAGE) })
+    else if (this.#freeFileSlots <= 0) this.#set({ error: UI.fileTooMany(FILES_PER_MESSAGE) })
     else if ((await this.#startUpload(file).outcome) === 'unsupported') this.#set({ error: UI.fileTooBig })
   }
 
@@ -197,7 +197,7 @@ export class Attachments {
     const others = batch.filter((file) => !isSendableImage(file) && !isVideo(file))
     const imageRoom = IMAGES_PER_MESSAGE - this.#state.images.length - pictures.length
     const framesEach = Math.min(FRAMES_PER_CLIP, Math.max(1, Math.floor(imageRoom / clips.length)))
-    const tooManyClips = clips.filter((clip) => this.#canUpload(clip)).length > this.#fileRoom
+    const tooManyClips = clips.filter((clip) => this.#canUpload(clip)).length > this.#freeFileSlots
 
     const [images, frames, files] = await Promise.all([
       Promise.allSettled(pictures.map(this.read.toImageInput)),
@@ -229,7 +229,7 @@ export class Attachments {
    * sound.
    */
   async #readClip(file: File, frames: number): Promise<ImageInput[]> {
-    const upload = this.#canUpload(file) && this.#fileRoom > 0 ? this.#startUpload(file) : null
+    const upload = this.#canUpload(file) && this.#freeFileSlots > 0 ? this.#startUpload(file) : null
     try {
       const { images, times, duration } = await this.read.videoFrames(file, frames)
       const video: Video = { name: file.name, duration, upload: upload?.key }

@@ -105,12 +105,12 @@ export const Composer = ({
   const picks = useRef<CompletionRow[]>([])
   const query = slashQuery(text)
   const completion = query === undefined ? tagMenuOf(text, tags) : skillMenuOf(query, slash)
-  const write = (words: string) => {
-    if (!typeOver(box.current, words)) drafts.set(draftKey, words)
+  const replaceText = (newText: string) => {
+    if (!typeOver(box.current, newText)) drafts.set(draftKey, newText)
   }
   const { menu, attributes, handleKey } = useCompletion(text, completion, (row) => {
     if (query === undefined) picks.current.push(row)
-    write(row.text)
+    replaceText(row.text)
   })
 
   const inSlashWord = query !== undefined
@@ -131,7 +131,7 @@ export const Composer = ({
   const canSend = hasContent && !closed
   const send = async () => {
     const expanded = modCommandText(text, slash.commands)
-    if (expanded) return write(expanded) // for the person to read and send
+    if (expanded) return replaceText(expanded) // for the person to read and send
     if (!canSend || !attachments.ready) return
     const attached = attachments.take()
     const picked = picks.current.splice(0)
@@ -172,7 +172,7 @@ export const Composer = ({
     const area = box.current
     if (!area) return
     const next = insertAt(area.value, area.selectionStart, area.selectionEnd, words, block)
-    write(next.text)
+    replaceText(next.text)
     requestAnimationFrame(() => {
       area.focus()
       area.setSelectionRange(next.caret, next.caret)
@@ -301,7 +301,7 @@ export const Composer = ({
           </p>
         )}
       </div>
-      {inSlashWord && <CommandHints query={query} commands={slash.commands} onPick={write} />}
+      {inSlashWord && <CommandHints query={query} commands={slash.commands} onPick={replaceText} />}
       <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
         {work && (work.steers ? UI.steerHint : PROVIDER_UI.noSteer)}
         {completion?.note && <span className="block">{completion.note}</span>}

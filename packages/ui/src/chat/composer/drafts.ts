@@ -22,10 +22,10 @@ const subscribe = (changed: () => void) => {
 const storedText = (key: string) => keptState(`${key}:text`, '')
 
 /** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
-const leaving = new Set<{ key: string; text: string }>()
+const unconfirmed = new Set<{ key: string; text: string }>()
 
 const store = (key: string) => {
-  const sent = [...leaving].filter((message) => message.key === key)
+  const sent = [...unconfirmed].filter((message) => message.key === key)
   storedText(key).set(joinParagraphs([...sent.map(({ text }) => text), drafts.get(key)]))
 }
 
@@ -42,10 +42,10 @@ export const drafts = {
   /** Empties the message box. Until the returned function is called, a restart puts the text back. */
   take(key: string): () => void {
     const message = { key, text: drafts.get(key) }
-    leaving.add(message)
+    unconfirmed.add(message)
     drafts.set(key, '')
     return () => {
-      leaving.delete(message)
+      unconfirmed.delete(message)
       store(key)
     }
   },
@@ -57,7 +57,7 @@ export const drafts = {
     if (!typeOver(box, text)) drafts.set(key, text)
   },
 
-  /** Begins a message with this text, below what the person has written. */
+  /** Adds this text below what the person has written. It replaces the last such text if nothing was changed since. */
   start(key: string, words: string) {
     const written = drafts.get(key)
     if (written.includes(words)) return // it is there already
@@ -68,7 +68,7 @@ export const drafts = {
     drafts.set(key, text)
   },
 
-  /** Puts texts that were already sent back in front of the draft. */
+  /** Puts texts that were not sent, or were taken back, before the draft. */
   restore(key: string, words: readonly string[]) {
     drafts.set(key, joinParagraphs([...words, drafts.get(key)]))
   },

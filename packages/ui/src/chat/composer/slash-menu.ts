@@ -5,7 +5,7 @@ import type { Completion } from './use-completion'
 
 const SKILL_MENU_MAX = 50
 
-/** What "/" offers. */
+/** The contents of the menu that "/" opens. */
 export interface SlashLists {
   skills: readonly Skill[]
   /** The commands that the agent already knows, in lower case. */

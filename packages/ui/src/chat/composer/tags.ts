@@ -17,7 +17,7 @@ export const fold = (text: string) => text.normalize('NFC').toLowerCase()
 
 export const computerName = ({ label, machine }: NetworkComputer) => label || machine
 
-/** The part of a tag that is being typed: the text after a "#" or "@" that begins the last word. */
+/** The tag that is being typed at the end of the text, without its "#". `atQuery` does the same for "@". */
 export const hashQuery = (text: string) => /(?:^|\s)#([^\s#]*)$/.exec(text)?.[1]
 export const atQuery = (text: string) => /(?:^|\s)@([^\s@/\\]*)$/.exec(text)?.[1]
 
@@ -83,9 +83,14 @@ export const taggedComputers = (text: string, computers: readonly NetworkCompute
 }
 
 /** Why "@" offers nothing in a conversation. */
-export const atNoteOf = (target: ChatTarget['kind'], tags: boolean, viewKnown: boolean, listed: number) => {
+export const atNoteOf = (
+  target: ChatTarget['kind'],
+  supportsTags: boolean,
+  viewKnown: boolean,
+  computerCount: number,
+) => {
   if (target === 'zun') return CHAT_COPY.atInAssistant
   if (!viewKnown) return undefined
-  if (!tags) return CHAT_COPY.atNotHere
-  return listed > 0 ? undefined : CHAT_COPY.atNoComputers
+  if (!supportsTags) return CHAT_COPY.atNotHere
+  return computerCount > 0 ? undefined : CHAT_COPY.atNoComputers
 }

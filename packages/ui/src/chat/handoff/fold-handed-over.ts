@@ -30,6 +30,7 @@ export const foldHandedOver = (messages: readonly ChatMessage[]): Shown[] => {
 const asksForNote = ({ role, meta }: ChatMessage): boolean =>
   role === 'user' && meta?.kind === 'handoff' && !meta.handoff
 
+/** The index behind the note, which may consist of several messages. */
 const endOfNote = (messages: readonly ChatMessage[], from: number): number => {
   let end = from
   while (messages[end]?.role === 'assistant' && !messages[end]?.meta?.kind) end++

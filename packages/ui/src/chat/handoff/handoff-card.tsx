@@ -41,7 +41,7 @@ export const HandoffMessage = ({ message: { text, meta } }: BlockProps) => (
   <HandoffCard text={text} handoff={meta?.handoff} />
 )
 
-/** Shown instead of the system's request to the agent. */
+/** Shown in the chat instead of the system's long handoff request to the agent. */
 export const HandoffRequest = ({ message: { id, meta } }: BlockProps) => (
   <p id={anchorOf(id)} className="text-right text-xs text-muted-foreground">
     {meta?.handoff ? UI.handoffStarted : UI.handoffRequest}

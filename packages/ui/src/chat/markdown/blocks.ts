@@ -73,7 +73,7 @@ export const blocksOf = (text: string): Blocks => {
 
   const startBlock = (lang?: string) => {
     block = { start: offset, size: 0, lang }
-    if (offset === 0) blocks.pop()
+    if (offset === 0) blocks.pop() // replaces the empty first block
     blocks.push(block)
   }
   for (const raw of text.split('\n')) {
@@ -91,15 +91,14 @@ export const blocksOf = (text: string): Blocks => {
       }
       block.size += inDoubt ? lineSize(raw) : 1
     } else {
-      /** The line may begin a block of its own. */
-      const isFree = line !== '' && !html && !inDoubt
-      if (isFree && marks && before === '') startBlock(/^\S*/.exec(after.trim())?.[0])
-      else if (isFree && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) startBlock()
+      const canStartBlock = line !== '' && !html && !inDoubt
+      if (canStartBlock && marks && before === '') startBlock(/^\S*/.exec(after.trim())?.[0])
+      else if (canStartBlock && (afterCode || (afterBlank && !MAY_CONTINUE.test(line)))) startBlock()
       if (line) afterCode = false
       if (marks) block.size += BOX_SIZE
-      if (isFree && marks) fence = { indent: before.length, marks }
+      if (canStartBlock && marks) fence = { indent: before.length, marks }
       else if (marks && html) inDoubt = true
-      if (isFree && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
+      if (canStartBlock && HTML.test(line)) html = LONG_HTML.find(([start]) => start.test(line))?.[1] ?? /^$/
       if (html?.test(line)) html = undefined
 
       definitions.read(line)

@@ -78,8 +78,8 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
         <NotesContext value={notes ? footnotes : null}>
           {pieces.map((piece, place) => {
             if (waits(place)) return null
-            // Pieces are cut from the end of the text. So a document's keys count from there: after a change, the
-            // pieces behind it keep theirs.
+            // A document is cut into pieces from its end. Keys that count from the end let the pieces after a change
+            // keep theirs.
             const key = String(fromStart ? pieces.length - place : place)
             if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
             if ('written' in piece) return <WrittenPiece key={key} {...piece} />
@@ -142,7 +142,7 @@ const NotesContext = createContext<Footnotes | null>(null)
 interface PieceProps {
   text: string
   elements?: Components
-  /** The text is a part of a list, and its numbers continue from here. */
+  /** The number of the first item, if the text is a part of a list; 0 for a list without numbers. */
   itemsFrom?: number
 }
 
@@ -218,7 +218,7 @@ const useSyntax = (): Options['remarkPlugins'] => {
 
 type Footnotes = NonNullable<Options['remarkRehypeOptions']> & { clobberPrefix: string }
 
-/** A prefix for each text, so that its references do not link to the notes of an earlier message. */
+/** Markdown options for footnotes. The prefix keeps the references of one text from linking to the notes of another. */
 const useFootnotes = (): Footnotes => {
   const id = useId()
   return useMemo(

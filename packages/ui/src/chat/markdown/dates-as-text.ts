@@ -26,7 +26,7 @@ export const datesAsText =
     }
     const visit = (parent: Node): void => {
       parent.children &&= parent.children.flatMap((node) =>
-        isDated(node) ? asLines((node.children ?? []).flatMap((item) => flattenItem(item))) : node,
+        isDated(node) ? asOneParagraph((node.children ?? []).flatMap((item) => flattenItem(item))) : node,
       )
       parent.children?.forEach(visit)
     }
@@ -35,8 +35,11 @@ export const datesAsText =
 
 const paragraph = (children: Node[]): Node => ({ type: 'paragraph', children })
 
-/** Combines paragraphs into one block. The document editor recognises unedited parts by their blocks. */
-const asLines = (blocks: Node[]): Node[] =>
+/**
+ * Joins paragraphs into one. The parsed list was one block too, and the document editor recognises unedited parts by
+ * their blocks.
+ */
+const asOneParagraph = (blocks: Node[]): Node[] =>
   blocks.every(({ type }) => type === 'paragraph')
     ? [
         paragraph(
@@ -48,8 +51,8 @@ const asLines = (blocks: Node[]): Node[] =>
 const isNumbered = ({ type, ordered }: Node): boolean => type === 'list' && ordered === true
 
 /**
- * Whether a list consists of dates: it starts with a year, or an item starts with a second number such as a day. If
- * that second number is a year, the item is a date in a normal numbered list.
+ * Whether Markdown has parsed dates as a list. The list then starts at a year, or an item begins with another list, as
+ * in "5. 3.". In "1. 2024. 5. 3." only the inner list is a date.
  */
 const isDated = (list: Node): boolean =>
   isNumbered(list) &&

@@ -3,7 +3,7 @@ export const MAX_UNCUT_SIZE = 1200
 
 /** The characters of Markdown that may begin an element. */
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
-const LETTERS_LIKE_A_SIGN = 10
+const LETTERS_PER_ELEMENT = 10
 
 /** List items that begin in the line of an outer one. Each renders a list of its own. */
 const INNER_ITEMS = /^\s*(?:[-*+]|\d{1,9}[.)])((?:\s+(?:[-*+]|\d{1,9}[.)]))+)\s+(?=[^-*\s])/
@@ -11,7 +11,7 @@ const INNER_ITEM_SIZE = 3
 
 /** Letters that are not Latin, Korean, Japanese or Chinese. The browser takes several times as long to lay them out. */
 const RARE_LETTERS = /[^\0-\u024f\u1100-\u11ff\u2000-\u206f\u3000-\u9fff\uac00-\ud7af]/g
-const RARE_LETTERS_LIKE_A_SIGN = 5
+const RARE_LETTERS_PER_ELEMENT = 5
 
 /**
  * With hundreds of nested quotes and lists the parser takes seconds. A line of nothing but dashes is a rule, not
@@ -34,8 +34,8 @@ export const lineSize = (line: string): number => {
     1 +
     signs +
     (INNER_ITEM_SIZE - 1) * inner +
-    shown.length / LETTERS_LIKE_A_SIGN +
-    rare / RARE_LETTERS_LIKE_A_SIGN
+    shown.length / LETTERS_PER_ELEMENT +
+    rare / RARE_LETTERS_PER_ELEMENT
   )
 }
 

@@ -4,7 +4,7 @@ import { columnsOf, lineSize, MAX_UNCUT_SIZE } from './drawn-size'
 export interface LongTable {
   /** The header and the line of dashes below it. */
   head: string
-  /** Groups of rows. */
+  /** Each text holds a group of rows. */
   rows: string[]
 }
 

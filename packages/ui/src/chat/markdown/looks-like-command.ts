@@ -1,5 +1,6 @@
 const MAX_LINES = 5
 
+/** Whether the line looks like a command: without Korean letters, and not ending like a sentence. */
 const isCommandLine = (line: string) =>
   !/[\u3131-\ud79d]/.test(line) && /^(?:\$\s+)?[\w./~-]+(?:\s|$)/.test(line) && !/[.:!?]$/.test(line)
 

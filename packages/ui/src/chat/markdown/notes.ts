@@ -12,7 +12,7 @@ const MAX_REFERENCES = 600
 interface Parts {
   /** The text without its notes. A reference such as "[^2.3]" is the third one to note 2. */
   body: string
-  /** The notes, after a line with all references to them. */
+  /** The notes, after a line with all references to them: the parser drops notes without a reference. */
   notes: string
 }
 
@@ -25,8 +25,8 @@ export const takeNotes = (text: string): Parts | null => {
   const end = lines.findLastIndex((line) => line.trim() && !NOTE.test(line)) + 1
   const noteTexts = new Map<string, string>()
   for (const line of lines.slice(end)) {
-    const [, label = '', said = ''] = NOTE.exec(line) ?? []
-    if (label && !noteTexts.has(label.toLowerCase())) noteTexts.set(label.toLowerCase(), said)
+    const [, label = '', noteText = ''] = NOTE.exec(line) ?? []
+    if (label && !noteTexts.has(label.toLowerCase())) noteTexts.set(label.toLowerCase(), noteText)
   }
   const before = lines.slice(0, end).join('\n')
   if (
@@ -52,7 +52,9 @@ export const takeNotes = (text: string): Parts | null => {
   return { body: `${body}\n`, notes: `${references.join('')}\n\n${notes.join('\n')}\n` }
 }
 
-/** Adds an empty note for each reference, since the parser ignores references without a note in the same text. */
+/**
+ * Adds an empty footnote for each reference, since the parser ignores references without a footnote in the same text.
+ */
 export const withNoteStubs = (piece: string): string => {
   const references = piece.match(/\[\^\d+\.\d+\]/g) ?? []
   return references.length > 0
@@ -62,7 +64,7 @@ export const withNoteStubs = (piece: string): string => {
 
 type RehypeOptions = NonNullable<Options['remarkRehypeOptions']>
 
-/** Renders the references in a body in the same way as those beside their notes. */
+/** Renders a reference such as "[^2.3]" with the id to which its note links back. */
 export const referencesTo = (prefix: string): RehypeOptions => ({
   handlers: {
     footnoteReference: (_, { identifier }: { identifier: string }) => {

@@ -21,6 +21,7 @@ const transform = (parent: Node): void => {
   parent.children &&= mended
 }
 
+/** Whether the link is a bare address, without Markdown syntax around it. */
 const isBareLink = ({ type, children, position }: Node): boolean =>
   type === 'link' &&
   children?.[0]?.value?.length === (position?.end.offset ?? 0) - (position?.start.offset ?? 0)

@@ -2,7 +2,7 @@ import { type Block, type Blocks, blocksOf, renderedSize, sizeOf } from './block
 import { MAX_UNCUT_SIZE } from './drawn-size'
 import { cutLongLists, type LongList } from './long-list'
 import { cutLongTable, type LongTable } from './long-table'
-import { splitPlainText, type Written } from './written'
+import { type PlainText, splitPlainText } from './written'
 
 /**
  * The number of rendered elements in a piece: about one window of text, parsed and laid out between two key presses.
@@ -15,7 +15,7 @@ export interface LongCode {
   lang: string
 }
 
-export type Piece = string | LongTable | LongList | LongCode | Written
+export type Piece = string | LongTable | LongList | LongCode | PlainText
 
 export interface Pieces {
   pieces: Piece[]
@@ -31,25 +31,25 @@ export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
   const { blocks, definitions, hasNotes } = blocksOf(text)
   const whole = sizeOf(blocks)
   const dense = whole > Math.max(60, 0.4 * text.length) ? Math.min(whole, PIECE_SIZE) : 0
-  // Footnotes belong to the whole text. If it is too large to stay whole, they are shown where they are written.
+  // Footnotes need the whole text in one piece. In a text too large for that, they are shown where they are written.
   if (whole < 2 * size || (hasNotes && whole <= MAX_UNCUT_SIZE)) return { pieces: [text], definitions, dense }
   if (hasNotes) return piecesOf(text.replace(NOTES, '$1\\'), size)
 
   const pieces: Piece[] = []
   // Go from the last block to the first, and collect blocks until a piece has the wanted size.
   let [end, pieceSize] = [text.length, 0]
-  const cut = (start: number, toPieces = (piece: string): Piece[] => [piece]) => {
+  const addPiecesFrom = (start: number, toPieces = (piece: string): Piece[] => [piece]) => {
     if (start < end) pieces.unshift(...toPieces(text.slice(start, end)))
     ;[end, pieceSize] = [start, 0]
   }
   for (const [at, block] of [...blocks.entries()].reverse()) {
     const isLarge = block.size >= size
-    if (isLarge) cut(blocks[at + 1]?.start ?? text.length)
+    if (isLarge) addPiecesFrom(blocks[at + 1]?.start ?? text.length)
     pieceSize += block.size
-    if (isLarge) cut(block.start, (piece) => cutBlock(piece, block, size))
-    else if (pieceSize >= size) cut(block.start)
+    if (isLarge) addPiecesFrom(block.start, (piece) => cutBlock(piece, block, size))
+    else if (pieceSize >= size) addPiecesFrom(block.start)
   }
-  cut(0)
+  addPiecesFrom(0)
   return { pieces, definitions, dense }
 }
 

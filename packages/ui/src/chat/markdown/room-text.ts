@@ -11,7 +11,7 @@ export interface Untrusted {
 
 export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
 
-/** Corrects where the bare addresses in other people's text end. */
+/** Markdown plug-in for other people's text: ends bare addresses where `cutLinks` ends them. */
 export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   const visit = (parent: Node): void => {
     parent.children &&= parent.children.flatMap((node) => {

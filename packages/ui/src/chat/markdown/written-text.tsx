@@ -2,9 +2,9 @@ import { useMemo } from 'react'
 import { classes } from '../../kit'
 import { withoutPiledMarks } from './piled-marks'
 import { useDrawing } from './use-drawing'
-import { splitPlainText, type Written } from './written'
+import { type PlainText, splitPlainText } from './written'
 
-export const WrittenPiece = ({ written, continuesPrevious }: Written) => (
+export const WrittenPiece = ({ written, continuesPrevious }: PlainText) => (
   <p className={classes('wrap-anywhere whitespace-pre-wrap', continuesPrevious && 'mt-0')}>{written}</p>
 )
 

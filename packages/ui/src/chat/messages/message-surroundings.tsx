@@ -11,7 +11,7 @@ type Props = {
   client: EngineClient
   /** Null until it is known. */
   sessionKey: string | null
-  /** The page runs in the application on this PC, not on another device. */
+  /** True in the application on this PC. Other devices cannot run code blocks. */
   canRun?: boolean
   followUp: (text: string) => void
   openSession?: OpenSession

@@ -34,7 +34,7 @@ export class SentPictures {
 
   /** The picture as a data URL. */
   read(client: EngineClient, id: string): Promise<string> {
-    const read = this.#reads.get(id) ?? this.#start(client, id)
+    const read = this.#reads.get(id) ?? this.#load(client, id)
     this.#reads.delete(id)
     this.#reads.set(id, read)
     const [oldest] = this.#reads.keys()
@@ -42,11 +42,11 @@ export class SentPictures {
     return read
   }
 
-  #start(client: EngineClient, id: string): Promise<string> {
+  #load(client: EngineClient, id: string): Promise<string> {
     const queue = this.#queues.get(client) ?? new ReadQueue()
     this.#queues.set(client, queue)
     const read = queue.add(() => client.call('attachment.read', { id })).then(dataUrl)
-    // The picture is loaded again when it is shown next.
+    // After a failure, the picture is loaded again when it is shown next.
     read.catch(() => this.#reads.delete(id))
     return read
   }

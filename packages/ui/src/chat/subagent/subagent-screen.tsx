@@ -12,7 +12,7 @@ import { followSubagent, type SubagentState } from './follow-subagent'
 
 type Props = {
   client: EngineClient
-  /** The conversation whose agent started it. */
+  /** The conversation whose agent started the sub-agent. */
   sessionKey: string
   id: string
   parentTitle: string

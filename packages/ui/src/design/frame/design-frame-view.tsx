@@ -9,7 +9,7 @@ import {
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { ForeignFrame, type ForeignPageRef, sandboxUrl } from '../../foreign-frame'
 import { pageKey } from './page-key'
-import { layable, readDesignMessage } from './read-message'
+import { readDesignMessage, withoutOrigin } from './read-message'
 import { SiteFrame } from './site-frame'
 
 export type DesignFrameViewProps = {
@@ -37,11 +37,11 @@ export type DesignFrameViewProps = {
   nudge?: { dx: number; dy: number; seq: number }
   /** Starts editing an element's text in touch mode, once for each record. */
   editText?: { at: number }
-  /** Moves shared elements from these boxes into their own, once for each `seq`. */
+  /** Animates shared elements from these boxes to their own, once for each `seq`. */
   morph?: { from: readonly MorphRect[]; ms: number; seq: number }
   /** If given, a box clips the frame. With true, the websites that the page embeds are laid over it. */
   embeds?: boolean
-  /** The host is a canvas, which the person can also move with the pointer over the page. */
+  /** The page lies on a canvas, so it forwards the wheel and touch gestures that move the canvas. */
   onCanvas?: boolean
   onMessage?: (message: DesignMessage) => void
 }
@@ -130,19 +130,19 @@ export const DesignFrameView = ({
         typing.current = null
         break
       case 'embeds': {
-        // In the desktop's window the sandbox pages have an origin of their own, so websites of both origins are left
-        // out.
+        // Leave out the application's own pages. In the desktop's window, the sandbox pages have another origin than
+        // the rest.
         const sandboxOrigin = new URL(sandboxUrl('design-sandbox'), location.href).origin
         setSites({
           content,
-          items: layable(layable(message.items, location.origin), sandboxOrigin),
+          items: withoutOrigin(withoutOrigin(message.items, location.origin), sandboxOrigin),
         })
       }
     }
     onMessage?.(message)
   }
 
-  // The page was removed while the person typed, so it cannot report the text. Report it here.
+  // When the page is removed while the person types, it cannot report the text itself.
   const reportTypedText = useEffectEvent(() => {
     if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
   })
@@ -150,7 +150,7 @@ export const DesignFrameView = ({
 
   useOnChange(JSON.stringify([mode, step, pins]), sendSettings)
   useOnChange(select?.join(), () => {
-    // The page's own report is not sent back: by the time it arrived, the page might have selected something else.
+    // Do not send a selection back to the page that reported it: the page might have selected something else by then.
     if (select && select.join() !== reportedSelection.current)
       post({ type: 'pelmoria-design:select', ats: select })
   })

@@ -6,10 +6,13 @@ export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 /** Records which versions of a page differ only by changes that this screen saved. */
 export class OwnSteps {
-  /** The times of these versions, by page. */
+  /** By page: the times of successive versions that differ only by changes that this screen saved. */
   private readonly versions = new Map<string, number[]>()
 
-  /** `base` is the time of the version that was changed. */
+  /**
+   * `base` is the time of the version that was changed. If someone else made that version, the list starts again with
+   * it.
+   */
   add({ name, updatedAt }: DesignFrame, base: number): void {
     const before = this.versions.get(name)
     this.versions.set(name, [...(before?.at(-1) === base ? before : [base]), updatedAt])

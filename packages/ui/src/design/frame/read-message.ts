@@ -202,7 +202,7 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
       return { type, busy: record.busy === true }
     case 'edits': {
       const items = listOf(record.items, LIMITS.elements, placementOf)
-      // Half of a gesture must not be saved.
+      // If one edit is invalid, refuse them all: half of a gesture must not be saved.
       return items?.length && items.length === (record.items as unknown[]).length ? { type, items } : null
     }
     case 'edit-miss':
@@ -221,6 +221,6 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
   }
 }
 
-/** Leaves out the websites of an origin. Pages of the application itself must not be laid over a design. */
-export const layable = (items: readonly SiteEmbed[], origin: string): SiteEmbed[] =>
+/** Leaves out the websites of an origin. Used for the application's own pages, which must not be laid over a design. */
+export const withoutOrigin = (items: readonly SiteEmbed[], origin: string): SiteEmbed[] =>
   items.filter(({ url }) => new URL(url).origin !== origin)

@@ -12,8 +12,8 @@ const REST_OF_START_TAG = /^(?:"[^"]*"|'[^']*'|[^"'>])*>/
 const restOfTag = (part = '') => REST_OF_START_TAG.exec(part)?.[0] ?? ''
 
 /**
- * The part as it is after the edit. A typed line break also changes the element's style, so its tag is taken from
- * `now`.
+ * The old page's `part` with the typed text. A typed line break also changes the element's style, so its start tag then
+ * comes from `now`, the new page's part.
  */
 const retyped = (part: string, now: string | undefined, text: string): string => {
   const tag = restOfTag(part)
@@ -44,12 +44,13 @@ export const retypedOffsets = (
   return isSame && old.length === now.length ? offsets : null
 }
 
+/** The offsets in a page. `MARK` captures them, so `split` puts them at the odd indexes. */
 const offsetsIn = (page: string) =>
   page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
 
 /**
- * The new offset of each element, by its place in the document. Only for changes that remove no element, and add at
- * most one at the end, as the first notes do.
+ * The new offset of each element, by its place in the document. Only for changes that remove no element. They may add
+ * elements at the end, as the first speaker notes of a slide do.
  */
 export const offsetsInOrder = (before: string, after: string): ReadonlyMap<number, number> | null => {
   const now = offsetsIn(after)
@@ -74,8 +75,8 @@ const wordsAt = (parts: string[], mark: number): string => {
 }
 
 /**
- * The offsets of the unchanged elements. Null if the text of the element at `at` has changed, or if elements were
- * added, removed or moved.
+ * The new offset of each unchanged element, by its old one. Null if the text of the element at `at` has changed, or if
+ * elements were added, removed or moved. Both pages are split at their marks.
  */
 const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)
@@ -90,13 +91,16 @@ const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<n
     removed.add(was)
     added.add(is)
   }
-  // What was removed in one place and added in another has moved.
+  // If an element disappeared in one place and appeared in another, it was moved.
   return [...added].some((start) => removed.has(start)) ? null : offsets
 }
 
 type Describe = typeof wordsAt
 
-/** The offsets of the elements whose description occurs once in the page. */
+/**
+ * The offsets of the elements whose description occurs once in the page. `parts` is the page split at `MARK`, which
+ * puts the offsets at the odd indexes.
+ */
 const uniqueElements = (parts: string[], describe: Describe): ReadonlyMap<string, number> => {
   const offsets = new Map<string, number>()
   for (let mark = 1; mark < parts.length; mark += 2) {
@@ -117,8 +121,9 @@ const offsetsOfUnique = (old: string[], now: string[], describe: Describe): Map<
 }
 
 /**
- * The new offsets of the elements that somebody else's change left alone. Null if it changed the text of the element at
- * `at`, or if that element cannot be told from others after some were added, removed or moved.
+ * Maps the old offsets to the new ones for the elements that somebody else's change did not touch. Null if it changed
+ * the text of the element at `at`, or if that element cannot be told from others after some were added, removed or
+ * moved.
  */
 export const offsetsAround = (
   before: string,

@@ -14,10 +14,7 @@ interface OpenPage {
   busy: boolean
   /** The text that the person typed last. Its offset is that in the newest version. */
   words?: TypedWords
-  /**
-   * The offset in the newest version of the element that the person types in or has pressed, or typed in before the
-   * current drag.
-   */
+  /** The element that the person last pressed or typed in, by its offset in the newest version. */
   typing?: number
   /**
    * The previous page, which covers this one until this one is drawn. If the person presses the previous page, it is
@@ -36,9 +33,9 @@ const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep, isOther?: IsOther) => {
   const { newest: from, words, typing } = last
   if (!from || !to || isOther?.(from, to)) return null
-  // A slide that somebody has renamed keeps its time and text.
+  // With the same time and text, another name means that the slide was renamed.
   if (from.name !== to.name && (from.updatedAt !== to.updatedAt || from.html !== to.html)) return null
-  // With the same time, only a style or a picture beside the file has changed.
+  // If `updatedAt` is the same, only a style or a picture beside the file has changed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
   const retyped = words ? retypedOffsets(from.html, to.html, words) : null
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
@@ -53,8 +50,8 @@ const stateForNewest = (newest: DesignFrame | undefined, before?: OpenPage): Ope
 })
 
 /**
- * The state in which an older version stays drawn. `moved` maps the offsets of the version that was the newest until
- * now.
+ * The state in which an older version stays drawn. `moved` maps offsets in the previous newest version to those in
+ * `newest`.
  */
 const stateForOlder = (
   { drawn, offsets, typing }: OpenPage,
@@ -85,7 +82,8 @@ const nextPage = (
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
   if (!moved) return stateForNewest(newest, isOlder ? last : last.before)
   if (isInUse) return stateForOlder(last, newest, moved)
-  // The page that is visible now covers the new one. If the last version was not drawn yet, that is the one before it.
+  // Until the new page is drawn, the visible one covers it: the last version, or the one before it if the last was not
+  // drawn yet.
   const visible = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
   return stateForNewest(newest, stateForOlder(visible, newest, moved))
 }
@@ -132,13 +130,13 @@ export const useOpenPage = (
     drawn: open.drawn,
     /** An older version is drawn, in which the host's offsets are wrong. */
     isOutdated: open.offsets !== undefined,
-    /** Whether `goBack` can draw this page again, which the newest version is replacing. */
+    /** Whether `goBack` can restore this page, which the newest version is replacing. */
     canGoBack: (page: DesignFrame) =>
       open.before !== undefined &&
       isSameVersion(open.before.drawn, page) &&
       isSameVersion(open.before.newest, newest),
     /**
-     * Draws the page that is being replaced again, since the person has pressed it. Synchronous, because the page's
+     * Brings back the page that is being replaced, since the person has pressed it. Synchronous, because the page's
      * next message says what they pressed.
      */
     goBack: () =>
@@ -146,9 +144,9 @@ export const useOpenPage = (
         setOpen((last) => (last.before ? { ...last.before, newest: last.newest, busy: true } : last)),
       ),
     /** Call it when the page that was being replaced has been removed. */
-    forgetLast: () => setOpen((last) => (last.before ? { ...last, before: undefined } : last)),
-    /** Converts a message of the page that is being replaced; returns it with its version. */
-    handleLastMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
+    forgetReplacedPage: () => setOpen((last) => (last.before ? { ...last, before: undefined } : last)),
+    /** Converts a message of the page that is being replaced; returns it with the version that its offsets are for. */
+    handleReplacedMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
       open.before && isSameVersion(open.before.drawn, page)
         ? messageWithVersion(open.before, page, message)
         : [page, message],

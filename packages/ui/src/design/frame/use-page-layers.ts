@@ -7,8 +7,8 @@ import { type IsOther, useOpenPage } from './use-open-page'
 /** A page whose own script has not started by then is shown as it is. On a busy PC a start takes seconds. */
 const START_MS = 5000
 /**
- * How long the previous page stays at most after the start of the new one, even if that has not been drawn. Asked to
- * leave, it has the same time again to report a press that it has just received.
+ * How long the previous page stays at most after the script of the new one has started, even if the new one is not
+ * drawn yet. It is then asked to leave, and gets the same time again to report a press that it has just received.
  */
 const COVER_MS = 1000
 
@@ -18,9 +18,9 @@ interface PageLayer {
   page: DesignFrame
   /** The previous page, which covers the current one until that is drawn. */
   covers: boolean
-  /** It takes the person's input. */
+  /** Whether the page takes the person's input. */
   touchable: boolean
-  /** It is removed as soon as it has reported "left". */
+  /** The layer is removed as soon as its page has reported "left". */
   leaving: boolean
   /** Props of the element around the `DesignFrameView`. */
   box: { ref?: Ref<HTMLDivElement>; className: string; 'data-stage-page': 'live' | 'last' }
@@ -32,7 +32,7 @@ interface Options {
   page: DesignFrame | undefined
   /** The person can edit it. */
   edits: boolean
-  /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
+  /** Increase it to draw the page again, for example after a failed edit that the page still shows. */
   reload?: number
   isOwnStep?: IsOwnStep
   isOther?: IsOther
@@ -72,7 +72,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   const uncover = () => {
     moveFocusOut()
     setDrawn(shown)
-    open.forgetLast()
+    open.forgetReplacedPage()
   }
   /** The version for which the cover is being removed. */
   const [uncovered, setUncovered] = useState<string>()
@@ -82,7 +82,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
     if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
     else uncover()
   }
-  /** The version whose page has started. Before that, it would ignore a press. */
+  /** The version whose page has started. A page ignores clicks until then. */
   const [started, setStarted] = useState<string>()
   const coverMs = started === shown?.key ? COVER_MS : START_MS
   const onTimeout = useEffectEvent(() => (leaving ? uncover() : startUncovering()))
@@ -108,9 +108,9 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
         'data-stage-page': 'last',
       },
       onMessage(message) {
-        // The frame reports typed text when it loses the focus.
+        // The old page may still send edits: its frame reports typed text when it loses the focus.
         if (message.type === 'edit' || message.type === 'key')
-          onMessage(...open.handleLastMessage(cover.page, message))
+          onMessage(...open.handleReplacedMessage(cover.page, message))
         else if (canGoBack && message.type === 'busy' && message.busy) {
           setUncovered(undefined)
           setStarted(undefined) // The version gets a new frame when it is drawn again.
@@ -129,7 +129,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
       box: { className: 'absolute inset-0', 'data-stage-page': 'live' },
       onMessage(message) {
         if (message.type === 'live') setStarted(shown.key)
-        else if (message.type === 'deck') startUncovering()
+        else if (message.type === 'deck') startUncovering() // sent when the page has loaded
         onMessage(...open.handleMessage(shown.page, message))
       },
     })

@@ -13,8 +13,8 @@ import { flushChanges } from './flush-changes'
 import { findUnread } from './unread-blocks'
 
 /**
- * Blocks in which there is no caret position above or below them. At the start or end of a document, a paragraph must
- * be added for typing there.
+ * Blocks without a caret position above or below them. At the start or end of a document, a paragraph must be added for
+ * typing there.
  */
 const isClosed = (block: Node | null) => ['table', 'code_block', 'hr'].includes(block?.type.name ?? '')
 
@@ -43,12 +43,13 @@ export const typeBesideSelection = () => {
       selectedBy = key
       return false
     }
-    const isText = keyCode === 229 || (key.length === 1 && !ctrlKey && !metaKey)
+    const isUnnamed = keyCode === 229
+    const isText = isUnnamed || (key.length === 1 && !ctrlKey && !metaKey)
     if (selection.node.isInline) {
       if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
       return false
     }
-    if (keyCode === 229) selectedBlock = selection
+    if (isUnnamed) selectedBlock = selection
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
     else if (isText) view.dispatch(moveToLine(tr, selection.to))
@@ -91,7 +92,7 @@ export const selectBeside = (
   if (!table || tableAround($anchor)) return null
   const [edge, side] = $anchor.pos < $head.pos ? [table.from, -1] : [table.to, 1]
   const selection = TextSelection.between($anchor, $anchor.doc.resolve(edge), side)
-  // The text found beyond the edge may be in another table.
+  // The nearest text beyond the edge may be in the next table, so check again.
   return selectBeside(view, selection.$anchor, selection.$head) ?? selection
 }
 
@@ -101,27 +102,29 @@ export const selectPastTable =
   (state, dispatch, view) => {
     const { doc, selection, tr } = state
     const { $anchor, $head } = selection
-    /** The nearest caret position from there on, in the direction of the key. */
-    const textFrom = (at: number) => Selection.findFrom(doc.resolve(at), side, true)?.$head
-    const next = $head.parent.isTextblock && textFrom(side > 0 ? $head.after() : $head.before())
+    /** The nearest caret position from `at` on, in the direction of the key. */
+    const caretFrom = (at: number) => Selection.findFrom(doc.resolve(at), side, true)?.$head
+    const next = $head.parent.isTextblock && caretFrom(side > 0 ? $head.after() : $head.before())
     const table = next && tableAround(next)
     if (!table || tableAround($head) || tableAround($anchor)) return false
-    // Only if the selection's end is in the first or last line of its block.
+    // An arrow key reaches the table only from the first or last line of the block.
     const atHead = state.apply(state.tr.setSelection(new TextSelection($head)))
-    const past = textFrom(side > 0 ? table.to : table.from)
+    const past = caretFrom(side > 0 ? table.to : table.from)
     if (!past || !view?.endOfTextblock(side > 0 ? 'down' : 'up', atHead)) return false
     dispatch?.(tr.setSelection(new TextSelection($anchor, past)).scrollIntoView())
     return true
   }
 
-/** Moves the caret from a closed first block to a new line above it. */
+/**
+ * If the document begins with a table, a code block or a rule, moves the caret from its start to a new line above it.
+ */
 export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
   if (!isClosed(doc.firstChild) || !selection.eq(Selection.atStart(doc))) return false
   dispatch?.(moveToLine(tr, 0))
   return true
 }
 
-/** Whether the last block is closed. False while the rest of the document is still loading. */
+/** Whether there is no caret position below the last block. False while the rest of the document is still loading. */
 const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
 
 /** Moves the caret from a closed last block to a new line below it. */

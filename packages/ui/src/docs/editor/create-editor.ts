@@ -48,7 +48,7 @@ const EXCLUDED_PLUGINS: unknown[] = [
   strongInputRule,
   strikethroughInputRule,
   wrapInOrderedListInputRule,
-  // Joins the line below a paragraph to that paragraph.
+  // Typing "---" would join the line below a paragraph to that paragraph.
   insertHrInputRule,
 ]
 

@@ -24,6 +24,7 @@ const labelsIn = (text: string): string[] => [
   ),
 ]
 
+/** The Markdown of each definition in the text, with the first word of its label. */
 const definitionLines = async (text: string): Promise<{ word: string; line: string }[]> => {
   const lines: { word: string; line: string }[] = []
   for await (const { nodes } of inTimeSlices(parsedPieces(text))) {
@@ -63,8 +64,8 @@ interface ReadPiece {
 }
 
 /**
- * Parses a text into the editor's blocks, piece by piece. If a piece may refer to definitions elsewhere, these are put
- * in front of it, separated by a rule. Only then is the whole text searched for definitions.
+ * Parses a text into the editor's blocks, piece by piece. If a piece may refer to link definitions elsewhere, these are
+ * put in front of it, followed by a horizontal rule. Only then is the whole text searched for definitions.
  */
 export async function* readInPieces(
   text: string,

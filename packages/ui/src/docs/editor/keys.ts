@@ -8,7 +8,7 @@ import { type Command, type EditorState, Selection, TextSelection } from '@milkd
 import { isInTable, nextCell, selectionCell } from '@milkdown/prose/tables'
 import { goAboveStart, goBelowEnd, selectPastTable } from './beside-blocks'
 
-const itemOf = ({ selection }: EditorState) =>
+const listItemAtCaret = ({ selection }: EditorState) =>
   findParent(({ type }) => type.name === 'list_item')(selection.$from)?.node
 
 const isAtEnd = ({ selection: { $to } }: EditorState) => $to.parentOffset === $to.parent.content.size
@@ -41,7 +41,7 @@ const leaveFirstBlock: Command = (state, dispatch) => {
 
 /** Enter at the end of a completed task begins an open one. The editor's own command would copy the check mark. */
 const beginTask: Command = (state, dispatch) => {
-  const item = itemOf(state)
+  const item = listItemAtCaret(state)
   if (!item?.attrs.checked || !isAtEnd(state)) return false
   return splitListItem(item.type, { ...item.attrs, checked: false })(state, dispatch)
 }

@@ -4,7 +4,7 @@ import { EditorState } from '@milkdown/prose/state'
 import { inTimeSlices } from '../time-slices'
 import { flushChanges } from './flush-changes'
 import { readInPieces, Unreadable } from './in-pieces'
-import { asLoading, findUnread, guardUnread } from './unread-blocks'
+import { asProgramChange, findUnread, guardUnread } from './unread-blocks'
 
 /**
  * The size of the blocks that are inserted at once. It is small enough to render them between two key presses. A lower
@@ -15,7 +15,7 @@ const INSERTED_AT_ONCE = 8000
 export interface LoadedText {
   /** Settles once the whole text has been parsed and inserted. */
   read: Promise<void>
-  /** The loaded document and the rest that the editor cannot show, once everything can be edited. */
+  /** Resolves once everything can be edited, with the loaded document and the rest that the editor cannot show. */
   opened(): Promise<OpenedText>
 }
 
@@ -26,7 +26,7 @@ export interface OpenedText {
   unreadable: string
 }
 
-/** Opens a text in the editor. A long one can be read and edited as soon as its first piece is there. */
+/** Opens a text in the editor. A long text can be read and edited as soon as its first piece is loaded. */
 export const loadText = async (
   { ctx }: Editor,
   markdown: string,
@@ -43,7 +43,7 @@ export const loadText = async (
 
   const readPiece = async () => {
     const { value, done } = await pieces.next().catch((error) => {
-      // If the person has replaced the whole document meanwhile, the rest of the old text is not needed.
+      // Keep the part that cannot be parsed, unless the person has replaced the whole document meanwhile.
       if (error instanceof Unreadable && findUnread(view.state.doc)) unreadable = markdown.slice(error.offset)
       ended = true
       throw error
@@ -68,7 +68,7 @@ export const loadText = async (
     const tr = view.state.tr.insert(view.state.doc.content.size, blocks.slice(placeholder.from, to))
     if (ended && to === blocks.length) tr.delete(placeholder.at, placeholder.at + 1)
     else tr.setNodeAttribute(placeholder.at, 'from', to)
-    view.dispatch(asLoading(tr))
+    view.dispatch(asProgramChange(tr))
   }
   function* untilInserted() {
     while (findUnread(view.state.doc)) yield insertSome()

@@ -8,7 +8,7 @@ const DocEditor = lazyComponent(async () => (await import('./doc-editor')).DocEd
 interface Props {
   source: string
   caret?: number
-  /** Called with the reader of the text to store. */
+  /** Called when the editor can be used. The reader returns the text to store. */
   onReady(reader: DocReader): void
   /** Called when the editor's code did not load, or the editor cannot show this text. */
   onFailed(): void

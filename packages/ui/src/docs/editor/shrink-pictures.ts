@@ -2,7 +2,7 @@ import type { Node } from '@milkdown/prose/model'
 import type { EditorView } from '@milkdown/prose/view'
 import { dataUrl, shrinkImage } from '../../attachments'
 import { bytesOf } from '../../attachments/save-file'
-import { asLoading } from './unread-blocks'
+import { asProgramChange } from './unread-blocks'
 
 /** Pictures are stored inside the document, which may have 1 MB. A single screenshot can be larger. */
 const MAX_BYTES = 100_000
@@ -23,7 +23,7 @@ const shrink = async (view: EditorView, src: string) => {
   tr.doc.descendants((node, at) => {
     if (node.attrs.src === src) tr.setNodeAttribute(at, 'src', dataUrl({ mediaType: type, data }))
   })
-  view.dispatch(asLoading(tr))
+  view.dispatch(asProgramChange(tr))
 }
 
 /** Shrinks the pictures that were pasted since the document was opened, so that it can be saved. */

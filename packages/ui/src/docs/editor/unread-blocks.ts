@@ -30,7 +30,7 @@ const LOADS = 'loads'
 const edits = new PluginKey<number>('edits')
 
 /** Marks a change made by the program, not by the person. */
-export const asLoading = (tr: Transaction): Transaction =>
+export const asProgramChange = (tr: Transaction): Transaction =>
   tr.setMeta(LOADS, true).setMeta('addToHistory', false)
 
 const isEdit = (tr: Transaction): boolean => {

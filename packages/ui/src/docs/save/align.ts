@@ -3,7 +3,7 @@ import { inTimeSlices } from '../time-slices'
 import { type DocBlock, keyOf } from './blocks'
 
 /**
- * The keys by which the blocks of a list are compared. Computing a key parses the block, so one with the same text in
+ * The keys by which the blocks of a list are compared. Computing a key parses the block, so a block whose text is in
  * both lists is compared by its text.
  */
 const keysOf = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> => {

@@ -21,7 +21,8 @@ const MAX_CACHED_KEYS = 2000
 /** The length of a piece in characters, small enough to be parsed between two key presses. */
 export const PIECE_LENGTH = 2000
 /**
- * A blank line, then a visible character. A piece must not begin with a byte-order mark, which the parser would skip.
+ * A new piece may begin at a visible character after a blank line. It must not begin with a byte-order mark, which the
+ * parser would skip.
  */
 const FRESH_START = /\n[ \t\r]*\n\S$/
 
@@ -33,8 +34,8 @@ export const markdown = unified()
 
 const keys = new Map<string, string>()
 
-/** A block's Markdown as the shared settings write it. */
-export const normal = (raw: string): string => {
+/** A block's Markdown as the editor would write it. */
+export const normalizeMarkdown = (raw: string): string => {
   let key = keys.get(raw)
   if (key === undefined) {
     key = String(markdown.processSync(raw)).trim()
@@ -45,10 +46,9 @@ export const normal = (raw: string): string => {
 }
 
 /**
- * The start of a block with its first line's indentation, which the parser's offset leaves out. A list's other lines
- * are indented relative to it.
+ * The parser's offset leaves out the first line's indentation, but a list's other lines are indented relative to it.
  */
-const withIndentation = (text: string, offset: number): number => {
+const indentationStart = (text: string, offset: number): number => {
   let start = offset
   while (text[start - 1] === ' ' || text[start - 1] === '\t') start--
   return start
@@ -64,7 +64,7 @@ interface ParsedPiece {
 }
 
 const startOf = (text: string, { position }: RootContent) =>
-  withIndentation(text, position?.start.offset ?? 0)
+  indentationStart(text, position?.start.offset ?? 0)
 const endOf = (node: RootContent | undefined) => node?.position?.end.offset ?? 0
 
 const longTableIn = (text: string) => cutLongTable(text).find((part) => typeof part === 'object')
@@ -116,6 +116,7 @@ export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<Pa
 
 const WITHOUT_WORDS = ['paragraph', 'link', 'linkReference', 'strong', 'emphasis', 'delete']
 
+/** Whether the node shows nothing on the page, such as a link definition. */
 const isUnseen = (node: Nodes): boolean =>
   node.type === 'definition' ||
   (node.type === 'text' && node.value.trim() === '') ||
@@ -150,10 +151,10 @@ export const blocks = async (text: string, pieceLength?: number): Promise<DocBlo
  */
 export const keyOf = async ({ raw, type }: DocBlock): Promise<string> => {
   const table = type === 'table' && raw.length > PIECE_LENGTH ? longTableIn(raw) : undefined
-  if (!table) return normal(raw)
+  if (!table) return normalizeMarkdown(raw)
   const lines: string[] = []
   for await (const rows of inTimeSlices(table.rows)) {
-    const [header = '', dashes = '', ...others] = normal(table.head + rows).split('\n')
+    const [header = '', dashes = '', ...others] = normalizeMarkdown(table.head + rows).split('\n')
     lines.push(...(lines.length === 0 ? [header, dashes] : []), ...others)
   }
   return lines.join('\n')

@@ -17,8 +17,8 @@ interface Piece {
   type: string
   /** The source blocks that this piece keeps or replaces. */
   place?: { first: DocBlock; last: DocBlock }
-  /** `text` is unchanged from the source. */
-  stored: boolean
+  /** `text` is the source's own. */
+  unchanged: boolean
   /** The editor's own text. It is used if the block would merge with its new neighbours. */
   rewritten?: string
 }
@@ -56,7 +56,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
       text: source.slice(first.start, last.end),
       type: first.type,
       place: { first, last },
-      stored: true,
+      unchanged: true,
     })
   }
 
@@ -72,12 +72,12 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
         text: origin.block.raw,
         type: origin.block.type,
         place,
-        stored: true,
+        unchanged: true,
         rewritten: written,
       })
     else {
       const text = keepsMarkers ? withMarkersOf(slot.block, written) : written
-      pieces.push({ text, type, place, stored: false, rewritten: written })
+      pieces.push({ text, type, place, unchanged: false, rewritten: written })
     }
     addUnseen(slot?.unseen ?? [])
   }
@@ -85,7 +85,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
   const [orphan] = orphans
   if (orphan) {
     const gap = orphans.every(({ type }) => type === 'definition') ? eol : eol + eol
-    pieces.push({ text: rawsOf(orphans).join(gap), type: orphan.type, stored: false })
+    pieces.push({ text: rawsOf(orphans).join(gap), type: orphan.type, unchanged: false })
   }
 
   const [first, last] = [pieces[0]?.place?.first, pieces.at(-1)?.place?.last]
@@ -116,6 +116,7 @@ const isBesideList = (block: DocBlock, sourceBlocks: DocBlock[]): boolean => {
   return block.type === 'list' && [at - 1, at + 1].some((k) => sourceBlocks[k]?.type === 'list')
 }
 
+/** The list with the same markers as the source block, such as "*" or "1)". */
 const withMarkersOf = ({ raw }: DocBlock, list: string): string => {
   const [, bullet, dot] = /^\s*(?:([-*+])|\d+([.)]))/.exec(raw) ?? []
   return bullet ? list.replace(/^[-*+](?=\s|$)/gm, bullet) : list.replace(/^(\d+)[.)](?=\s|$)/gm, `$1${dot}`)
@@ -142,12 +143,12 @@ const joinPieces = async (
     const [left, right] = [first.place?.last, second.place?.first]
     if (left && right && next.get(left) === right) {
       const gap = source.slice(left.end, right.start)
-      if ((first.stored && second.stored) || (await stayApart(first, gap, second))) return gap
+      if ((first.unchanged && second.unchanged) || (await stayApart(first, gap, second))) return gap
     }
     return (await stayApart(first, blankLine, second)) ? blankLine : undefined
   }
 
-  /** The gap before each piece. After a text is replaced, the gap at it is chosen again. */
+  /** The gap before each piece. After a piece's text is replaced, the gaps next to it are chosen again. */
   const gaps = ['']
   const neighbours = function* () {
     while (gaps.length < pieces.length) yield pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]

@@ -14,7 +14,7 @@ const changedLast = (graphs: readonly GraphEntry[]) =>
 export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: OpenTab): void => {
   const { key } = chat.state
   const { shown, list } = chat.graphs
-  const known = useRef(new Set<string>())
+  const seenRuns = useRef(new Set<string>())
 
   const handleEvent = useEffectEvent(async (event: EngineEvent) => {
     if (event.type === 'image.changed' && event.sessionKey === key) {
@@ -26,8 +26,8 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
     if (event.type === 'image.run' && event.sessionKey === key && event.run.status === 'running') {
       const { id, graph } = event.run
       // Every step of a run sends an event, and the person may have closed the tab since the first.
-      if (known.current.has(id)) return
-      known.current.add(id)
+      if (seenRuns.current.has(id)) return
+      seenRuns.current.add(id)
       const findGraph = () => list.state.graphs.find(({ name }) => name === graph)
       if (!findGraph()) await list.reload()
       if (appOf(findGraph()) === app) open('popped-out')

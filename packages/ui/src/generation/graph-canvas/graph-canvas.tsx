@@ -33,7 +33,7 @@ const ZOOMS = [0.04, 2] as const
 
 /** A trackpad reports a pinch as many small wheel events. One event of a mouse wheel is large, so it is limited. */
 const PINCH_ZOOM = 0.01
-const LARGEST_TURN = 20
+const MAX_WHEEL_DELTA = 20
 
 const FIT = { padding: '16px', maxZoom: 1 } as const
 
@@ -44,7 +44,7 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   fitViewOptions: FIT,
   minZoom: ZOOMS[0],
   maxZoom: ZOOMS[1],
-  // In pixels. Without it, a slight movement during a press would select nothing.
+  // In pixels. Without it, a press with a slight movement would count as a drag and select nothing.
   paneDragThreshold: 4,
   nodesDraggable: false,
   nodesConnectable: false,
@@ -110,7 +110,7 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
     event.stopPropagation()
     moved.current = true
     const { x, y } = frame.current.getBoundingClientRect()
-    const factor = Math.exp(-PINCH_ZOOM * clamp(event.deltaY, -LARGEST_TURN, LARGEST_TURN))
+    const factor = Math.exp(-PINCH_ZOOM * clamp(event.deltaY, -MAX_WHEEL_DELTA, MAX_WHEEL_DELTA))
     const point = { x: event.clientX - x, y: event.clientY - y }
     view.setViewport(zoomAround(view.getViewport(), factor, point, ZOOMS))
   })

@@ -42,8 +42,7 @@ export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => 
         className="react-flow__edge-path"
         style={{ stroke: (data && EDGE_COLOR[data.type]) ?? OTHER_COLOR }}
       />
-      {/* An outline in the background colour separates the letters from the line. Unlike a box, it needs no measuring.
-       */}
+      {/* An outline in the background colour separates the letters from the line, without measuring them. */}
       <text
         x={x}
         y={y}

@@ -5,7 +5,7 @@ import { ImageList, type ImageState } from './image-list'
 
 export type ImageWork = ImageState & { list: ImageList }
 
-/** A conversation's generation graphs, kept current. Without a key nothing is asked. */
+/** A conversation's generation graphs, kept current. Loads nothing while `sessionKey` is null. */
 export const useImage = (
   client: EngineClient,
   sessionKey: string | null,

@@ -1,4 +1,4 @@
-/** The names of parameters. One without a name is shown as it is. */
+/** The labels of parameters. A parameter without a label is shown by its key. */
 const PARAM: Readonly<Record<string, string>> = {
   text: '프롬프트',
   prompt: '추가 지시',
@@ -42,7 +42,7 @@ const PARAM: Readonly<Record<string, string>> = {
 export const paramLabel = (key: string): string => (Object.hasOwn(PARAM, key) ? String(PARAM[key]) : key)
 
 export const NODE_COPY = {
-  /** The name of "text" in a node that draws letters. Elsewhere it is a prompt. */
+  /** The label of the parameter "text" in a node that draws letters. In other nodes that parameter is a prompt. */
   letters: '글자',
   price: { free: '무료 · 이 PC GPU', picture: '/장', noKey: '키 없음' },
 } as const

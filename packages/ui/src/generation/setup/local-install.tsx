@@ -81,7 +81,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
         <div className="flex flex-col gap-2 rounded-xl bg-muted px-4 py-3 text-xs">
           {step && <p className="font-medium">{step}</p>}
           {log.length > 0 && (
-            // Reversed, so that the newest lines stay in sight.
+            // The reversed column stays scrolled to its end, where the newest lines are.
             <ScrollArea label={LOCAL_COPY.log} className="flex max-h-40 flex-col-reverse">
               <pre className="font-mono whitespace-pre-wrap text-muted-foreground wrap-anywhere">
                 {log.join('\n')}

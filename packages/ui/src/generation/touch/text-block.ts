@@ -17,6 +17,9 @@ export interface TextBlock {
 /** Hangul and CJK ideographs are as wide as they are high. */
 const WIDE = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7af\u4e00-\u9fff]/
 const NARROW_WIDTH = 0.6
+/** The estimated ascent and height of a line's letters, as shares of the font size. */
+const ASCENT = 0.92
+const LETTER_HEIGHT = 1.18
 
 const widthOf = (line: string): number =>
   [...line].reduce((width, letter) => width + (WIDE.test(letter) ? 1 : NARROW_WIDTH), 0)
@@ -29,7 +32,7 @@ export const textBlock = ({ width: w, height: h }: Size, params: Params): TextBl
   const lines = (text(params.text) ?? '').split('\n')
   const lineHeight = px * (finite(params.line_height) ?? 1.25)
   const width = Math.min((finite(params.max_width) ?? 0.9) * w, Math.max(...lines.map(widthOf)) * px)
-  const height = lineHeight * (lines.length - 1) + 1.18 * px
+  const height = lineHeight * (lines.length - 1) + LETTER_HEIGHT * px
   const anchor: Point = [(finite(params.x) ?? 0.5) * w, (finite(params.y) ?? 0.5) * h]
   const align = (params.align ?? 'center') as TextBlock['align']
   const valign = (params.valign ?? 'middle') as 'top' | 'middle' | 'bottom'
@@ -37,7 +40,7 @@ export const textBlock = ({ width: w, height: h }: Size, params: Params): TextBl
     lines,
     px,
     lineHeight,
-    ascent: 0.92 * px,
+    ascent: ASCENT * px,
     anchor,
     align,
     box: { x: anchor[0] - width * BEFORE[align], y: anchor[1] - height * BEFORE[valign], width, height },

@@ -19,7 +19,7 @@ interface Note {
 /** Results that the person views, shares or puts into a document. */
 export interface Chosen {
   files: readonly string[]
-  /** The title of the graph that made them. */
+  /** The title of the graph that made the files. */
   title: string
 }
 
@@ -41,7 +41,7 @@ interface DeskState {
 }
 
 interface RunOptions {
-  /** Nodes that are made again. */
+  /** Nodes to run again although their results are cached. */
   force?: string[]
   /** The price that the pressed button showed. */
   quote?: Pick<Quote, 'version' | 'usd'>
@@ -88,7 +88,7 @@ export class GraphDesk extends PageStore<DeskState> {
     this.screenClosed = false
     return () => {
       this.screenClosed = true
-      // A save that is still running may change the copy, so keep sharing until it ends.
+      // A running save may still change the unsaved copy, so share it with the other screens until the save has ended.
       const ended = Promise.resolve(this.running)
       lastWork.add(ended.then(() => stops.map((stop) => stop())))
     }
@@ -191,7 +191,7 @@ export class GraphDesk extends PageStore<DeskState> {
     }
   }
 
-  /** Opens the question for a team room. Without pictures, closes it. */
+  /** Asks in which team room to share the results; undefined closes the question. */
   pickRoom = (sharing: Chosen | undefined): void => this.set({ viewed: undefined, sharing })
 
   shareInRoom = async (roomId: string, roomName: string): Promise<void> => {
@@ -240,7 +240,7 @@ export class GraphDesk extends PageStore<DeskState> {
     return !conflict
   }
 
-  /** If the screen was closed during the save, the window reports that it failed. */
+  /** Reports a failed save in the window if the graph's screen has closed meanwhile. */
   private reportUnsaved(): void {
     const { draft, note } = this.state
     if (this.screenClosed && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })

@@ -47,7 +47,7 @@ export const MoveToTimeline = ({
       // second save for somebody else's change.
       onView('make')
       const taken = timelines.files.map((file) => file.name)
-      const file = await saveNew(client, sessionKey, timeline, name, taken)
+      const file = await saveNewTimeline(client, sessionKey, timeline, name, taken)
       await timelines.reload()
       onView('edit')
       desk.say(TL.moved(file))
@@ -60,7 +60,7 @@ export const MoveToTimeline = ({
 }
 
 /** Resolves to the name of the new file. */
-const saveNew = async (
+const saveNewTimeline = async (
   client: EngineClient,
   sessionKey: string,
   timeline: Timeline,
@@ -72,7 +72,7 @@ const saveNew = async (
   const place = { sessionKey, kind: 'timeline', name } as const
   const { file, conflict } = await call('work.save', { ...place, text: serializeTimeline(timeline) })
   // The name is taken by an old file that the list does not contain.
-  if (conflict) return saveNew(client, sessionKey, timeline, graphName, [...taken, name])
+  if (conflict) return saveNewTimeline(client, sessionKey, timeline, graphName, [...taken, name])
 
   const check = await call('timeline.check', { sessionKey, name }).catch(() => undefined)
   const fitted = check ? fitToSources(timeline, check.sources) : timeline

@@ -14,7 +14,7 @@ interface Props {
 /** Asks in which team room to share the pictures. */
 export const RoomPicker = ({ client, onPick, onFailed, onClose }: Props) => {
   const [rooms, setRooms] = useState<Room[]>()
-  /** The room that was chosen. Uploading large pictures takes a while. */
+  /** The chosen room. It shows a spinner, since uploading large pictures takes a while. */
   const [picked, setPicked] = useState<string>()
   const failed = useEffectEvent(onFailed)
   useEffect(() => {

@@ -16,7 +16,7 @@ const TOUR: readonly TourStep[] = [
 ]
 
 /** The tour finds the element of the next step within this time. */
-const NEXT_MS = 50
+const FOCUS_DELAY_MS = 50
 
 interface Props {
   steps?: readonly TourStep[]
@@ -93,7 +93,7 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
               // biome-ignore lint/plugin: the next step has a new button, which a keyboard user needs to continue
               onClick={(event) => {
                 next()
-                if (isByKey(event)) setTimeout(() => main.current?.focus(), NEXT_MS)
+                if (isByKey(event)) setTimeout(() => main.current?.focus(), FOCUS_DELAY_MS)
               }}
             >
               {shown.last ? tour.done : tour.next}

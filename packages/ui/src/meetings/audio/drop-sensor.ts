@@ -6,6 +6,7 @@ export const createDropSensor = (sampleRate: number) => {
   let marks: { at: number; total: number }[] = []
   let total = 0
   return {
+    /** Counts received samples. Returns whether audio was lost since the start of the window. */
     feed(samples: number, nowMs: number): boolean {
       total += samples
       marks.push({ at: nowMs, total })

@@ -37,6 +37,7 @@ export const createResampler = (inRate: number, outRate: number) => {
   return { push, end: () => push(new Float32Array(reach)) }
 }
 
+/** Windowed sinc filters (Hann), one for each phase, normalised to a gain of 1. */
 const filterTable = (reach: number, cutoff: number) =>
   joinSamples(
     Array.from({ length: PHASES }, (_, phase) => {

@@ -15,7 +15,7 @@ type Props = { client: EngineClient; onOpen: (meetingId: string) => void }
 type Of<Kind> = Extract<BarState, { kind: Kind }>
 type Content = { alarm?: boolean; text: ReactNode; controls?: ReactNode }
 
-/** What this page's recorder is doing, or else the meeting that most needs the person. */
+/** Shows the state of this page's recorder, or else the meeting that most needs the person. */
 export const RecordingBar = (props: Props) => {
   const bar = deriveRecordingBar(
     useMeetingRecorderStore((state) => state),

@@ -16,7 +16,7 @@ import { discardMeeting, processMeeting, stopAndStore } from './processing'
 import { recorderStore as store } from './store'
 
 const FLUSH_SEC = 0.5
-const RECONNECT_GAP_SEC = 0.5
+const RECONNECT_SILENCE_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
 /** A microphone that fails sooner than this after opening is not reopened automatically. */
 const STEADY_SEC = 1
@@ -107,7 +107,10 @@ export class CaptureRun {
     this.#reconnecting = false
     if (this.#ended || store.state().phase !== 'lost') return this.#closeCapture()
     if (!capture) return store.patch({ captureError: RECONNECT_FAILED_TEXT })
-    this.#enqueue(new Float32Array(Math.round(capture.sampleRate * RECONNECT_GAP_SEC)), capture.sampleRate)
+    this.#enqueue(
+      new Float32Array(Math.round(capture.sampleRate * RECONNECT_SILENCE_SEC)),
+      capture.sampleRate,
+    )
     store.patch({ phase: 'recording', captureError: null })
   }
 
@@ -157,7 +160,7 @@ export class CaptureRun {
     this.#pending.push(block)
     this.#pendingSamples += block.length
     if (!this.#id) return
-    // Compares with the time of day, since the browser's own clock can stand still while the PC sleeps.
+    // `at` is the time of day, since the browser's own clock can stand still while the PC sleeps.
     if (this.#dropSensor?.feed(block.length, at)) this.#reportGap()
     const now = performance.now()
     if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
@@ -190,8 +193,8 @@ export class CaptureRun {
   }
 
   /**
-   * A paired device sends its queued pieces together. One by one, they would fall ever further behind on a slow
-   * connection.
+   * Takes the next piece to send. On a paired device it joins the queued pieces: sent one by one, they would fall ever
+   * further behind on a slow connection.
    */
   #takeUnsent() {
     const [first] = this.#unsent
@@ -230,7 +233,7 @@ export class CaptureRun {
     if (this.#ended) return
     this.#end()
     store.patch({ phase: 'closing', level: 0 })
-    await stopAndStore(this.#id, this.#client).catch(() => {}) // making the minutes stops the meeting instead
+    await stopAndStore(this.#id, this.#client).catch(() => {}) // `makeMinutes` and `deleteRecording` try again
     store.setLeftover(this.#id, stoppedEarlyText(error))
     store.patch(IDLE)
   }

@@ -2,7 +2,10 @@ import type { EngineClient } from '@pelmoria/contract'
 import { createDownsampler } from '../audio/downsampler'
 import { appendAudio, sendDevicePiece } from '../audio/pieces'
 
-/** Sends the pieces of one meeting, from the PC's own page or from a paired device. The caller awaits each. */
+/**
+ * Sends the audio of one meeting in pieces, from the PC's own page or from a paired device. The caller awaits each
+ * piece.
+ */
 export const createPieceSender = (id: string, client: EngineClient, device: boolean) => {
   const downsample = createDownsampler()
   let seq = 0

@@ -10,7 +10,7 @@ const STATUS_TONE: Record<MeetingStatus, string> = {
   failed: 'text-danger',
 }
 
-/** The number of speakers as a list of one text; empty for a meeting without speakers. */
+/** The number of speakers, to be spread into a list of details. Empty for a meeting without speakers. */
 export const headcount = ({ speakers }: MeetingView): string[] =>
   speakers.length > 0 ? [MEETING_COPY.people(speakers.length)] : []
 

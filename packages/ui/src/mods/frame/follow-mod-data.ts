@@ -11,7 +11,7 @@ const CHANGES: readonly EngineEventType[] = [
 const TICKING: readonly ModDataKind[] = ['clock', 'git', 'usage']
 const RELOAD_MS = 300
 const MINUTE_MS = 60_000
-/** Makes sure that the engine's clock has reached the new minute. */
+/** Added to the timer, so that the engine's clock has reached the new minute too. */
 const PAST_MINUTE_MS = 50
 
 /** Loads a mod's data now, after each burst of events and, for data that ages, every minute. Returns the cleanup. */

@@ -46,7 +46,7 @@ export const ModFrame = (props: Props) => {
   return <RunningMod key={shown.count} {...props} data={data?.of === source ? data.record : undefined} />
 }
 
-/** One frame element. A changed mod gets a new one. */
+/** One iframe. A changed mod gets a new one. */
 const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }) => {
   const frame = useRef<ForeignPageRef>(null)
   const [background, setBackground] = useState<string>()

@@ -17,7 +17,7 @@ export interface Actor extends Omit<ActorSeat, 'state'> {
   at: Point
   mode: 'sit' | 'out' | 'linger' | 'home' | 'enter'
   target: Point
-  /** When it stops sitting or lingering. */
+  /** The time at which the character stops sitting or lingering. */
   until: number
   facing: 'right' | 'left'
 }
@@ -36,7 +36,7 @@ interface StepOptions {
 const DOOR: Point = { x: 24, y: 128 }
 const MAX_AWAY = 2
 const GO_OUT_CHANCE = 0.45
-/** In pixels a second. */
+/** Walking speeds in pixels per second. */
 const STROLL = 42
 const HURRY = 90
 

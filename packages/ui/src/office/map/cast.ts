@@ -16,7 +16,7 @@ const OPENING_MS = 1500
 /** Limits the time step, so that nobody jumps after a pause. */
 const LONGEST_FRAME_MS = 100
 
-/** The characters of one map. Sets their positions directly on the elements, so a walk renders nothing. */
+/** The characters of one map. Sets their positions directly on the elements, so that walking causes no React render. */
 export class Cast {
   private actors = new Map<string, Actor>()
   private readonly elements = new Map<string, HTMLElement>()
@@ -56,17 +56,17 @@ export class Cast {
   run(): () => void {
     let request = 0
     let timer: ReturnType<typeof setTimeout> | undefined
-    const next = (last?: number) => {
+    const scheduleFrame = (last?: number) => {
       const rests = this.seats.map(({ id, state }) => restsUntil(this.actors.get(id) as Actor, state))
       const wait = Math.min(...rests) - performance.now()
       if (wait <= 0) {
         request = requestAnimationFrame((now) => {
           this.advance(now, now - (last ?? now))
-          next(now)
+          scheduleFrame(now)
         })
-      } else if (Number.isFinite(wait)) timer = setTimeout(() => next(), wait)
+      } else if (Number.isFinite(wait)) timer = setTimeout(() => scheduleFrame(), wait)
     }
-    next()
+    scheduleFrame()
     return () => {
       cancelAnimationFrame(request)
       clearTimeout(timer)
@@ -76,11 +76,12 @@ export class Cast {
   advance(now: number, elapsed: number): void {
     const dt = Math.min(elapsed, LONGEST_FRAME_MS)
     const away = ({ mode }: Actor) => Number(mode !== 'sit')
-    const out = new Map<string, number>()
-    for (const actor of this.actors.values()) out.set(actor.room, (out.get(actor.room) ?? 0) + away(actor))
+    const awayByRoom = new Map<string, number>()
+    for (const actor of this.actors.values())
+      awayByRoom.set(actor.room, (awayByRoom.get(actor.room) ?? 0) + away(actor))
     for (const { id, room, state } of this.seats) {
       const actor = this.actors.get(id) as Actor
-      const others = (out.get(room) ?? 0) - away(actor)
+      const others = (awayByRoom.get(room) ?? 0) - away(actor)
       const next = step(actor, {
         now,
         dt,
@@ -90,7 +91,7 @@ export class Cast {
         rng: this.rng,
       })
       if (next === actor) continue
-      out.set(room, others + away(next))
+      awayByRoom.set(room, others + away(next))
       this.updateActor(next)
     }
   }

@@ -64,7 +64,7 @@ test.each([
 test('the lounge seats seven members and the AI, and lies between the own room and the others', () => {
   const lounge = {
     rooms: [],
-    tables: [{ id: 'r', name: '기획', people: [...'가나다라마바사아자차'], aiPending: 2 }],
+    tables: [{ id: 'r', name: '기획', initials: [...'가나다라마바사아자차'], aiPending: 2 }],
     aiRequests: 2,
   }
   const view = {

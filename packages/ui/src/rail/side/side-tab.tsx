@@ -9,7 +9,7 @@ import {
   EmptyState,
   fieldClass,
   IconButton,
-  mayTakeKeys,
+  mayTakeFocus,
   Notice,
   ScrollArea,
   useComposition,
@@ -35,7 +35,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   // A person who opens the tab wants to ask something.
   useEffect(() => {
     caretToEnd(box.current)
-    if (mayTakeKeys()) box.current?.focus()
+    if (mayTakeFocus()) box.current?.focus()
   }, [])
   const isUnavailable = oldPc || ready === false
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list

@@ -41,7 +41,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   let status: RoomLiveStatus = { on: null, directText: false }
   let canReadStatus = true
   let gotStatusEvent = false
-  let generation = 0
+  let outages = 0
   let seq = 0
 
   const failed = () => !canReadStatus || status.on === false
@@ -61,7 +61,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
   }
   const setStatus = (next: RoomLiveStatus) =>
     changeStatus(() => {
-      if (next.on === false && status.on !== false) generation++
+      if (next.on === false && status.on !== false) outages++
       status = next
     })
 
@@ -82,14 +82,14 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
       }),
   )
 
-  const watch = (what: LiveWatch, handle: (event: WatchEvent) => void) => {
+  const watch = (target: LiveWatch, handle: (event: WatchEvent) => void) => {
     const id = `${pageId}-${++seq}`
     watches.set(id, (event) => {
       if (event.kind === 'error') watches.delete(id)
       handle(event)
     })
     client
-      .call('rooms.live.watch', { watch: id, ...what })
+      .call('rooms.live.watch', { watch: id, ...target })
       .catch(({ message }: Error) => watches.get(id)?.({ kind: 'error', watch: id, error: message }))
     return () => {
       // A failed call is harmless: the engine removes a page's watches when the page closes.
@@ -131,7 +131,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     files: () => status.files === true && directText(),
     failed,
     /** Incremented each time the live rooms become unavailable. */
-    generation: () => generation,
+    generation: () => outages,
     /** Calls the listener when the client becomes unavailable and when it recovers. */
     onFailed: (listener: () => void) => {
       failureListeners.add(listener)

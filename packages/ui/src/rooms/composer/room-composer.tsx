@@ -64,7 +64,7 @@ export const RoomComposer = ({
   useEffect(refuseStrayFiles, [])
   useEffect(() => caretToEnd(box.current), [box])
   useEffect(() => {
-    // The floating chat opens a project's room by itself, perhaps while the person is typing in the conversation.
+    // The floating chat opens a project's room by itself. Do not take the focus from a person who is typing elsewhere.
     const chat = box.current?.closest('[data-team-chat]')
     const active = document.activeElement
     if (focused && (!chat || active === document.body || chat.contains(active))) focusField(box.current)

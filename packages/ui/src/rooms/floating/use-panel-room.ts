@@ -7,7 +7,7 @@ import { ROOM } from '../texts'
 /** The project whose conversation is on screen. */
 export interface ProjectOnScreen {
   project: string | null
-  /** Its "owner/name", which may become known only later. */
+  /** The "owner/name" of the project's repository, which may become known only later. */
   repo: string | null
 }
 
@@ -49,7 +49,7 @@ export const usePanelRoom = (
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  /** The room that the panel still showed when it was opened again. The room of the current project may replace it. */
+  /** The room left in the panel from the last time it was open. The room of the current project may replace it. */
   const roomBeforeOpening = useRef<Room>(null)
   const rememberOpenRoom = useEffectEvent(() => {
     roomBeforeOpening.current = repo ? room : null

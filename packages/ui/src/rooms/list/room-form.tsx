@@ -13,7 +13,7 @@ type Props = {
   mode: FormMode
   /** Called after the person has created or joined a room. */
   onAdded: () => void
-  /** Called with that room, unless the person has left the form meanwhile. */
+  /** Called with the created or joined room, unless the person has left the form meanwhile. */
   onDone: (room: Room) => void
   onCancel: () => void
 }
@@ -32,6 +32,7 @@ export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => field.current?.focus(), [])
 
+  /** The field is no longer visible if the person has left the form meanwhile. */
   const added = (room: Room) => {
     onAdded()
     if (field.current?.checkVisibility()) onDone(room)

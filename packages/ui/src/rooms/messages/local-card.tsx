@@ -2,7 +2,7 @@ import type { Approval, CardDecision } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { ApprovalCard, type OnRefused, useDecision } from '../../chat'
 
-/** How long an approval's copy may take to appear in the room. */
+/** An approval that has no copy in the room after this time gets a card of its own. */
 const COPY_MS = 5000
 
 export type OnLocal = (

@@ -6,9 +6,9 @@ const GROUP_MS = 5 * 60_000
 /** A message and its position among its neighbours. */
 export interface Placed {
   message: RoomMessageView
-  /** A date line is shown before it. */
+  /** A date line is shown before this message. */
   newDay: boolean
-  /** It belongs to the same group as the message before. */
+  /** The message belongs to the same group as the previous one. */
   follows: boolean
   lastOfGroup: boolean
   /** For an AI answer: the message with the files that the AI created. */

@@ -1,10 +1,10 @@
 import { useContext, useEffect, useRef, useSyncExternalStore } from 'react'
 import { InFront } from '../../other-pcs/in-front'
 import type { RoomsApi } from '../client/rooms-api'
-import { hasNews } from '../state/unread'
+import { hasUnreadMessages } from '../state/unread'
 import { useLive, useLiveRooms } from '../state/use-live'
 
-const onVisibility = (changed: () => void) => {
+const subscribeToVisibility = (changed: () => void) => {
   document.addEventListener('visibilitychange', changed)
   return () => document.removeEventListener('visibilitychange', changed)
 }
@@ -22,10 +22,13 @@ export const useReadMark = (
   const session = useLive(rooms)
   const entry = useLiveRooms(rooms)?.get(roomId)
   const requested = useRef<string>(undefined)
-  const isWindowSeen = useSyncExternalStore(onVisibility, () => document.visibilityState === 'visible')
+  const isWindowSeen = useSyncExternalStore(
+    subscribeToVisibility,
+    () => document.visibilityState === 'visible',
+  )
   const seen = useContext(InFront) && isWindowSeen && shown
   useEffect(() => {
-    if (!seen || !session || !entry || (entry.hasRead && !hasNews(entry))) return
+    if (!seen || !session || !entry || (entry.hasRead && !hasUnreadMessages(entry))) return
     const key = `${entry.id}|${entry.lastMessageAt ?? ''}`
     if (requested.current === key) return
     requested.current = key

@@ -67,6 +67,7 @@ export class Outbox {
     return () => void this.listeners.delete(listener)
   }
 
+  /** Sends a message that has no files. */
   async sendDirect(live: Sender, roomId: string, body: string, images?: RoomImage[]): Promise<void> {
     const draft = { roomId, body, createdAt: this.now(), ...(images?.length ? { images } : {}) }
     const sent = await live.send(roomId, body, undefined, draft.images)
@@ -108,6 +109,7 @@ export class Outbox {
     return new Date(Math.max(Date.now(), this.newest)).toISOString()
   }
 
+  /** Uploads the files, then sends the message. Resolves to whether it was delivered. */
   private async upload(live: Sender, id: string, draft: Draft, picked: File[], put = putRoomFile) {
     const attempt = this.nextAttempt(id)
     const uploads = new AbortController()

@@ -34,7 +34,7 @@ export const documentEdit = (me: string | null, id: string) =>
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
   getOrCreate(unfinishedIn(rooms).messages, me, roomId, (key) => {
     const draft = new RoomDraft(encodeRoomImage)
-    const storageKey = `0:room ${key}`
+    const storageKey = `0:room ${key}` // work under "0:" is stored on disk
     const kept = keptState(`${storageKey}:text`, '')
     draft.setText(kept.get())
     draft.warn(attachedNames.missing(storageKey))

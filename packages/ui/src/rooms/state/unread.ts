@@ -7,7 +7,7 @@ const SEEN_KEY = 'pelmoria.rooms.seen'
 /** For each room, the time of the newest message that the person has seen. Used while live rooms are unavailable. */
 type Seen = Record<string, string>
 
-export const hasNews = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
+export const hasUnreadMessages = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
   lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)
 
 /** `neverRead` lists the rooms that the person has never marked as read. */
@@ -16,7 +16,7 @@ export const unreadLive = (rooms: LiveRooms) => {
   const neverRead: string[] = []
   for (const room of rooms.values()) {
     if (!room.hasRead) neverRead.push(room.id)
-    else if (hasNews(room)) unread.add(room.id)
+    else if (hasUnreadMessages(room)) unread.add(room.id)
   }
   return { unread, neverRead }
 }

@@ -55,9 +55,9 @@ export const useTyping = (live: LiveClient | null, roomId: string): string[] => 
 /** The ids of those users who are online. */
 export const usePresence = (live: LiveClient | null, userIds: readonly string[]): ReadonlySet<string> => {
   const key = [...new Set(userIds)].sort().join()
-  const [heard, setHeard] = useState({ key, online: NOBODY_ONLINE })
+  const [latest, setLatest] = useState({ key, online: NOBODY_ONLINE })
   useEffect(() => {
-    if (key) return live?.presence(key.split(','), (online) => setHeard({ key, online }))
+    if (key) return live?.presence(key.split(','), (online) => setLatest({ key, online }))
   }, [live, key])
-  return live && heard.key === key ? heard.online : NOBODY_ONLINE
+  return live && latest.key === key ? latest.online : NOBODY_ONLINE
 }

@@ -7,7 +7,7 @@ interface LoungeTable {
   id: string
   name: string
   /** The first character of each member's name. */
-  people: string[]
+  initials: string[]
   /** The number of pending approvals in the room. */
   aiPending: number
 }
@@ -33,7 +33,7 @@ const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
       return {
         id,
         name,
-        people: members.map(({ name }) => initialOf(name)),
+        initials: members.map(({ name }) => initialOf(name)),
         aiPending: new Set(pending).size,
       }
     }),

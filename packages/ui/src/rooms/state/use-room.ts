@@ -76,6 +76,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     [session, roomId, unsent],
   )
 
+  /** Passes the address of a message's file to `open`. */
   const fileOf = useCallback(
     async (messageId: string, index: number, open: (url: string, name: string) => unknown) => {
       if (!live) throw new Error('room_files_off')

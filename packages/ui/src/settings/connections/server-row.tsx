@@ -6,7 +6,7 @@ import { CONNECTIONS_UI } from './texts'
 
 const WORDS_SHOWN = 6
 
-const chip = (status: string): Tone =>
+const toneOf = (status: string): Tone =>
   status === 'connected' ? 'done' : status === 'needs-auth' || status === 'pending' ? 'waiting' : 'failed'
 
 type Props = {
@@ -26,7 +26,9 @@ export const ServerRow = ({ server, label, note, onLogin }: Props) => {
       name={label}
       note={shown.join(' · ')}
       actions={
-        <Badge tone={chip(server.status)}>{CONNECTIONS_UI.status.get(server.status) ?? server.status}</Badge>
+        <Badge tone={toneOf(server.status)}>
+          {CONNECTIONS_UI.status.get(server.status) ?? server.status}
+        </Badge>
       }
     >
       {server.status === 'needs-auth' &&

@@ -7,7 +7,7 @@ import { Footnote, Group, NoRows, Row, Rows } from '../parts'
 import { projectName, type SectionProps } from '../settings-section'
 import { graphLine } from './status-lines'
 import { HARNESS_COPY as COPY } from './texts'
-import { type Harness, harnessChanges } from './use-harness'
+import { type Harness, mayChangeHarness } from './use-harness'
 
 type Props = Pick<SectionProps, 'client' | 'shell' | 'projects'> & { status: HarnessStatus; harness: Harness }
 
@@ -58,7 +58,7 @@ const Lessons = ({
   projectId,
   harness,
 }: Pick<Props, 'client' | 'harness'> & { projectId: string }) => {
-  const { answer, problem, reload } = useAnswer(client, 'harness.lessons', { projectId }, harnessChanges)
+  const { answer, problem, reload } = useAnswer(client, 'harness.lessons', { projectId }, mayChangeHarness)
   const lessons = problem === undefined ? answer?.lessons : undefined
   return (
     <>

@@ -44,7 +44,7 @@ const WithLink = ({ text }: { text: string }) => {
   )
 }
 
-/** Installs graphify, and uv first if it is missing. */
+/** Asks for consent to install graphify, and uv first if it is missing. */
 const InstallButton = ({ harness: { busy, setConsent } }: Props) => (
   <Button
     disabled={!!busy}

@@ -8,7 +8,7 @@ import { HARNESS_COPY } from './texts'
 /** Tools that are installed only after the person has agreed. */
 type Consent = 'graphify' | 'terminal'
 
-export const harnessChanges = ({ type }: EngineEvent) =>
+export const mayChangeHarness = ({ type }: EngineEvent) =>
   type === 'harness.changed' || type === 'project.changed'
 
 const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note => ({
@@ -18,10 +18,10 @@ const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note
 
 /** The state of the agents' tools, kept current, with functions that change it. */
 export const useHarness = (client: EngineClient) => {
-  const { answer, reload } = useAnswer(client, 'harness.status', {}, harnessChanges)
+  const { answer, reload } = useAnswer(client, 'harness.status', {}, mayChangeHarness)
   const { shown: status, change } = useSetting(answer, reload)
   // Requested after the first answer: both requests start programs, and together they would delay the other sections.
-  const providers = useAnswer(client, 'providers.status', status ? {} : null, harnessChanges)
+  const providers = useAnswer(client, 'providers.status', status ? {} : null, mayChangeHarness)
   const { busy, note, setNote, run } = useAction(() => Promise.all([reload(), providers.reload()]))
   const [consent, setConsent] = useState<Consent>()
   const [needsChatKey, setNeedsChatKey] = useState(false)
@@ -49,7 +49,7 @@ export const useHarness = (client: EngineClient) => {
       change({ experience }, () => client.call('harness.setExperience', { enabled: experience })),
     buildGraph: (projectId: string) => client.call('harness.buildGraph', { projectId }).catch(reload),
 
-    // Does not use `run`, since an install may be running at the same time.
+    // `run` would end the busy state of an install that is still running.
     dropLesson: (projectId: string, name: string) =>
       client
         .call('harness.dropLesson', { projectId, name })

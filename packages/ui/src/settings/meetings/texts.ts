@@ -28,6 +28,7 @@ const MODEL_NAMES = [
   { id: /embedding/, name: '목소리 특징 모델', purpose: '목소리를 구분하고 아는 사람을 알아봐요', order: 3 },
 ]
 
+/** The name, the purpose and the position in the list. Unknown models come last. */
 export const modelName = (id: string): { name: string; purpose?: string; order: number } =>
   MODEL_NAMES.find((known) => known.id.test(id)) ?? { name: id, order: 4 }
 

@@ -13,6 +13,7 @@ type Props = Account & { client: EngineClient }
 const RemoteSection = ({ client }: SectionProps) => {
   const account = { ...useAccount(client), client }
   const { auth, me, failure } = account
+  // Without a configured cloud, `isMain` is missing and `relayHostId` is null.
   const noCloud = me !== undefined && me.isMain === undefined && me.relayHostId === null
   return (
     <Section id={remoteSection.id} title={REMOTE_COPY.accountTitle} lead={REMOTE_COPY.accountLead}>
@@ -54,8 +55,7 @@ const SignIn = ({ client, auth, busy, run }: Props) =>
 
 const PcName = ({ client, me, busy, run }: Props) => {
   const stored = me?.name ?? ''
-  // The typed name. It is shown as long as the stored name is one of `basedOn`: the name when the person typed, or one
-  // that they saved since.
+  // The typed name. It is hidden when the name has been changed elsewhere: the stored name is then none of `basedOn`.
   const [typed, setTyped] = useState<{ text: string; basedOn: readonly string[] }>()
   const [saved, setSaved] = useState(false)
   const draft = typed?.basedOn.includes(stored) ? typed.text : stored

@@ -23,6 +23,7 @@ export const useAccount = (client: EngineClient) => {
     /** The name of the running action. */
     busy,
     failure: note,
+    // Drops the action's result, which `useAction` would show as a note.
     run: (name: string, action: () => Promise<unknown>) => run(name, async () => void (await action())),
   }
 }

@@ -11,7 +11,7 @@ const counted = (name: string, items: string[]) => element(name, { count: items.
 export class Styles {
   private readonly used = [{ bold: false, numFmtId: 0 }]
 
-  numberOf({ bold = false, num }: CellFormat): number {
+  styleIndex({ bold = false, num }: CellFormat): number {
     const numFmtId = num ? NUM_FMT[num] : 0
     const known = this.used.findIndex((style) => style.bold === bold && style.numFmtId === numFmtId)
     return known >= 0 ? known : this.used.push({ bold, numFmtId }) - 1

@@ -15,7 +15,7 @@ export const workbookFormula = (formula: string, names: Map<string, string>): st
   const tokens = tokenize(formula)
   if (!tokens || !parse(tokens)) return undefined
   const brackets = powerBrackets(tokens)
-  /** For each open bracket, the second argument that is still missing. */
+  /** For each open bracket, the default to add if its function has no second argument. */
   const lacking: (string | undefined)[] = []
   let written = ''
   let end = 0
@@ -24,13 +24,14 @@ export const workbookFormula = (formula: string, names: Map<string, string>): st
     if (token.kind === ',') lacking.splice(-1, 1, undefined)
     const missing = token.kind === ')' && lacking.pop()
     written += formula.slice(end, token.start) + (missing ? `,${missing}` : '')
-    written += respelled(token, tokens[at + 1], names) + (brackets.get(at) ?? '')
+    written += workbookToken(token, tokens[at + 1], names) + (brackets.get(at) ?? '')
     end = token.start + token.source.length
   }
   return written + formula.slice(end)
 }
 
-const respelled = (token: Token, next: Token | undefined, names: Map<string, string>): string => {
+/** Writes a token as workbooks do. Their files need the prefix "_xlfn." for newer functions. */
+const workbookToken = (token: Token, next: Token | undefined, names: Map<string, string>): string => {
   if (token.kind === ',') return ','
   if (token.kind === 'name' && token.name === 'CONCAT' && next?.kind === '(') return '_xlfn.CONCAT'
   if (token.kind === 'ref' && !token.area) return '#REF!'

@@ -1,5 +1,5 @@
 import { isFormula } from '../file/cell-text'
-import { codeIn, type TabValues } from '../file/compute-sheet'
+import { type TabValues, textFormatValue } from '../file/compute-sheet'
 import { formatAt } from '../file/format-at'
 import { COLUMN_WIDTH, type StoredCell, type TabRecord } from '../file/sheet-file'
 import { plainNumber } from '../formula/numbers-in-texts'
@@ -36,10 +36,10 @@ export const worksheet = (
     ({ col }) => col < MAX_WORKBOOK_COLS,
   )
   for (const cell of cells.sort((a, b) => a.row - b.row || a.col - b.col)) {
-    const style = styles.numberOf(formatAt(tab, cell))
+    const style = styles.styleIndex(formatAt(tab, cell))
     // A code such as "0101" stays a text, since lookups in other programs distinguish texts from numbers. It becomes a
     // number only if one of our formulas computes with it.
-    const code = codeIn(tab, cell)
+    const code = textFormatValue(tab, cell)
     const isUsedAsNumber = isRead(tab, cell) && String(storedValue(cell)) === code
     const stored = code !== undefined && !isUsedAsNumber ? code : storedValue(cell)
     const value = stored ?? valueAt?.(cell.col, cell.row)
@@ -80,10 +80,10 @@ const cellXml = (
   const formula = isFormula(cell.value) ? workbookFormula(cell.value.slice(1), names) : undefined
   // A formula that cannot be parsed is exported as text.
   const value = isFormula(cell.value) && formula === undefined ? cell.value : (computed ?? '')
-  const write = (t: string | undefined, content: string) =>
+  const write = (type: string | undefined, content: string) =>
     element(
       'c',
-      { r: refName(cell), s: style || undefined, t },
+      { r: refName(cell), s: style || undefined, t: type },
       formula ? `<f>${esc(formula)}</f>` : '',
       content,
     )

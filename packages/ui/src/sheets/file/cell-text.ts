@@ -1,5 +1,5 @@
 // Converts between the text that a person types into a cell and the stored value.
-import { dayNumber, plainNumber, shownNumber } from '../formula/numbers-in-texts'
+import { dayNumber, parseShownNumber, plainNumber } from '../formula/numbers-in-texts'
 import { takesCell } from '../formula/takes-cell'
 import { tokenize } from '../formula/tokenize'
 import type { NumFormat } from './cell-format'
@@ -21,7 +21,7 @@ const MARKS = new Map<NumFormat | undefined, RegExp>([
 
 /** The format that shows a number as it is typed, such as 1,200원 or 10%. */
 export const formatTyped = (text: string): NumFormat | undefined =>
-  shownNumber(text) === undefined ? undefined : [...MARKS].find(([, mark]) => mark.test(text))?.[0]
+  parseShownNumber(text) === undefined ? undefined : [...MARKS].find(([, mark]) => mark.test(text))?.[0]
 
 /** A day without a year, such as 12/27, 12.27 or 12월 27일. */
 const DAY_OF_YEAR = /^(\d{1,2})(?:[-./] ?|월 ?)(\d{1,2})[.일]?$/
@@ -36,8 +36,8 @@ const numberShownAs = (text: string, num: NumFormat | undefined): number | undef
     return dayNumber(day.replace(SHORT_YEAR, withCentury))
   }
   // In a percent cell both 15 and 0.15 mean 15%.
-  if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return shownNumber(`${text}%`)
-  return MARKS.get(num)?.test(text) ? shownNumber(text) : undefined
+  if (num === 'percent' && Math.abs(plainNumber(text) ?? 0) >= 1) return parseShownNumber(`${text}%`)
+  return MARKS.get(num)?.test(text) ? parseShownNumber(text) : undefined
 }
 
 /** Adds missing closing brackets, as other programs do. A formula that ends in the middle, such as "=SUM(", stays. */
@@ -49,7 +49,7 @@ const withClosedBrackets = (formula: string): string => {
 }
 
 /** Converts typed text to the value to store in a cell of this format. Null removes the cell. */
-export const typed = (input: string, num?: NumFormat): StoredValue => {
+export const parseTyped = (input: string, num?: NumFormat): StoredValue => {
   const text = input.trim()
   if (text === '') return null
   if (text.startsWith('=')) return withClosedBrackets(text)

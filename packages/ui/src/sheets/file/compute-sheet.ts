@@ -43,7 +43,7 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
     values.set(tab.name, (col, row) => {
       const value = first(run(memo.at(col, row)))
       const cell = typeof value === 'number' ? tab.cells.get(refName({ col, row })) : undefined
-      return (cell && codeIn(tab, cell)) ?? value
+      return (cell && textFormatValue(tab, cell)) ?? value
     })
   }
   return values
@@ -53,7 +53,7 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
  * The text of a cell in the text format, such as the item number 1.10. Formulas read it as a number, but it is
  * displayed as text.
  */
-export const codeIn = (tab: TabRecord, cell: StoredCell): string | undefined =>
+export const textFormatValue = (tab: TabRecord, cell: StoredCell): string | undefined =>
   typeof cell.value === 'string' && !isFormula(cell.value) && formatAt(tab, cell).num === 'text'
     ? cell.value
     : undefined

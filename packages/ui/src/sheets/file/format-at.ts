@@ -5,7 +5,7 @@ import type { TabRecord } from './sheet-file'
 type Formats = TabRecord['format']
 
 interface Entry {
-  /** Its position in the file. */
+  /** The entry's place in the file. Later entries override earlier ones. */
   at: number
   area: Area
   value: CellFormat
@@ -25,7 +25,7 @@ const FEW_ROWS = 4
  */
 const indexes = new WeakMap<Formats, Index>()
 
-const indexOf = (formats: Formats): Index => {
+const indexFor = (formats: Formats): Index => {
   const known = indexes.get(formats)
   if (known) return known
   const index: Index = { rows: new Map(), others: [] }
@@ -45,7 +45,7 @@ const indexOf = (formats: Formats): Index => {
 
 /** If several entries cover the cell, later ones override earlier ones. */
 export const formatAt = ({ format }: TabRecord, cell: Cell): CellFormat => {
-  const { rows, others } = indexOf(format)
+  const { rows, others } = indexFor(format)
   const covering = [...others, ...(rows.get(cell.row) ?? [])].filter(({ area }) => inRange(area, cell))
   covering.sort((a, b) => a.at - b.at)
   const merged: CellFormat = {}

@@ -63,7 +63,7 @@ const readLines =
 const linesOf = { row: cached(readLines('row')), col: cached(readLines('col')) }
 
 /** The cell of each text that occurs only once in the tab; undefined for the other texts. */
-const namesOf = cached((cells) => {
+const cellsByText = cached((cells) => {
   const names = new Map<string, Cell | undefined>()
   for (const cell of cells.values())
     if (typeof cell.value === 'string' && !isFormula(cell.value))
@@ -74,8 +74,8 @@ const namesOf = cached((cells) => {
 /** Rule 1: maps each line to the place where most of its names are now. */
 const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
-  for (const [name, cell] of namesOf(before)) {
-    const place = namesOf(now).get(name)?.[axis]
+  for (const [name, cell] of cellsByText(before)) {
+    const place = cellsByText(now).get(name)?.[axis]
     if (!cell || place === undefined) continue
     const line = counts.get(cell[axis]) ?? new Map<number, number>()
     counts.set(cell[axis], line.set(place, (line.get(place) ?? 0) + 1))
@@ -116,7 +116,9 @@ const isFilled = ({ cells }: TabRecord, axis: Axis, line: number) => linesOf[axi
 
 const endOf = ({ cells }: TabRecord, axis: Axis) => [...linesOf[axis](cells).texts.keys()].at(-1) ?? 0
 
-/** Where a row or column is after somebody else has changed the tab; undefined if no rule tells. */
+/**
+ * The new place of a row or column after somebody else has changed the tab. Undefined if none of the rules finds it.
+ */
 export const movedLine = (
   before: TabRecord,
   now: TabRecord,
@@ -150,7 +152,7 @@ const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, m
     const value = now.cells.get(refName({ ...moved, [across]: place }))?.value ?? null
     if (!isFormula(old.value)) {
       if (value === old.value) return true
-      // A change of the selected cell alone does not make it another line.
+      // If only the selected cell itself has changed, the line is still the same.
       isOther ||= old[across] !== cell[across]
     } else if (axis === 'col' && isFormula(value)) return true // every row of a table has formulas
   }

@@ -3,7 +3,7 @@ import skill from '../../../../../plugins/pelmoria/skills/sheets/SKILL.md?raw'
 import { cellOf, sheetOf, valuesOf } from '../../../testing/sheet-files'
 import { FUNCS } from '../formula/functions'
 import { display, type NumFormat } from './cell-format'
-import { typed } from './cell-text'
+import { parseTyped } from './cell-text'
 import { formatAt } from './format-at'
 import { parseSheet, type SheetFile, serializeSheet } from './sheet-file'
 import { exceedsLimits, gridSize, optionsAt, sheetChanges, storedText } from './tab-queries'
@@ -101,7 +101,7 @@ test.each<[string, unknown, unknown]>([
   ['=', '=', '='],
   ['  ', null, '  '],
 ])('"%s" typed, and as a text in the file', (text, stored, computed) => {
-  expect(typed(text)).toBe(stored)
+  expect(parseTyped(text)).toBe(stored)
   expect(valuesOf(sheetOf({ cells: { A1: text } }), 'A1')).toEqual([computed])
 })
 
@@ -127,10 +127,12 @@ test.each<[string, NumFormat, unknown]>([
   ['46380', 'date', 46380],
   ['2026-12-24', 'text', '2026-12-24'],
   ['1101', 'text', '1101'],
-])('"%s" typed into a cell of the format %s', (text, num, stored) => expect(typed(text, num)).toBe(stored))
+])('"%s" typed into a cell of the format %s', (text, num, stored) =>
+  expect(parseTyped(text, num)).toBe(stored),
+)
 
 test.each(['12/5', '12.05', '12월 5일'])('%s typed into a cell for dates is a day of this year', (text) =>
-  expect(typed(text, 'date')).toBe(typed(`${new Date().getFullYear()}-12-05`, 'date')),
+  expect(parseTyped(text, 'date')).toBe(parseTyped(`${new Date().getFullYear()}-12-05`, 'date')),
 )
 
 test.each<[number, NumFormat]>([
@@ -141,7 +143,7 @@ test.each<[number, NumFormat]>([
   [1200, 'krw'],
 ])('an edit of %s as %s that changes nothing gives it back', (value, num) => {
   const [tab] = sheetOf({ cells: { A1: value }, format: { A1: { num } } }).tabs
-  expect(typed(storedText(tab, cellOf('A1')), num)).toBe(value)
+  expect(parseTyped(storedText(tab, cellOf('A1')), num)).toBe(value)
 })
 
 test('an item number shows as it was typed, and counts as a number', () => {

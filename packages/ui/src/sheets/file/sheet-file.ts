@@ -19,7 +19,7 @@ export interface StoredCell extends Cell {
   value: StoredValue
 }
 
-/** By the range in upper case, in the order of the file. */
+/** Values by their range, such as "A1:B2" in upper case, in the order of the file. */
 type ByRange<T> = Map<string, { area: Area; value: T }>
 
 export interface TabRecord {

@@ -1,8 +1,8 @@
 import { type Fields, fields } from '@pelmoria/contract'
-import { formulaWithLines } from '../formula/formula-at'
+import { formulaAfterMoves } from '../formula/formula-at'
 import { colName, parseRef, rangeCells, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
-import { formatTyped, isFormula, typed } from './cell-text'
+import { formatTyped, isFormula, parseTyped } from './cell-text'
 import { formatAt } from './format-at'
 import { withFormat } from './format-edit'
 import { movedLine, typedCell } from './moved-cell'
@@ -108,20 +108,20 @@ const typedChange = (
   tab: TabRecord,
 ): [ref: string, value: StoredValue] | undefined => {
   const cell = parseRef(ref)
-  const asTyped = typed(value, cell && formatAt(tab, cell).num)
+  const asTyped = parseTyped(value, cell && formatAt(tab, cell).num)
   // The text may already be in the file, if only the answer to its save was lost.
   const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)
   if (!place) return undefined
-  // A reference to a removed row becomes an error.
+  // A reference to a removed row or column gets -1, which makes it an error.
   const lineOf = (axis: 'row' | 'col') => (at: number) =>
     at === cell[axis] ? place[axis] : (movedLine(seen, tab, axis, at) ?? -1)
   return [
     refName(place),
     isFormula(asTyped)
-      ? `=${formulaWithLines(asTyped.slice(1), { colOf: lineOf('col'), rowOf: lineOf('row') })}`
-      : typed(value, formatAt(tab, place).num),
+      ? `=${formulaAfterMoves(asTyped.slice(1), { colOf: lineOf('col'), rowOf: lineOf('row') })}`
+      : parseTyped(value, formatAt(tab, place).num),
   ]
 }
 

@@ -14,7 +14,7 @@ export interface Cells {
   rows: number
 }
 
-/** Finds a tab by its name as written; without a name, the formula's own. */
+/** Returns the cells of the tab that a formula names; undefined means the formula's own tab. */
 export type Lookup = (tab: string | undefined) => Cells
 
 const CACHE_LIMIT = 5000
@@ -127,5 +127,5 @@ function* vlookup([keyArg, table, columnArg, matchArg]: Tree[], get: Lookup): Ta
 
 const foldCase = (value: CellValue) => (typeof value === 'string' ? value.toLowerCase() : value)
 
-/** These evaluate only the arguments that they need. */
+/** Functions that evaluate only the arguments that they need. */
 const LAZY_FUNCS = new Map(Object.entries({ IF: ifThen, IFERROR: ifError, VLOOKUP: vlookup }))

@@ -9,7 +9,7 @@ type Place = (at: number, isFixed: boolean) => number
 interface Places {
   colOf: Place
   rowOf: Place
-  /** The tab that the reference must name now. */
+  /** The tab that the reference must name after a paste into another tab. */
   tab?: string
 }
 
@@ -25,7 +25,7 @@ export const formulaForCopy = (formula: string, right: number, down: number): st
   return withPlaces(formula, () => places)
 }
 
-/** Cells that were cut or copied, and how far from there they were pasted. */
+/** A paste: the cells that were cut or copied, and by how many columns and rows they moved. */
 export interface Move {
   cut: Area
   right: number
@@ -37,8 +37,8 @@ export interface Move {
 }
 
 /**
- * A formula as it reads after cells were cut and pasted: its references to them follow. `isMoved`: the formula is in one
- * of these cells. `tab` is the name of their tab, and `isInOther` tells that the formula is in another one.
+ * Rewrites a formula after cells were cut and pasted, so that its references follow them. `isMoved`: the formula itself
+ * is in one of these cells. `tab`: the name of their tab. `isInOther`: the formula is in another tab.
  */
 export const formulaAfterCut = (
   formula: string,
@@ -51,7 +51,7 @@ export const formulaAfterCut = (
     const { cut, right, down, tabs } = move
     const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
     if (!isTheirs || !area) return undefined
-    // In a running balance each row adds to the one above. Pasted over that one, it adds to the next one above.
+    // In a running balance each row adds to the row above. A row pasted over that one must add to the next row above.
     const isReplaced = isMoved && !tabs && containsArea(movedArea(cut, right, down), area)
     if (containsArea(cut, area) || isReplaced)
       return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }
@@ -80,10 +80,11 @@ const edgeAfter = (
   const isCut = (at: number) => at >= cutFirst && at <= cutLast
   const cutsBeyond = cutFirst < first || cutLast > last
   const makesRoom = isCut(by > 0 ? last : first) && Math.abs(by) <= cutLast - cutFirst + 1
-  // An edge follows its cells, except when an entry is taken out of its list: formulas elsewhere then go on counting with
-  // the same cells.
+  // An edge moves with its cells, except when an entry is moved out of its list: a formula elsewhere then keeps its
+  // range.
   const follows = isMoved || cutsBeyond || makesRoom
-  // A total right below its list that moves away makes room for more entries, and it may move back.
+  // A total right below its list is moved down to make room for more entries. Its range grows by that distance, and
+  // shrinks when the total moves back.
   const isTotal = hasRoom && first < last && last + 1 === cutFirst && first <= last + by
   return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
 }
@@ -98,8 +99,8 @@ export const canBeCopiedWith = (formula: string, copied: Area, isSameFile: boole
       token.kind !== 'ref' || (token.tab ? isSameFile : !!token.area && containsArea(copied, token.area)),
   )
 
-/** A formula as it reads after others have moved the rows and columns of its tab. */
-export const formulaWithLines = (formula: string, places: Places): string =>
+/** A typed formula after somebody else has moved rows or columns of its tab. References to other tabs stay. */
+export const formulaAfterMoves = (formula: string, places: Places): string =>
   withPlaces(formula, ({ tab }) => (tab ? undefined : places))
 
 /** Rewrites each reference for which `placesOf` returns new places. */

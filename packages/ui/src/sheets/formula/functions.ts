@@ -93,6 +93,7 @@ const ofText =
     return isError(text) ? text : result(text, rest)
   }
 
+/** Makes LEFT or RIGHT; `cut` takes the characters from one end. */
 const textEnd = (cut: (chars: string[], count: number) => string[]) =>
   ofText((text, [arg = 1]) => {
     const count = toNum(first(arg))

@@ -35,8 +35,8 @@ export const plainNumber = (text: string): number | undefined => {
   return isKept ? number : undefined
 }
 
-/** A number as programs and websites display it: ₩1,200, 1,200원 or 12.5%. */
-export const shownNumber = (text: string): number | undefined => {
+/** Parses a number as programs and websites display it: ₩1,200, 1,200원 or 12.5%. */
+export const parseShownNumber = (text: string): number | undefined => {
   const shown = text.trim().replace(PLUS, '').replace(/^−/, '-')
   const number = plainNumber(shown.replace(MONEY, '$1').replace(WON, '').replace(PERCENT, ''))
   return number !== undefined && PERCENT.test(shown) ? to15Digits(number / 100) : number
@@ -58,7 +58,7 @@ export const dayNumber = (text: string): number | undefined => {
 
 const CACHE_LIMIT = 5000
 /** NaN for a text that is not a number. */
-const spelled = new Map<string, number>()
+const numbersByText = new Map<string, number>()
 
 /**
  * The number that a formula reads from a text, as in other programs. Cached, since each COUNTIF may read a whole
@@ -66,12 +66,12 @@ const spelled = new Map<string, number>()
  */
 export const spelledNumber = (text: string): number | undefined => {
   if (!/^\s*[-+.₩$\d][^원]*$/.test(text)) return undefined
-  let number = spelled.get(text)
+  let number = numbersByText.get(text)
   if (number === undefined) {
     const trimmed = text.trim()
-    number = readDecimal(trimmed) ?? shownNumber(trimmed) ?? dayNumber(trimmed) ?? Number.NaN
-    if (spelled.size > CACHE_LIMIT) spelled.clear()
-    spelled.set(text, number)
+    number = readDecimal(trimmed) ?? parseShownNumber(trimmed) ?? dayNumber(trimmed) ?? Number.NaN
+    if (numbersByText.size > CACHE_LIMIT) numbersByText.clear()
+    numbersByText.set(text, number)
   }
   return Number.isNaN(number) ? undefined : number
 }

@@ -64,8 +64,10 @@ export const containsArea = (outer: Area, { left, top, right, bottom }: Area): b
   inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })
 
 export const movedArea = ({ left, top, right, bottom }: Area, byCols: number, byRows: number): Area => ({
-  ...{ left: left + byCols, right: right + byCols },
-  ...{ top: top + byRows, bottom: bottom + byRows },
+  left: left + byCols,
+  top: top + byRows,
+  right: right + byCols,
+  bottom: bottom + byRows,
 })
 
 export const inRange = ({ left, top, right, bottom }: Area, { col, row }: Cell): boolean =>

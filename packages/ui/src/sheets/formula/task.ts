@@ -1,6 +1,6 @@
 // Recursion without the call stack: brackets nest thousands deep, and references chain through a whole tab.
 
-/** A generator that yields another task where it would call it, and is resumed with that task's result. */
+/** A generator that yields another task instead of calling it, and is resumed with that task's result. */
 export interface Task<T> extends Generator<Step<T>, T, T> {}
 
 /** A result that is known already, or the task that finds it. */
@@ -9,6 +9,7 @@ export type Step<T> = T | Task<T>
 export const isTask = <T>(step: Step<T>): step is Task<T> =>
   typeof step === 'object' && step !== null && 'next' in step
 
+/** Runs a task and the tasks that it yields on an explicit stack, and returns the result. */
 export const run = <T>(start: Step<T>): T => {
   const stack: Task<T>[] = []
   let step = start

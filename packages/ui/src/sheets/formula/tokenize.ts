@@ -6,7 +6,7 @@ export interface Reference {
   tab: string | undefined
   /** Undefined if a corner is no cell, such as A0. */
   area: Area | undefined
-  /** Written with two corners. */
+  /** Written with two corners, as in "A1:B2". */
   isRange: boolean
 }
 

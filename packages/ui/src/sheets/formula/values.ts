@@ -29,7 +29,10 @@ export const toNum = (value: CellValue): number | CellError => {
   return spelledNumber(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
 }
 
-/** Compares with a tolerance, since computed decimals may differ in their last bits. */
+/**
+ * Compares with a tolerance, since computed decimals may differ in their last bits. Different whole numbers are never
+ * the same.
+ */
 export const isSame = (a: number, b: number): boolean => {
   const gap = Math.abs(a - b)
   return gap < 1 && gap <= Math.abs(a) * 2 ** -48

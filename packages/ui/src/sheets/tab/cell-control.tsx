@@ -1,7 +1,7 @@
 import type { ChangeEvent, FocusEvent } from 'react'
 import { leavesWindow } from '../../kit'
 import type { NumFormat } from '../file/cell-format'
-import { typed } from '../file/cell-text'
+import { parseTyped } from '../file/cell-text'
 import { SHEET_COPY } from '../texts'
 import type { CellStore } from './cell-store'
 
@@ -15,8 +15,8 @@ interface ChoicesProps {
 const Choices = ({ cells, choices, num }: ChoicesProps) => {
   const { ref, stored } = cells
   // A choice such as 10% is stored as 0.1.
-  const value = typed(stored, num)
-  const chosen = choices.find((choice) => typed(choice, num) === value) ?? stored
+  const value = parseTyped(stored, num)
+  const chosen = choices.find((choice) => parseTyped(choice, num) === value) ?? stored
   return (
     <select
       aria-label={SHEET_COPY.choose(ref)}

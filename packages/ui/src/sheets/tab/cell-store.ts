@@ -1,5 +1,5 @@
 import { clamp } from '@pelmoria/contract'
-import { typed, withLineBreaks } from '../file/cell-text'
+import { parseTyped, withLineBreaks } from '../file/cell-text'
 import { movedCell, typedCell } from '../file/moved-cell'
 import { emptySheet, MAX_COLS, MAX_ROWS, type TabRecord, unreadableSheet } from '../file/sheet-file'
 import type { SheetOp } from '../file/sheet-op'
@@ -65,7 +65,7 @@ const ARROWS = new Map<string, [right: number, down: number]>([
 
 /** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
-  const value = String(typed(text)) // `typed` adds missing closing brackets
+  const value = String(parseTyped(text)) // `typed` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
@@ -119,13 +119,13 @@ export class CellStore {
     if (isGone && isInUse) return { ...last, chosen }
     const tab = wanted ?? sheet?.tabs[0]
     if (!chosen || !sheet || !tab) return { chosen, file: chosen }
-    // The previous scroll position could show an empty part of a shorter tab.
+    // Selecting A1 also scrolls there: the previous scroll position could show an empty part of a shorter tab.
     if (!isSameFile || !wanted) this.selection = AT_A1
 
     const listed = sheets.read(chosen)
     this.shown = { file: chosen, sheet, tab, listed, size: tab === last.tab ? last.size : gridSize(tab) }
     if (tab === renamed) this.tabName = tab.name
-    // Only for the changes of others: the person's own are on screen before the list contains them.
+    // Apart from the person's own changes, which were on screen before, a new `listed` contains only those of others.
     const isOthers = isSameFile && tab.name === last.tab.name && listed !== last.listed
     if (isOthers && !this.edit) this.followCell(last.tab, tab)
     return { chosen, file: chosen, sheet, tab }
@@ -226,7 +226,7 @@ export class CellStore {
   commit(place?: CellEdit['place']): void {
     const { edit, ref } = this
     if (!edit || (place && place !== edit.place)) return
-    // Closing an edit makes its input lose the focus, which commits again.
+    // Close first: the input then loses the focus, which calls `commit` again.
     this.closeEdit()
     if (edit.text !== edit.start) this.store(withLineBreaks(edit.text), ref, edit.seen)
   }
@@ -245,15 +245,18 @@ export class CellStore {
   }
 
   /**
-   * The cell's input has the focus again. Resumes an entry that a press outside the grid has interrupted. A press on a
-   * cell selects it anew, which has already ended the interruption.
+   * The cell's input has the focus again. Resumes an entry that a press outside the grid has interrupted, unless the
+   * person has selected a cell since.
    */
   returnToCell(isOutside: boolean): void {
     if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)
     this.selection = { ...this.selection, isInterrupted: false }
   }
 
-  /** Ends the edit and moves the selection within the grid. With Tab the person fills a "row", and Enter ends it. */
+  /**
+   * Ends the edit and moves the selection within the grid. Tab fills a "row"; Enter then goes back to the column in
+   * which the row began.
+   */
   move(right: number, down: number, filled?: 'row' | 'end of row'): void {
     // Text at the edge of the grid makes it grow, but only after the save. Allow moving there now.
     const room = this.edit?.text ? 2 : 1
@@ -335,7 +338,7 @@ export class CellStore {
   }
 
   /** Selects a whole row or column, from its first cell to its last. */
-  pressLine(first: Cell, last: Cell): void {
+  selectLine(first: Cell, last: Cell): void {
     this.commit()
     const anchor = refName(first) === refName(last) ? undefined : last
     this.select({ active: first, anchor, dragged: true, isLine: true })

@@ -10,7 +10,7 @@ interface Props extends Column, Omit<CellFormat, 'num'> {
   kind: string
   selected: boolean
   fresh: boolean
-  /** Only the active cell has one. */
+  /** The active cell's input or list. The other cells have none. */
   control: ReactNode
 }
 

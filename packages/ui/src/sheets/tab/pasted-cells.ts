@@ -1,12 +1,12 @@
 import { type Fields, fields } from '@pelmoria/contract'
 import type { NumFormat } from '../file/cell-format'
-import { formatTyped, isFormula, typed } from '../file/cell-text'
+import { formatTyped, isFormula, parseTyped } from '../file/cell-text'
 import { formatAt } from '../file/format-at'
 import { formatAfterCut, otherSpellings } from '../file/format-edit'
 import type { StoredValue, TabRecord } from '../file/sheet-file'
 import type { FormatsChange } from '../file/sheet-op'
 import { formulaForCopy, type Move } from '../formula/formula-at'
-import { shownNumber } from '../formula/numbers-in-texts'
+import { parseShownNumber } from '../formula/numbers-in-texts'
 import {
   type Area,
   areaBetween,
@@ -61,9 +61,9 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
 
 /** The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise as if it were typed. */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
-  const number = shownNumber(isExact ? text : text.replace(LOSS, '-$1'))
+  const number = parseShownNumber(isExact ? text : text.replace(LOSS, '-$1'))
   const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
-  return number === undefined || isAsTyped ? typed(text, num) : number
+  return number === undefined || isAsTyped ? parseTyped(text, num) : number
 }
 
 /**
@@ -104,8 +104,8 @@ export const pastedCells = (
 }
 
 /**
- * The start cells for copies that fill the whole area, such as one row of formulas for each selected row. A single one
- * if the area is not a multiple of their size.
+ * The cells at which to paste copies so that they fill the whole area, such as one row of formulas for each selected
+ * row. Only the first cell if the area is not a multiple of their size.
  */
 export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[]): Cell[] => {
   const places = cells.map(([ref]) => parseRef(ref) ?? { col: left, row: top })
@@ -119,7 +119,10 @@ export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[
   )
 }
 
-/** The change of the tab's formats for the number formats of pasted cells. Cells below each other share an entry. */
+/**
+ * The change of the tab's formats after a paste: adds the number formats of the pasted cells. Cells below each other
+ * with the same format share an entry.
+ */
 export const formatsPasted = (
   tab: TabRecord,
   cells: PastedCell[],
@@ -143,8 +146,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // Later entries override earlier ones, so the entry moves to the end. An entry that has other fields too stays, and
-    // the number format gets its own under another spelling of the range.
+    // Later entries override earlier ones, so the number format gets the last entry. An entry with other fields must
+    // not move; the format then uses another spelling of the range as its key.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

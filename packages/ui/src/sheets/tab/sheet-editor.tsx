@@ -53,7 +53,7 @@ export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cel
         valueAt={values.get(tab.name)}
         cells={cells}
         fresh={fresh}
-        onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
+        onCellPress={(ref) => marks.clear(name, cellKey(tab.name, ref))}
         onPaste={(pasted, move, before) => {
           const from = sheet.tabs.find(({ name }) => name === before?.name)
           cells.apply({

@@ -25,13 +25,12 @@ interface Props {
   valueAt: TabValues | undefined
   cells: CellStore
   fresh: ReadonlySet<string>
-  /** Called when the person presses a cell. */
-  onSeen: (ref: string) => void
+  onCellPress: (ref: string) => void
   /** For cut cells, `before` is their tab at the time of the cut, and `move` is given if they come from this file. */
   onPaste: (cells: PastedCell[], move?: Move, before?: TabRecord) => void
 }
 
-export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props) => {
+export const SheetGrid = ({ tab, valueAt, cells, fresh, onCellPress, onPaste }: Props) => {
   const grid = useRef<HTMLDivElement>(null)
   const { size, edit, area } = cells
   const { active } = cells.selection
@@ -54,8 +53,8 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
     const [right, bottom] = [Math.max(0, used.cols - 1), Math.max(0, used.rows - 1)]
     const row = Number(header.parentElement?.ariaRowIndex) - 2
     const col = Number(header.ariaColIndex) - 2
-    if (row >= 0) cells.pressLine({ col: 0, row }, { col: right, row })
-    else if (col >= 0) cells.pressLine({ col, row: 0 }, { col, row: bottom })
+    if (row >= 0) cells.selectLine({ col: 0, row }, { col: right, row })
+    else if (col >= 0) cells.selectLine({ col, row: 0 }, { col, row: bottom })
   }
 
   const isDragging = useRef(false)
@@ -64,18 +63,18 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onSeen, onPaste }: Props
     const ref = refAt(event)
     const cell = parseRef(ref)
     if (!cell) return pressHeader(event)
-    // A right click inside the selection keeps it, since the person may copy it next. The active cell may be out of
-    // view.
+    // A right click inside the selection keeps it, since the person may copy it next. Focus the grid itself: the active
+    // cell may be out of view.
     if (event.button === 2 && !edit && inRange(area, cell)) {
       if (!grid.current?.contains(document.activeElement)) grid.current?.focus({ preventScroll: true })
       return
     }
     if (!cells.press(cell, event.shiftKey, event.pointerType === 'touch')) return
-    onSeen(ref)
+    onCellPress(ref)
     isDragging.current = event.pointerType === 'mouse' && !event.shiftKey
   }
   const drag = (event: PointerEvent) => {
-    // The button may have been released outside the grid, and now be selecting text.
+    // The grid gets no `pointerup` from outside it, so check whether the button is still held.
     isDragging.current &&= event.buttons === 1
     const cell = isDragging.current && parseRef(refAt(event))
     if (cell) cells.drag(cell)

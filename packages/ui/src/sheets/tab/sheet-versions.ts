@@ -45,8 +45,8 @@ export class PendingEdit {
     return result
   }
 
-  /** What the person typed, or empty for an edit without words. */
-  get words(): string {
+  /** Empty for an edit that is not typed text. */
+  get typedText(): string {
     return this.op.op === 'set' ? this.op.value : ''
   }
 
@@ -54,6 +54,6 @@ export class PendingEdit {
   wordsLostIn(sheet: Parsed | undefined): string | undefined {
     const isLost =
       !sheet || unreadableSheet(sheet) || (this.applyTo(sheet) === sheet && !this.ownResults.has(sheet))
-    return isLost ? this.words : undefined
+    return isLost ? this.typedText : undefined
   }
 }

@@ -80,8 +80,7 @@ export const useClipboard = (
     const last = copied.current?.text === exact ? copied.current : undefined
     const isSameFile = last?.file === file
     const isHere = isSameFile && last.tab.name === tab.name
-    // Cut cells move only once. A further paste copies them from their new place, and a paste after an undo, which has
-    // brought them back, from the old one.
+    // Cut cells move only once: a second paste copies them from their new place, or from the old one after an undo.
     const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
     const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
     const moveTo = (corner: Cell): Move | undefined =>
@@ -104,8 +103,8 @@ export const useClipboard = (
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
         if (isHere && !isCut) return [ref, `=${formulaForCopy(formula, move.right, move.down)}`, num]
-        // In another tab, a formula would count with other cells than before, unless they were copied too. Paste its
-        // value instead.
+        // In another tab, the formula would refer to that tab's cells. Paste its value instead, unless the cells that
+        // it refers to were copied too.
         const isKept = isHere || (isCut && isSameFile) || canBeCopiedWith(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
@@ -117,8 +116,8 @@ export const useClipboard = (
       last.pasted = cells
       onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
     } else {
-      // Only our own cells fill the selected area with copies. A website's table that replaces a longer one must not
-      // come twice, nor a row when a whole line is selected.
+      // Fill the selection with copies only for a single cell or for cells copied in this app. A website's table that
+      // replaces a longer one must not be pasted twice, nor a copied row when a whole line is selected.
       const fills = (last && !selection.isLine) || cells.length === 1
       onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
     }

@@ -38,8 +38,8 @@ export const useGridFocus = (
   return {
     onFocus: ({ target, currentTarget, relatedTarget }: FocusEvent) => {
       hasFocus.current = true
-      // When the focus enters the grid, pass it to the active cell's input, where Korean can be composed. When it
-      // leaves, it comes from that input.
+      // Focus that enters the grid goes to the active cell's input, where Korean can be composed. Focus that comes from
+      // inside the grid is leaving it.
       const comesIn = target === currentTarget && !currentTarget.contains(relatedTarget)
       if (comesIn && !focusRequest?.touch && !matchMedia('(pointer: coarse)').matches)
         currentTarget.querySelector<HTMLElement>('[data-active] input')?.focus({ preventScroll: true })

@@ -25,39 +25,40 @@ const PRESS_MS = 300
 const useIsSearched = (): boolean => {
   const [isSearched, setIsSearched] = useState(false)
   useEffect(() => {
-    let hasBegun = false
+    let isSearchOpen = false
     /** Whether the browser's search bar has the focus. The page gets the focus back when it closes. */
     let isInBar = false
     let focusedAt = 0
-    const press = (event: KeyboardEvent) => {
+    const handleKeyDown = (event: KeyboardEvent) => {
       if (MODIFIERS.includes(event.key)) return
       const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
-      const searches = letter === 'f' || letter === 'g' || event.key === 'F3'
-      hasBegun = searches || (hasBegun && !isInBar)
+      const startsSearch = letter === 'f' || letter === 'g' || event.key === 'F3'
+      isSearchOpen = startsSearch || (isSearchOpen && !isInBar)
       isInBar = letter === 'f'
-      setIsSearched(searches)
+      setIsSearched(startsSearch)
     }
-    const compose = () => press(new KeyboardEvent('keydown')) // Keys of an input method cause no "keydown" here.
-    const click = ({ timeStamp }: Event) => {
+    // Keys of an input method cause no "keydown" here.
+    const compose = () => handleKeyDown(new KeyboardEvent('keydown'))
+    const pointerDown = ({ timeStamp }: Event) => {
       if (!isInBar) return
       isInBar = false
-      hasBegun = timeStamp - focusedAt < PRESS_MS // A press that moved the focus out of the bar does not close it.
-      setIsSearched(hasBegun)
+      isSearchOpen = timeStamp - focusedAt < PRESS_MS // A press that moved the focus out of the bar does not close it.
+      setIsSearched(isSearchOpen)
     }
     const recordFocus = ({ timeStamp }: Event) => {
       focusedAt = timeStamp
     }
-    const resumeSearch = () => setIsSearched(hasBegun)
-    addEventListener('keydown', press, true)
+    const resumeSearch = () => setIsSearched(isSearchOpen)
+    addEventListener('keydown', handleKeyDown, true)
     addEventListener('compositionstart', compose, true)
-    addEventListener('pointerdown', click, true)
+    addEventListener('pointerdown', pointerDown, true)
     addEventListener('focus', recordFocus)
     addEventListener('blur', resumeSearch)
     document.documentElement.addEventListener('mouseleave', resumeSearch) // the bar's buttons take no focus
     return () => {
-      removeEventListener('keydown', press, true)
+      removeEventListener('keydown', handleKeyDown, true)
       removeEventListener('compositionstart', compose, true)
-      removeEventListener('pointerdown', click, true)
+      removeEventListener('pointerdown', pointerDown, true)
       removeEventListener('focus', recordFocus)
       removeEventListener('blur', resumeSearch)
       document.documentElement.removeEventListener('mouseleave', resumeSearch)

@@ -67,7 +67,7 @@ export const useSheets = (
       marks.willSave(written)
       return written
     }
-    const file = await save(name, fileNamed(name) ?? null, mutate, edit.words)
+    const file = await save(name, fileNamed(name) ?? null, mutate, edit.typedText)
     if (file && edited) marks.record(name, file.text, edited, file.updatedAt)
     if (lost) unsavedEdits.add(SHEET_COPY.lost, { name, words: lost })
     await reload()
@@ -97,7 +97,7 @@ export const useSheets = (
     for (let n = 1; ; n++) {
       const name = `sheet-${n}.json`
       if (fileNamed(name)) continue
-      // Without a base, a file that the list does not show is a conflict and stays as it is.
+      // Without `base`, saving never overwrites: a file that exists but is not listed counts as a conflict.
       const { conflict } = await client.call('work.save', { sessionKey, kind: 'sheet', name, text })
       if (conflict) continue
       pick(name)
@@ -117,9 +117,9 @@ export const useSheets = (
   }
 
   /** The file to show. It does not change during an edit or a save, nor while the grid has the focus. */
-  const fileToShow = (editing: string | undefined): WorkFile | undefined =>
+  const fileToShow = (editedFile: string | undefined): WorkFile | undefined =>
     available
-      ? (fileNamed(editing) ?? fileNamed(picked) ?? fileNamed(pending.at(-1)?.name) ?? newest)
+      ? (fileNamed(editedFile) ?? fileNamed(picked) ?? fileNamed(pending.at(-1)?.name) ?? newest)
       : undefined
 
   return {

@@ -89,7 +89,7 @@ type RowsProps = Omit<Props, 'picture' | 'renaming' | 'onRenaming' | 'onOpen' | 
 }
 
 const CardRows = ({ deck, remote, canEdit, onAskTitle, onCopy, onRemove, onExport }: RowsProps) => {
-  const [formats, setFormats] = useState(false)
+  const [showsFormats, setShowsFormats] = useState(false)
   if (!canEdit)
     return (
       <>
@@ -98,7 +98,7 @@ const CardRows = ({ deck, remote, canEdit, onAskTitle, onCopy, onRemove, onExpor
         <OffRow label={COPY.remove} hint={TOUCH_COPY.editUpdate} />
       </>
     )
-  if (formats && onExport) return <ExportRows title={deck.title} takeFocus onExport={onExport} />
+  if (showsFormats && onExport) return <ExportRows title={deck.title} takeFocus onExport={onExport} />
   return (
     <>
       <MenuItem onClick={onAskTitle}>{COPY.rename}</MenuItem>
@@ -108,7 +108,7 @@ const CardRows = ({ deck, remote, canEdit, onAskTitle, onCopy, onRemove, onExpor
           aria-haspopup="menu"
           onClick={(event) => {
             event.preventDefault()
-            setFormats(true)
+            setShowsFormats(true)
           }}
         >
           <span className="flex items-center justify-between">

@@ -15,8 +15,8 @@ export interface CommentDraft {
   region?: FrameRegion
   label: string
   /**
-   * The number of its text box. If the person picks another place for an unfinished comment, the new draft has the same
-   * number and text.
+   * Identifies the text box. If the person picks another place for an unfinished comment, the new draft keeps this
+   * number, and with it the text.
    */
   box: number
 }

@@ -28,6 +28,7 @@ export const COMMENT_COPY = {
 export const commentPrompt = (deck: string, count: number): string =>
   `덱 ${deck}의 코멘트 ${count}개를 반영하고, 반영한 pmx-comment 주석은 지워 줘`
 
+/** The comment's time, followed by its place if that is a region or an element that is gone. */
 export const whenOf = ({ ts, region, at }: FrameComment): string => {
   const date = new Date(ts)
   if (Number.isNaN(date.getTime())) return ''

@@ -20,7 +20,10 @@ const LABEL_TEXT = 30
 interface Options {
   store: RemoteDeck
   slides: readonly DesignFrame[]
-  /** The current slide's name. Once the slide has been read, also its page and its identity (`RenameTrail.slideOf`). */
+  /**
+   * The current slide's name. `page` and `slide`, its identity (`RenameTrail.slideOf`), are undefined until the slide
+   * has been read.
+   */
   name: string
   page: DesignFrame | undefined
   slide: string | undefined
@@ -29,7 +32,7 @@ interface Options {
   busy: boolean
   onEnterMode(): void
   onPick(name: string): void
-  /** Returns whether it was written. */
+  /** Returns whether the comment was saved. */
   onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
   onSay(text: string): void
   onAsk?(text: string): void
@@ -104,7 +107,7 @@ export const useComments = (options: Options) => {
     if (!draft || !page) return
     const { html, region } = draft
     const [at] = draft.at === null ? [0] : mapSelection(html, page.html, [draft.at])
-    // The text stays, and moves to the place that is picked next.
+    // Keep the draft: the next place that the person picks gets its text.
     if (at === undefined) onSay(COMMENT_COPY.moved)
     else if (await write(page, at, region ? { text, region } : { text })) drop(draft)
   }
@@ -138,12 +141,12 @@ export const useComments = (options: Options) => {
     return true
   }
 
-  const goTo = (to: string, id: string) => {
+  const goTo = (slideName: string, id: string) => {
     closeList()
-    if (to === name && on) return void openOther(id)
+    if (slideName === name && on) return void openOther(id)
     setToOpen(id)
     if (!on) host.onEnterMode()
-    if (to !== name) onPick(to)
+    if (slideName !== name) onPick(slideName)
   }
 
   // The draft's element is measured too, so that its box opens beside it.

@@ -43,7 +43,7 @@ export const useMouseEdit = ({ active, name, page, writes }: Options) => {
     else {
       // A batch from a device cannot contain text edits, so write the pending move first and the text after it.
       editing.flush()
-      editing.redrawUnless(writes.edit(from, message.at, message.edit))
+      editing.reloadIfFailed(writes.edit(from, message.at, message.edit))
     }
     return true
   }

@@ -9,7 +9,7 @@ export const STAGE_PAD = 8
 /** In a narrower editor, a panel beside the stage would make the slide as small as a thumbnail. */
 export const PANEL_BELOW_AT = 760
 
-/** An editor lower than this, for example one that shares the rail, has no room under the stage. */
+/** An editor of less height, for example one that shares the rail, has no room under the stage. */
 const LOW_AT = 520
 
 /** Where the panel and the notes go in an editor of this size; `chosen` is whether the person wants the panel. */

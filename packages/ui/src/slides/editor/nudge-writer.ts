@@ -39,7 +39,7 @@ export class NudgeWriter {
   /** Writes a pending move now, and waits for whatever is being written. */
   readonly flush = async (): Promise<void> => {
     const nudge = this.takePending()
-    if (nudge) this.start(nudge.page, moveEdits(nudge.items, nudge.dx, nudge.dy))
+    if (nudge) this.startWriting(nudge.page, moveEdits(nudge.items, nudge.dx, nudge.dy))
     await this.running
   }
 
@@ -51,7 +51,7 @@ export class NudgeWriter {
     const nudge = this.takePending()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))
     const moves = nudge ? moveEdits(nudge.items, nudge.dx, nudge.dy) : []
-    this.start(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
+    this.startWriting(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
   }
 
   private takePending(): Nudge | undefined {
@@ -61,7 +61,7 @@ export class NudgeWriter {
     return pending
   }
 
-  private start(page: DesignFrame, edits: DesignEdit[]) {
+  private startWriting(page: DesignFrame, edits: DesignEdit[]) {
     if (edits.length === 0) return
     const run = Promise.allSettled([this.running, this.send(page, edits)]).then(() => {
       if (this.running === run) this.running = undefined

@@ -20,7 +20,7 @@ export class SelectionChanges {
     this.id = `${page.updatedAt}:${items.map(({ at }) => at)}`
   }
 
-  /** Called when the same elements have been measured again, on this version. */
+  /** Called when the same elements have been measured again, in this version of the page. */
   setMeasured(page: DesignFrame, items: readonly SelectionItem[]): void {
     this.page = page
     this.items = items

@@ -75,7 +75,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
     actions.act(action)
   }
 
-  /** Returns whether the key did something. */
+  /** Returns whether to prevent the browser's own action for the key. Escape keeps it. */
   const onKey = (key: FrameKey, shift: boolean): boolean => {
     if (key === 'undo' || key === 'redo')
       editing.flush().then(() => (key === 'undo' ? props.onUndo(name) : props.onRedo(name)))
@@ -103,10 +103,10 @@ export const SlideEditor = (props: SlideEditorProps) => {
     event.preventDefault()
   }
 
-  const frameMessage = (frame: DesignFrame, message: DesignMessage) => {
+  const onFrameMessage = (frame: DesignFrame, message: DesignMessage) => {
     if (message.type === 'key') onKey(message.key, message.shift)
     else if (message.type !== 'height' && !comments.onMessage(message) && !editing.onMessage(frame, message))
-      editing.redrawUnless(props.onMessage(frame, message))
+      editing.reloadIfFailed(props.onMessage(frame, message))
   }
 
   /** Writes pending changes before the host's undo or export runs. */
@@ -204,7 +204,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
             pins={comments.pins}
             isOwnStep={store.ownSteps.isStep}
             isOther={RenameTrail.of(store).isOther}
-            onMessage={frameMessage}
+            onMessage={onFrameMessage}
           >
             {(scale) => (
               <>

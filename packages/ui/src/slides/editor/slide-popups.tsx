@@ -179,7 +179,7 @@ const LayoutTile = ({ label, size, onPick, children }: TileProps) => (
   </button>
 )
 
-/** Takes the focus. It closes on a press outside, and when the window loses the focus. */
+/** A panel that takes the focus. It closes on a press outside, and when the window loses the focus. */
 const Floating = ({ onClose, className, ...rest }: ComponentProps<'div'> & { onClose(): void }) => {
   const panel = useRef<HTMLDivElement>(null)
   useAway(true, panel, onClose, '[data-slide-menu-toggle]')

@@ -28,7 +28,7 @@ interface Props extends FrameSettings {
   isOwnStep?: IsOwnStep
   isOther?: IsOther
   onMessage(page: DesignFrame, message: DesignMessage): void
-  /** What lies over the slide, given its scale. */
+  /** Draws what lies over the slide. `scale` is that of the slide. */
   children(scale: number): ReactNode
 }
 

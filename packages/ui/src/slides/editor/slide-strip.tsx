@@ -15,7 +15,7 @@ interface Props {
   folded: boolean
   thumb: number
   busy: boolean
-  /** Counts the slide actions and reorders. */
+  /** Increases with each slide action or reorder, so that the strip shows and focuses the current slide again. */
   actionCount: number
   /** True while the arrow keys move the elements that are selected on the stage. */
   arrowsTaken: boolean

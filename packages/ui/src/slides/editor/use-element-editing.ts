@@ -15,7 +15,7 @@ const SHIFT_STEP = 10
 
 interface Selection {
   name: string | undefined
-  /** The version that `ats` belong to. */
+  /** The version of the page in which `ats` are the positions of the selected elements' start tags. */
   html: string | undefined
   ats: readonly number[]
   /** The elements as the frame last measured them, and the version that it measured. */
@@ -25,7 +25,7 @@ interface Selection {
   changes?: SelectionChanges
 }
 
-const nothingOn = (page: DesignFrame | undefined): Selection => ({
+const emptySelection = (page: DesignFrame | undefined): Selection => ({
   name: page?.name,
   html: page?.html,
   ats: [],
@@ -33,12 +33,12 @@ const nothingOn = (page: DesignFrame | undefined): Selection => ({
 })
 
 /** The selection on this page, which may be a new version of the one that it was made on. */
-const selectionOn = (selection: Selection, page: DesignFrame | undefined, on: boolean): Selection => {
+const selectionOn = (selection: Selection, page: DesignFrame | undefined, isEditing: boolean): Selection => {
   const { name, html, ats, items } = selection
-  if (name !== page?.name || (!on && items.length > 0)) return nothingOn(page)
+  if (name !== page?.name || (!isEditing && items.length > 0)) return emptySelection(page)
   if (!page || html === undefined || html === page.html) return selection
   const mapped = mapSelection(html, page.html, ats)
-  return mapped.length > 0 ? { ...selection, html: page.html, ats: mapped } : nothingOn(page)
+  return mapped.length > 0 ? { ...selection, html: page.html, ats: mapped } : emptySelection(page)
 }
 
 interface Options {
@@ -54,7 +54,7 @@ interface Options {
  * selection.
  */
 export const useElementEditing = ({ page, on, onEdits }: Options) => {
-  const [stored, setSelection] = useState(() => nothingOn(page))
+  const [stored, setSelection] = useState(() => emptySelection(page))
   const selection = selectionOn(stored, page, on)
   if (selection !== stored) setSelection(selection)
   const { ats, items, changes } = selection
@@ -63,7 +63,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
   const [nudge, setNudge] = useState({ seq: 0, dx: 0, dy: 0 })
   const [reload, setReload] = useState(0)
   /** Reloads the frame after a failed write, since it still shows the edit. */
-  const redrawUnless = async (written: Promise<boolean> | undefined) => {
+  const reloadIfFailed = async (written: Promise<boolean> | undefined) => {
     if ((await written) === false) setReload((count) => count + 1)
   }
 
@@ -79,7 +79,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
       new NudgeWriter(async (frame, edits) => {
         latest.current.changes?.applyMoves(frame, edits)
         setWrites((count) => count + 1)
-        await redrawUnless(latest.current.onEdits(frame, edits)).finally(() =>
+        await reloadIfFailed(latest.current.onEdits(frame, edits)).finally(() =>
           setWrites((count) => count - 1),
         )
       }),
@@ -91,7 +91,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
     if (ready) changes?.writeNext()
   }, [changes, ready])
 
-  /** Writes everything that waits, and resolves when it has been written. */
+  /** Writes all pending changes, and resolves when they are saved. */
   const flush = () => {
     changes?.writeAll()
     return writer.flush()
@@ -112,8 +112,8 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
       },
     },
     flush,
-    redrawUnless,
-    clear: () => setSelection(nothingOn(page)),
+    reloadIfFailed,
+    clear: () => setSelection(emptySelection(page)),
 
     /** Returns whether the key is an arrow that belongs to the selection. */
     onArrow(key: FrameKey, shift: boolean): boolean {
@@ -140,13 +140,13 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
         const isSame = changes !== undefined && offsets.join() === ats.join()
         if (isSame) changes.setMeasured(from, reported)
         setSelection({
-          ...nothingOn(from),
+          ...emptySelection(from),
           ats: offsets,
           items: reported,
           measuredOn: from.html,
           changes: isSame ? changes : new SelectionChanges(from, reported, writer.write),
         })
-        // Write before the panel renders again, so that it keeps showing a number that has waited for this measurement.
+        // Write a waiting number before the panel renders again. Otherwise the panel would show the old one.
         if (isSame && !writer.isWriting) changes.writeNext()
       } else if (message.type === 'edits') {
         if (on) writer.write(from, message.items)

@@ -49,7 +49,7 @@ export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder 
       run(async () => {
         const done = await onSlide(action)
         const trashed = done?.trashed
-        // After a failed restore, the person is offered it again.
+        // After a failed restore the offer stays. The copy restarts its time limit.
         if (action.kind === 'restore') setUndoOffer(done || !undoOffer ? undefined : { ...undoOffer })
         else if (action.kind === 'delete' && trashed)
           setUndoOffer({ n: slides.findIndex(({ name }) => name === action.name) + 1, trashed })

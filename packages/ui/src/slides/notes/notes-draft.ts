@@ -6,11 +6,11 @@ import { NOTES_COPY } from './texts'
 export const NOTES_DEBOUNCE_MS = 1000
 
 export interface NotesHost {
-  /** The name of the notes in messages. */
+  /** How the "not saved" message names these notes. */
   label: string
   /** Null when the call failed and the person has been told. */
   onSave(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
-  /** Unsaved notes met a conflict after their editor had gone. */
+  /** Called when unsaved notes meet a conflict after their editor was closed. */
   onLost(notes: string): void
   track(run: Promise<void>): void
 }
@@ -74,7 +74,7 @@ export class NotesDraft {
     clearTimeout(this.timer)
     this.needsSave = true
     if (!this.saving) {
-      this.saving = this.savePasses()
+      this.saving = this.saveWhileNeeded()
       this.host().track(this.saving)
     }
     return this.saving
@@ -86,13 +86,14 @@ export class NotesDraft {
     this.save()
   }
 
+  /** Replaces the draft by the stored notes, which somebody else has changed. */
   takeTheirs(): void {
     clearTimeout(this.timer)
     this.base = this.latest.notes
     this.set({ text: this.base, status: 'idle' })
   }
 
-  private async savePasses() {
+  private async saveWhileNeeded() {
     try {
       while (this.needsSave) {
         this.needsSave = false
@@ -133,6 +134,7 @@ export class NotesDraft {
     else this.host().onLost(this.view.text)
   }
 
+  /** The editor shows the failure. Once it has closed, the list of unsaved edits does. */
   private reportFailure() {
     this.set({ status: 'failed' })
     if (this.listener) return

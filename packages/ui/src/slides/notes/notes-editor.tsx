@@ -32,7 +32,7 @@ export const useNotesSaves = () => {
 }
 
 interface Props extends Omit<NotesHost, 'label'> {
-  /** An editor serves one slide: give it a `key`. */
+  /** The editor stays with its first slide: render it with a `key` for each slide. */
   frame: DesignFrame
   n: number
   /** Only one line high, unless a conflict needs more room. */

@@ -56,6 +56,7 @@ export const transitionBetween = (
   to: number,
 ): FrameTransition => slides[Math.max(from, to)]?.transition ?? 'fade'
 
+/** The elements of `from` that `to` has too. */
 const morphPairs = (from: readonly MorphRect[], to: readonly MorphRect[]): MorphRect[] =>
   from.filter(({ id }) => to.some((item) => item.id === id))
 
@@ -77,7 +78,7 @@ export const morphBetween = (
 
 type Point = { x: number; y: number }
 
-/** The action for a tap or a swipe. */
+/** The direction for a tap or a swipe, or "bar" for a tap near the top edge. Null if it means nothing. */
 export const touchGo = (
   down: Point,
   up: Point,

@@ -7,7 +7,7 @@ import { useFit } from './screen-hooks'
 import { ALL, morphBetween, transitionBetween } from './show-rules'
 import { AHEAD, BEHIND, useLoadedAround } from './use-loaded-around'
 
-/** The deck's own timings, which the exported player shares. */
+/** CSS transitions between slides. The exported player has the same timings. */
 const MOVES: Record<FrameTransition, string> = {
   fade: 'opacity 300ms',
   slide: 'transform 500ms ease-out, visibility 500ms',

@@ -13,13 +13,13 @@ export const useShow = (slides: readonly DesignFrame[], start: number) => {
   const [infos, setInfos] = useState<ReadonlyMap<string, SlideInfo>>(new Map())
   const infoOf = (index: number) => infos.get(slides[index]?.name ?? '')
   // The list can shrink during a show.
-  const within = (index: number) => Math.max(0, Math.min(index, slides.length - 1))
-  const index = within(position.index)
+  const clampIndex = (index: number) => Math.max(0, Math.min(index, slides.length - 1))
+  const index = clampIndex(position.index)
 
   const go = (direction: Direction) =>
     setPosition((from) => {
       const to = stepper(
-        { ...from, index: within(from.index) },
+        { ...from, index: clampIndex(from.index) },
         slides.length,
         (at) => infoOf(at)?.steps,
         direction,

@@ -10,17 +10,20 @@ export interface SlideSync {
   deck: string
 }
 
-/** Sent as the index, it asks the other windows for their position. */
+/** Sent instead of a slide index to ask the other windows for their position. */
 const ASK = -1
 
 interface Options {
-  /** The audience asks for the position instead of announcing its own. */
+  /** The audience's window asks the others for the position instead of announcing its own. */
   quiet?: boolean
   onReceived?(): void
   onEnd?(): void
 }
 
-/** Keeps the position equal to that of the other windows. Its cleanup ends the show in them, unless it is `quiet`. */
+/**
+ * Keeps the position equal in all windows that show the deck. The cleanup ends the show in the others, unless this
+ * window is `quiet`.
+ */
 export const useSlideSync = (
   sync: SlideSync | undefined,
   position: Position,
@@ -29,7 +32,7 @@ export const useSlideSync = (
   { quiet = false, onReceived, onEnd }: Options = {},
 ): void => {
   const { shell, sessionKey = '', deck = '' } = sync ?? {}
-  // Positions that came from another window are not sent back.
+  // Positions that came from another window. They are not sent back.
   const [received] = useState(() => new WeakSet(quiet ? [position] : []))
 
   const sendPosition = useEffectEvent(() => {
@@ -61,7 +64,7 @@ export const useSlideSync = (
     }
   }, [shell, sessionKey, deck, quiet])
 
-  // Asks again once the slides are listed, since only then can the name in the reply be found.
+  // The reply names a slide, so ask again once the slides are listed.
   const listed = slides.length > 0
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {

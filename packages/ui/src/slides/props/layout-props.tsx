@@ -27,7 +27,7 @@ interface Props {
 export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, onChange }: Props) => {
   const box = boxAround(items)
   const only = items.length === 1 ? items[0] : undefined
-  const tooFew = items.length < 3
+  const tooFewToDistribute = items.length < 3
   const resize = (property: 'width' | 'height', excess: 'dw' | 'dh', drawn: number) =>
     onChange((items) =>
       items.flatMap((item) => styleEdits([item], { [property]: `${fmt(drawn - item[excess], 1, 9999)}px` })),
@@ -100,15 +100,15 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, onChange }
             <Button
               key={axis}
               size="sm"
-              disabled={tooFew}
-              title={tooFew ? PROPS_COPY.distributeHint : undefined}
+              disabled={tooFewToDistribute}
+              title={tooFewToDistribute ? PROPS_COPY.distributeHint : undefined}
               onClick={() => onChange((items) => distributeEdits(items, axis))}
             >
               {PROPS_COPY.distributeOn[axis]}
             </Button>
           ))}
         </div>
-        {tooFew && <Note>{PROPS_COPY.distributeHint}</Note>}
+        {tooFewToDistribute && <Note>{PROPS_COPY.distributeHint}</Note>}
       </Row>
     </>
   )

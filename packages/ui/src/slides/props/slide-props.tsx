@@ -23,7 +23,7 @@ interface Props {
   busy: boolean
   /** The panel lies under the stage, at the stage's full width. */
   below?: boolean
-  /** Pass the callback of the same render as `items`: the change applies to their elements, also when it comes late. */
+  /** Must come from the same render as `items`, so that even a late change applies to these elements. */
   onChange(change: SelectionChange): void
   onAssets(): Promise<DesignAsset[]>
   /** Resolves to the picture's `src`, or to null after the host has shown why it failed. */

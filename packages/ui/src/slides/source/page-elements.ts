@@ -3,7 +3,7 @@ import { type DefaultTreeAdapterTypes, parse } from 'parse5'
 type Node = DefaultTreeAdapterTypes.Node
 type PageElement = DefaultTreeAdapterTypes.Element
 
-/** Inlined pictures and fonts are nearly all of a slide's megabytes, and nothing here reads them. */
+/** Shortens inlined pictures and fonts. They are nearly all of a slide's megabytes, and nothing here reads them. */
 const withShortData = (source: string) => source.replace(/(;base64,[\w+/]{200})[\w+/=]+/g, '$1')
 
 const descendants = (root: Node): Node[] => {

@@ -17,7 +17,7 @@ const picturesOf = (client: EngineClient): PictureStore => {
   return store
 }
 
-/** A picture that changes gets a new key; its old entry ages out. */
+/** A changed picture gets a new key. The cache drops the old entry in time. */
 export const pictureKey = (
   sessionKey: string,
   deck: string,

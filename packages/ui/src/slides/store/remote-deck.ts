@@ -18,7 +18,10 @@ const KEPT_PAGES = 24
 
 interface KeptPage {
   frame: DesignFrame
-  /** The state when the read started. */
+  /**
+   * `themeKey` and `file` are from the outline when the read started. If they differ from the current one, the page is
+   * read again.
+   */
   themeKey: string
   file?: number
 }
@@ -65,7 +68,7 @@ export class RemoteDeck {
 
   readonly item = (name: string): OutlineSlide | undefined => this.items.get(name)
 
-  /** Whether the slide's page is here, in the version that the outline names. */
+  /** Whether the cache has the slide in the version that the outline names. */
   readonly loaded = (name: string): boolean => this.isFresh(this.kept.peek(name))
 
   /** Loads these slides, and keeps them loaded until the returned function is called. */
@@ -84,7 +87,7 @@ export class RemoteDeck {
     }
   }
 
-  /** Every slide of the outline. One that is not loaded has an empty `html`; an unchanged one is the same record. */
+  /** Every slide of the outline, with an empty `html` until it is loaded. An unchanged slide keeps its object. */
   frames(): DesignFrame[] {
     const { outline, deck } = this
     if (!outline) return []
@@ -135,7 +138,7 @@ export class RemoteDeck {
     if (base !== undefined) this.ownSteps.add(frame, base)
     const written = { name, updatedAt, hidden, transition, comments: comments.length }
     this.setOutline({ ...outline, slides: outline.slides.map((slide) => (slide === item ? written : slide)) })
-    this.keep({ frame, themeKey: outline.themeKey })
+    this.cachePage({ frame, themeKey: outline.themeKey })
     this.notify()
   }
 
@@ -166,7 +169,7 @@ export class RemoteDeck {
     return isSameFile && item.updatedAt === page.frame.updatedAt && page.themeKey === this.outline?.themeKey
   }
 
-  private keep(page: KeptPage) {
+  private cachePage(page: KeptPage) {
     this.kept.set(page.frame.name, page, 1, (name) => this.holds.has(name))
   }
 
@@ -181,7 +184,7 @@ export class RemoteDeck {
       if (due > now) earliest = Math.min(earliest, due)
       else this.queue.add(name)
     }
-    // After the current task, so that the holds of one render share a call.
+    // After the current task, so that the slides of all `hold` calls in one render are read together.
     if (this.queue.size) this.readTimer ??= setTimeout(() => this.readQueued())
     clearTimeout(this.recheckTimer)
     if (Number.isFinite(earliest)) this.recheckTimer = setTimeout(() => this.recheck(), earliest - now)
@@ -207,7 +210,7 @@ export class RemoteDeck {
       if (!this.alive) return
       // A write may have stored a newer page while this read was running.
       for (const frame of frames)
-        if (!this.loaded(frame.name)) this.keep({ frame, themeKey, file: items.get(frame.name)?.file })
+        if (!this.loaded(frame.name)) this.cachePage({ frame, themeKey, file: items.get(frame.name)?.file })
       if (outlineSeq === this.outlineSeq)
         this.postpone(names.filter((name) => !rest.includes(name) && !this.loaded(name)))
       if (frames.some(({ name, updatedAt }) => updatedAt > (this.item(name)?.updatedAt ?? updatedAt)))

@@ -11,7 +11,7 @@ const withLayers = (count: number) => {
     pushState: (state: unknown) => void entries.push(state),
     go: (by = 0) => {
       entries.length += by
-      const left = layers.landedOn(entries.at(-1))
+      const left = layers.handlePopState(entries.at(-1))
       if (left !== undefined) closedTo.push(left)
     },
   }

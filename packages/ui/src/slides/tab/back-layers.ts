@@ -7,7 +7,7 @@ const STATE_KEY = 'pmxSlides'
 export class BackLayers {
   private pushed = 0
   /** The number of navigations by this class whose events have not arrived yet. */
-  private own = 0
+  private ownNavigations = 0
 
   constructor(private readonly history: Pick<History, 'state' | 'pushState' | 'go'>) {}
 
@@ -15,15 +15,15 @@ export class BackLayers {
     while (this.pushed < count)
       this.history.pushState({ ...fields(this.history.state), [STATE_KEY]: ++this.pushed }, '')
     if (count >= this.pushed) return
-    this.own++
+    this.ownNavigations++
     this.history.go(count - this.pushed)
     this.pushed = count
   }
 
   /** Handles a navigation event's state. Returns how many layers stay open, or undefined if none closes. */
-  landedOn(state: unknown): number | undefined {
-    if (this.own > 0) {
-      this.own--
+  handlePopState(state: unknown): number | undefined {
+    if (this.ownNavigations > 0) {
+      this.ownNavigations--
       return undefined
     }
     const value = fields(state)[STATE_KEY]
@@ -37,7 +37,9 @@ export class BackLayers {
 /** Whether a layer is open that the back gesture closes before the outermost. */
 export const hasInnerLayer = (): boolean => Number(fields(history.state)[STATE_KEY]) > 1
 
-/** With a `count` of 0 the history is left alone. `onBack` gets the number of layers that stay open. */
+/**
+ * Lets the back gesture close the innermost of `count` open layers. `onBack` gets the number of layers that stay open.
+ */
 export const useBackLayers = (count: number, onBack: (left: number) => void): void => {
   const layers = useRef<BackLayers>(undefined)
   const back = useEffectEvent(onBack)
@@ -46,13 +48,13 @@ export const useBackLayers = (count: number, onBack: (left: number) => void): vo
     if (!on) return
     const mirror = new BackLayers(history)
     layers.current = mirror
-    const navigated = ({ state }: PopStateEvent) => {
-      const left = mirror.landedOn(state)
+    const onPopState = ({ state }: PopStateEvent) => {
+      const left = mirror.handlePopState(state)
       if (left !== undefined) back(left)
     }
-    addEventListener('popstate', navigated)
+    addEventListener('popstate', onPopState)
     return () => {
-      removeEventListener('popstate', navigated)
+      removeEventListener('popstate', onPopState)
       mirror.setCount(0)
     }
   }, [on])

@@ -41,7 +41,7 @@ export const DeckEditor = (props: Props) => {
     stopFollowing()
     setMode(next)
   }
-  useEditorPlace(sessionKey, props.notes ? { deck, slides: frames, selected, selection } : undefined)
+  useEditorPlace(sessionKey, props.reportsPlace ? { deck, slides: frames, selected, selection } : undefined)
 
   if (frames.length === 0)
     return (

@@ -10,7 +10,7 @@ export interface OpenDeckProps {
   listedTitle: string | undefined
   /** Each new slide is selected, until the person takes over. */
   follow: boolean
-  notes: boolean
+  reportsPlace: boolean
   shell: DesktopShell | undefined
   remote: boolean
   canEdit: boolean

@@ -12,7 +12,7 @@ import { type Show, showOf, updatedSlides } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 
 /** Time for a slide to report text that was still being edited when the person started the show. */
-const LAST_WORDS_MS = 1000
+const LAST_EDIT_MS = 1000
 
 /** One deck: in the editor on this PC, in the viewer elsewhere, and as a show above either. */
 export const OpenDeck = (props: OpenDeckProps) => {
@@ -141,15 +141,15 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 /** On this PC the show loads all slides at once and keeps them, like the audience's window. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
   // The engine answers in order: once this outline is here, so are the edits saved just before the show.
-  const [settled, setSettled] = useState(false)
+  const [hasLastEdits, setHasLastEdits] = useState(false)
   useEffect(() => {
     if (remote) return
-    const timer = setTimeout(() => store.loadOutline().then(() => setSettled(true)), LAST_WORDS_MS)
+    const timer = setTimeout(() => store.loadOutline().then(() => setHasLastEdits(true)), LAST_EDIT_MS)
     return () => clearTimeout(timer)
   }, [store, remote])
   const [shown, setShown] = useState({ frames, slides: show.slides })
   if (shown.frames !== frames)
-    setShown({ frames, slides: updatedSlides(shown.slides, frames, !remote && settled) })
+    setShown({ frames, slides: updatedSlides(shown.slides, frames, !remote && hasLastEdits) })
   const { slides } = shown
   useHold(store.hold, remote ? [] : slides.filter(({ html }) => !html).map(({ name }) => name))
   return (

@@ -2,7 +2,7 @@ import { type DesignFrame, shownSlides } from '@pelmoria/contract'
 
 /** A running presentation. */
 export interface Show {
-  /** The shown slides as they were at its start. One that was not loaded then has no `html`. */
+  /** The visible slides as they were when the show began. A slide that was not loaded by then has no `html`. */
   slides: DesignFrame[]
   start: number
 }
@@ -25,7 +25,7 @@ export const showOf = (
 
 /**
  * What a show displays now, given what it displayed before and the deck's current frames. A slide that has left the
- * deck stays as it was last seen. With `frozen`, so does every slide once it has its page.
+ * deck stays as it was last seen. With `frozen`, a slide that has loaded does not change any more.
  */
 export const updatedSlides = (
   before: DesignFrame[],

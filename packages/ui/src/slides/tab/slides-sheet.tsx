@@ -11,7 +11,7 @@ const TITLE = PANEL_COPY.label['slides-editor']
 
 type Props = { client: EngineClient; sessionKey: string; onClose: () => void; onAsk: (text: string) => void }
 
-/** On a phone, the back gesture goes to the open dialog and not to the history. Closes an inner layer first. */
+/** A phone's back gesture cancels the open dialog. If a layer is open inside the dialog, closes only that layer. */
 const closeInnerLayerFirst = (event: SyntheticEvent) => {
   if (event.target !== event.currentTarget || !hasInnerLayer()) return
   event.preventDefault()

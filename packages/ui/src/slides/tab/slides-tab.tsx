@@ -20,7 +20,7 @@ interface SlidesTabProps {
   client: EngineClient
   sessionKey: string
   /** Tells the composer where the person is in the editor. */
-  notes?: boolean
+  reportsPlace?: boolean
   shell?: DesktopShell
   /** Puts a request into the composer. Without it no deck can be started. */
   onAsk?: (text: string) => void
@@ -28,11 +28,11 @@ interface SlidesTabProps {
   onPicked?: () => void
   /** The page is on another device than the PC that has the decks. */
   remote?: boolean
-  /** In a sheet: the back gesture ends the show, then leaves the deck, then calls `onClose`. */
+  /** Only in `SlidesSheet`: the back gesture ends the show, then leaves the deck, then calls `onClose`. */
   layers?: { onClose: () => void }
 }
 
-/** The decks of one conversation. Another conversation starts it anew. */
+/** The decks of one conversation. The `key` resets the state when the conversation changes. */
 export const SlidesTab = (props: SlidesTabProps) => (
   <ConversationDecks key={`${draftKeyOf(props.client, props.sessionKey)}:${props.remote}`} {...props} />
 )
@@ -41,7 +41,10 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const { client, sessionKey, shell, onAsk, pick, onPicked, remote = false, layers } = props
   const { list, problem, load } = useDeckList(client, sessionKey, remote)
   const listMemory = useListMemory(client, sessionKey, remote)
-  /** `n` counts the openings. `follow`: each slide that the AI adds is shown at once. */
+  /**
+   * `n` counts the openings, so that each one mounts a new viewer. `follow`: each slide that the AI adds is shown at
+   * once.
+   */
   const [open, setOpen] = useState<{ deck: string; n: number; follow: boolean }>()
   const [show, setShow] = useState<Show>()
   const [dialogOpen, setDialogOpen] = useState(false)
@@ -77,7 +80,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
     if (left < 1) layers?.onClose()
   })
 
-  const whileBusy = async (work: () => Promise<void>, undone?: UnsavedEdit) => {
+  const runUnlessBusy = async (work: () => Promise<void>, undone?: UnsavedEdit) => {
     if (busy) return
     setBusy(true)
     await work().catch((error) => say(errText(error), undone))
@@ -88,7 +91,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const exportDeck =
     slidesShell &&
     ((deck: string, format: SlideFormat) =>
-      whileBusy(
+      runUnlessBusy(
         async () => {
           showToast(undefined)
           setExporting(true)
@@ -99,7 +102,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
       ))
 
   const startDeck = (form: NewDeckForm) =>
-    whileBusy(async () => {
+    runUnlessBusy(async () => {
       await client.call('slides.create', { sessionKey, deck: form.slug, title: form.topic })
       onAsk?.(newDeckPrompt(form))
       setDialogOpen(false)
@@ -123,7 +126,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
           deck={open.deck}
           listedTitle={list.decks.find(({ name }) => name === open.deck)?.title}
           follow={open.follow}
-          notes={props.notes === true}
+          reportsPlace={props.reportsPlace === true}
           shell={shell}
           canProps={list.remote?.props === true}
           inSheet={layers !== undefined}

@@ -55,11 +55,11 @@ export const watchDeckList = (
 
 export const useDeckList = (client: EngineClient, sessionKey: string, remote: boolean) => {
   const [state, setState] = useState<DeckListState>({})
-  const following = useRef<{ load: () => Promise<void> }>(undefined)
+  const currentWatcher = useRef<{ load: () => Promise<void> }>(undefined)
   useEffect(() => {
-    const follower = watchDeckList(client, sessionKey, remote, setState)
-    following.current = follower
-    return follower.stop
+    const watcher = watchDeckList(client, sessionKey, remote, setState)
+    currentWatcher.current = watcher
+    return watcher.stop
   }, [client, sessionKey, remote])
-  return { ...state, load: useCallback(async () => following.current?.load(), []) }
+  return { ...state, load: useCallback(async () => currentWatcher.current?.load(), []) }
 }

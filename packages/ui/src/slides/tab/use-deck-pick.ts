@@ -6,7 +6,7 @@ export interface DeckPick {
   n: number
 }
 
-/** The latest request of a conversation, until the tab has handled it. Another conversation drops it. */
+/** The latest request to open a deck, until the tab has handled it. Other conversations do not see it. */
 export const useDeckPick = (sessionKey: string | null) => {
   const [asked, setAsked] = useState<{ sessionKey: string | null; pick: DeckPick }>()
   const count = useRef(0)

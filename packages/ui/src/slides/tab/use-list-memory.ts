@@ -9,8 +9,8 @@ export type ListMemory = ReturnType<typeof useListMemory>
 export const useListMemory = (client: EngineClient, sessionKey: string, remote: boolean) => {
   const [removed, setRemoved] = useTemporary<RemovedDeck>(UNDO_MS)
   const [importing, setImporting] = useState(false)
-  // The design tokens may have changed while the tab was closed. A remote screen gets no event for that, and keeps its
-  // pictures.
+  // The design tokens may have changed while the tab was closed, so draw the slides again. Remote screens get no event
+  // for such changes, and keep their pictures.
   const [tokensAt, setTokensAt] = useState(() => (remote ? 0 : Date.now()))
   useEffect(
     () =>

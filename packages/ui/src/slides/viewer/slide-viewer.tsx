@@ -19,7 +19,7 @@ import { ViewerTools } from './viewer-tools'
 
 const OWN_KEYS = 'textarea, input, select, [popover]'
 const PAGING: Record<string, number | undefined> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }
-/** Stretches the notes, which have a height of their own, over the box around them. */
+/** Makes the notes fill the box around them, instead of keeping their own height. */
 const FILLED = 'min-h-0 *:h-auto *:min-h-0 *:flex-1'
 
 type Props = ViewerOptions & {
@@ -106,7 +106,7 @@ export const SlideViewer = (props: Props) => {
   const { undoOffer } = actions
   // Upright, the slide fills the width, and the notes get the rest of the height.
   const stageFits = upright && notesShown
-  // A comment's box needs more room than the slide has there.
+  // The exception is comment mode, since a comment's box needs more room than the slide has there.
   const stageHeight = stageFits && mode !== 'pick' ? Math.round((width * size.h) / size.w) : undefined
 
   return (

@@ -11,6 +11,7 @@ import { type SlideWrites, useCurrentSlide } from '../writes'
 
 /** Slides on each side of the current one that are read ahead. */
 const NEAR_WINDOW = 2
+/** Commented slides that stay loaded while the list of comments is open. */
 const COMMENT_HOLDS = 16
 
 type ViewerMode = 'view' | 'pick' | 'touch'
@@ -66,7 +67,7 @@ export const useViewer = (options: ViewerOptions) => {
     say: onSay,
     onText(frame, at, text) {
       const written = writes.edit(frame, at, { text })
-      editing.redrawUnless(written)
+      editing.reloadIfFailed(written)
       return written
     },
   })

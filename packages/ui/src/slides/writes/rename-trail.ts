@@ -30,12 +30,12 @@ export class RenameTrail {
   private outlines: (readonly Version[])[] = []
   /** The identity of each page seen lately, by its HTML. */
   private readonly pages = new Lru<string>(MAX_PAGES_LENGTH)
-  /** The identity of the slide that each name had last. */
+  /** For each page name, the identity of the slide that had it last. */
   private readonly named = new Map<string, string>()
-  /** The new names of renamed pages that were written to, by version. */
+  /** The new names that `writeAlsoRenamed` has found, by the page's version before it was renamed. */
   private readonly newNames = new Map<string, string>()
 
-  /** One for each store. It begins to record with the first call. */
+  /** The store's trail. It records from the first call on. */
   static of(store: RemoteDeck): RenameTrail {
     const trail = trails.get(store) ?? new RenameTrail(store)
     trails.set(store, trail)

@@ -20,7 +20,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
       () => undefined,
     )
 
-  /** Shows the slide of an answer. `base` is the time of the version that was changed. */
+  /** Puts the edited slide of an answer into the store. `base` is the `updatedAt` of the version that was edited. */
   const show = async ({ frame, conflict }: FrameEditResult, base?: number): Promise<DesignFrame | null> => {
     // A conflict may be a renumbering, which shows only in the whole outline.
     if (conflict) await store.loadOutline()
@@ -46,8 +46,8 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     newest: (page) => store.frames().find(({ name }) => name === trail.nameOf(page)),
     async save(page, edits) {
       const answer = await trail.writeAlsoRenamed(page, (to) => save(to, edits))
-      // If the slide under this name has another text, the edited page may be one of the changed slides under another
-      // name.
+      // Another slide may have taken this name while the edited one was renamed. Return no frame then, so that the
+      // edits are not applied to that slide.
       const mayBeRenamed = answer.frame?.html !== page.html && trail.candidates(page).length > 0
       return answer.conflict && mayBeRenamed ? { ...answer, frame: null } : answer
     },

@@ -36,7 +36,7 @@ export interface WritesHost {
   setBusy(busy: boolean): void
   select(name: string): void
   say: Say
-  /** The page is on a phone or another PC. There an undo or a redo also runs alone, like a reorder. */
+  /** The page is on a phone or another PC. There, like a reorder, an undo or redo does not run beside other changes. */
   isDevice?: boolean
 }
 
@@ -70,8 +70,8 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   }
 
   /**
-   * Runs a change that may rename slides, reads the deck again, and selects the slide that the change names. One that
-   * comes while another runs is dropped.
+   * Runs a change that may rename slides, reads the deck again, and selects the slide that the change returned. Does
+   * nothing while another change runs.
    */
   const changeDeck = async (
     change: (store: RemoteDeck, selected: string | undefined) => Promise<string | undefined>,
@@ -105,7 +105,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     if (store) await attempt(() => undoOrRedo(store, direction, slide))
   }
 
-  /** Returns whether it was written, as do `editMany` and `saveComment`. */
+  /** Returns whether the change was written, as do `editMany` and `saveComment`. */
   const edit = async (frame: DesignFrame, at: number, change: EditRecord) =>
     (await elements?.writer.write(frame, [{ at, edit: change }])) ?? false
 

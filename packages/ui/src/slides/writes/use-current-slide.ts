@@ -23,7 +23,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
   const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
   const searchedFor = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
 
-  /** Counts the slides that were shown. A renamed slide is not counted again. */
+  /** `n` changes with every other slide on screen, but not when the slide is renamed. */
   const [visit, setVisit] = useState({ n: 0, name: '' })
   const index = Math.max(
     0,
@@ -54,7 +54,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     }
   }, [trail, searchedFor])
 
-  // With its neighbours, so that a step to them shows at once.
+  // Also load the slides before and after, so that they appear at once.
   const around = slides.slice(Math.max(0, index - 1), index + 2)
   useHold(
     store.hold,

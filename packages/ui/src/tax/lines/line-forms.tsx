@@ -7,6 +7,7 @@ import { TAX_UI } from '../texts'
 /** Call `saved` once the line is stored. If it is refused, the form keeps it. */
 type Props<Line> = { onAdd: (line: Line, saved: () => void) => void }
 
+/** The local date as YYYY-MM-DD. `toISOString` alone would give the date in UTC. */
 const today = (): string => {
   const now = new Date()
   return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
@@ -36,7 +37,7 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
           setTyped((now) => withoutSent(now, typed)),
         )
       }
-      what={
+      firstRow={
         <>
           <Field label={TAX_UI.date} {...dateField} value={date} onText={setDate} />
           <Field label={TAX_UI.payer} {...bind('payer')} />
@@ -66,7 +67,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
           setAmount((now) => (now === amount ? '' : now)),
         )
       }
-      what={
+      firstRow={
         <>
           <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} {...dateField} value={date} onText={setDate} />
           <select
@@ -95,7 +96,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
  */
 const selectFirstField = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
-  // On a tablet, an open on-screen keyboard stays open, but a closed one does not open.
+  // Focusing the field directly keeps an open on-screen keyboard open; `focusField` does not open a closed one.
   if (document.activeElement instanceof HTMLInputElement) field?.focus()
   else focusField(field)
   if (document.activeElement === field) field?.select()
@@ -104,12 +105,12 @@ const selectFirstField = (form: HTMLFormElement) => {
 interface LineFormProps {
   ready: boolean
   onAdd: () => void
-  /** The first row: the date, and the payer or the kind of payment. The amounts follow. */
-  what: ReactNode
+  /** The date, and the payer or the kind of payment. The amounts follow. */
+  firstRow: ReactNode
   children: ReactNode
 }
 
-const LineForm = ({ ready, onAdd, what, children }: LineFormProps) => (
+const LineForm = ({ ready, onAdd, firstRow, children }: LineFormProps) => (
   <form
     noValidate
     onSubmit={(event) => {
@@ -119,7 +120,7 @@ const LineForm = ({ ready, onAdd, what, children }: LineFormProps) => (
     }}
     className="mt-2 flex flex-col gap-2 rounded-xl bg-muted p-2"
   >
-    <div className="grid gap-2 @2xs:grid-cols-2">{what}</div>
+    <div className="grid gap-2 @2xs:grid-cols-2">{firstRow}</div>
     <div className="flex flex-col gap-2 @2xs:flex-row @2xs:items-center">
       {children}
       <Button type="submit" variant="primary" disabled={!ready}>

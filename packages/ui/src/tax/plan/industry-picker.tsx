@@ -18,7 +18,7 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   const [known, setKnown] = useState<Industry>()
   const chosen = known?.code === code ? known : undefined
   const [text, setText] = useState('')
-  const [old, setOld] = useState(false)
+  const [oldPc, setOldPc] = useState(false)
   // The chosen industry and the search field replace each other. Once the person has used either, the focus moves to
   // the new one.
   const [used, setUsed] = useState(false)
@@ -35,7 +35,7 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   const search = useCallback(() => {
     if (query.length < LEAST_QUERY) return undefined
     return client.call('tax.industries', { query }).catch((error): IndustrySearch => {
-      if (olderPc(error)) setOld(true)
+      if (olderPc(error)) setOldPc(true)
       return { items: [] }
     })
   }, [client, query])
@@ -63,9 +63,9 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
           className={fieldClass()}
         />
       </Labelled>
-      {old && <Notice tone="failed">{TAX_UI.oldPc}</Notice>}
+      {oldPc && <Notice tone="failed">{TAX_UI.oldPc}</Notice>}
       {found?.problem && <Notice tone="failed">{found.problem}</Notice>}
-      {!old && found?.items.length === 0 && <NothingFound {...found} />}
+      {!oldPc && found?.items.length === 0 && <NothingFound {...found} />}
       {!!found?.items.length && <Found items={found.items} onPick={pick} />}
     </div>
   )

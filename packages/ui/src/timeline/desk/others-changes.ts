@@ -29,7 +29,10 @@ export class OthersChanges {
     return { before: before?.timeline, isNew }
   }
 
-  /** The change from `before` to `now`, and the clips that it has changed; `last` is the change that is shown. */
+  /**
+   * Returns the change to show, which continues `last` while an agent keeps writing, and the clips that differ between
+   * `before` and `now`.
+   */
   add(
     before: Timeline,
     now: Timeline,

@@ -67,7 +67,7 @@ export const usePlaying = (playhead: Playhead): boolean => {
 }
 
 /** Moves the play head while it plays. */
-export const useClock = (playhead: Playhead): void => {
+export const useAdvancePlayhead = (playhead: Playhead): void => {
   const playing = usePlaying(playhead)
   useEffect(() => {
     if (!playing) return

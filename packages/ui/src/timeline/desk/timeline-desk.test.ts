@@ -68,7 +68,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
     reload: () => void list(),
     onOldPc: () => {},
   }
-  const desk = TimelineDesk.at(host, file)
+  const desk = TimelineDesk.forFile(host, file)
   const edit = (clip: string, at: number) => desk.base && desk.apply(moveClip(desk.base, clip, 'V1', at))
   const at = (clip: string) => desk.shown && clipById(desk.shown, clip)?.clip.at
   const open = () => {
@@ -228,23 +228,23 @@ test('the next screen shows the edits that still wait for the line to another PC
   edit('c0', 4)
   edit('c0', 5)
   close()
-  const next = TimelineDesk.at(host, file())
+  const next = TimelineDesk.forFile(host, file())
   next.open()
   expect(next.shown && clipById(next.shown, 'c0')?.clip.at).toBe(5)
   if (save) answers['work.save'] = save
   next.undo()
   await next.saved()
   expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c0', 4))
-  expect(TimelineDesk.at(host, file())).not.toBe(next)
+  expect(TimelineDesk.forFile(host, file())).not.toBe(next)
 })
 
 /** The desk of a page that shares only the storage with the others. */
-const openInNewWindow = async (host: Parameters<typeof TimelineDesk.at>[0], file: WorkFile) => {
+const openInNewWindow = async (host: Parameters<typeof TimelineDesk.forFile>[0], file: WorkFile) => {
   vi.resetModules()
   const { nameOtherPc } = await import('../../unsaved')
   const { TimelineDesk } = await import('./timeline-desk')
   nameOtherPc(host.client, 'office')
-  const desk = TimelineDesk.at(host, file)
+  const desk = TimelineDesk.forFile(host, file)
   return { desk, close: desk.open() }
 }
 
@@ -287,7 +287,7 @@ test('edits whose save fails after the editor has closed can be saved from the w
   edit('c0', 4)
   edit('c0', 5)
   close()
-  await lastWork.ended() // a closing window stays open until then
+  await lastWork.whenEnded() // a closing window stays open until then
   expect(unsavedEdits.state.edits).toMatchObject([{ why: '디스크가 가득 찼어요' }])
   if (save) answers['work.save'] = save
   for (const unsaved of unsavedEdits.state.edits) await unsavedEdits.saveAgain(unsaved)
@@ -301,7 +301,7 @@ test('an edit that met a change by someone else after the editor has closed can 
   write(movedBy(text(), 'c1', 14))
   edit('c0', 4)
   close()
-  await lastWork.ended()
+  await lastWork.whenEnded()
   expect(unsavedEdits.state.edits).toMatchObject([{ why: TL.conflict }])
   expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c1', 14))
   write(movedBy(text(), 'c1', 15))

@@ -35,7 +35,7 @@ interface DeskState extends UndoSteps {
   check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources }
   note?: { tone: Tone; text: string }
   aiChange?: OthersChange
-  /** The clips that were just changed. */
+  /** The highlighted clips, which were just changed. */
   lit: ReadonlySet<string>
   selected?: string
 }
@@ -75,8 +75,8 @@ export class TimelineDesk extends PageStore<DeskState> {
   private host: Host
   private readonly place: string
   /**
-   * Each series has its own writer. An earlier one would prefer the version it knows to an older copy that has replaced
-   * the file.
+   * Each series of edits has its own writer. A writer remembers the version that it wrote, and would prefer it to an
+   * older copy that has replaced the file since.
    */
   private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
@@ -96,8 +96,8 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.showOthersChange()
   }
 
-  /** Continues the desk of an earlier screen while its edits are still being saved. */
-  static at(host: Host, file: WorkFile): TimelineDesk {
+  /** Returns the desk of an earlier screen while its edits are still being saved, else a new one. */
+  static forFile(host: Host, file: WorkFile): TimelineDesk {
     const desk = unsavedDesks.get(placeOf(host, file.name)) ?? new TimelineDesk(host, file)
     desk.host = host
     return desk
@@ -109,7 +109,7 @@ export class TimelineDesk extends PageStore<DeskState> {
    */
   open(): () => void {
     this.isClosed = false
-    // An editor that opens again during its last save has the edits itself.
+    // If the last save of an earlier editor is still running, this desk already has the edits, and nothing is restored.
     if (unsavedDesks.get(this.place) === this) this.forgetCopy()
     else this.restore()
     return () => {
@@ -137,7 +137,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     crashCopies.put(this.place, undefined)
   }
 
-  /** Saves the edit that a closed window has left. */
+  /** Restores and saves the unsaved edit of a closed window. */
   private async restore(): Promise<void> {
     if ((await crashCopies.isHeld(this.place)) || this.isClosed) return
     const left = crashCopies.take<LeftEdit>(this.place)
@@ -163,7 +163,10 @@ export class TimelineDesk extends PageStore<DeskState> {
     return this.state.check?.sources ?? NO_SOURCES
   }
 
-  /** The PC's application is too old for version 2 of the timeline format. */
+  /**
+   * Whether the PC's application is too old for the timeline's format version: its check rejects the version, and this
+   * page's check accepts it.
+   */
   get pcTooOld(): boolean {
     const { read, check } = this.state
     const refuses = (errors: TimelineIssue[] = []) => errors.some(({ where }) => where === 'version')
@@ -173,9 +176,9 @@ export class TimelineDesk extends PageStore<DeskState> {
   get errors(): TimelineIssue[] {
     const { local, read, check, file } = this.state
     if (local) return this.versions.checkOf(local).errors
-    const counts = check?.updatedAt === file.updatedAt && !this.pcTooOld
+    const isCheckCurrent = check?.updatedAt === file.updatedAt && !this.pcTooOld
     const known = new Map<string, TimelineIssue>()
-    for (const issue of [...read.check.errors, ...(counts ? check.errors : [])]) {
+    for (const issue of [...read.check.errors, ...(isCheckCurrent ? check.errors : [])]) {
       const key = `${issue.where}\n${issue.message}`
       if (!known.has(key)) known.set(key, issue)
     }
@@ -291,7 +294,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.save(aiChange.before)
   }
 
-  /** `base` is the version that the first edit of a series was made upon. */
+  /** `base` is the stored version that the first edit of a series changed. */
   private save(timeline: Timeline, base = this.state.file.updatedAt): void {
     this.others.endSeries()
     if (!this.state.local) {
@@ -306,7 +309,8 @@ export class TimelineDesk extends PageStore<DeskState> {
     series.waiting += 1
     try {
       const updatedAt = await this.write(timeline, series)
-      // Record it now: someone else may write before the next listing.
+      // Record our version now: someone else may write before the next listing, and only the difference is their
+      // change.
       if (updatedAt > this.state.file.updatedAt) this.others.record(timeline)
     } catch (error) {
       this.rollBack(timeline, series, (error as Error).message)
@@ -335,10 +339,10 @@ export class TimelineDesk extends PageStore<DeskState> {
   private rollBack(timeline: Timeline, series: Series, why: string): void {
     const { undo, local } = this.state
     const top = undo.at(-1)
-    const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
+    const isLatestUndoStep = top && serializeTimeline(top) === serializeTimeline(timeline)
     this.set({
-      ...(isThere ? { redo: [] } : withStep(this.state, timeline)),
-      // The person may already have begun a new series on a newer file.
+      ...(isLatestUndoStep ? { redo: [] } : withStep(this.state, timeline)),
+      // The person may already have begun a new series of edits on a newer file.
       local: series === this.series ? undefined : local,
     })
     if (series.isBroken) return
@@ -360,7 +364,10 @@ export class TimelineDesk extends PageStore<DeskState> {
     if (local && waiting === 0 && file.updatedAt >= base) this.set({ local: undefined })
   }
 
-  /** Shows the person what someone else has changed. */
+  /**
+   * Records the file's new version. If someone else wrote it, drops the local edit and shows the person what has
+   * changed.
+   */
   private showOthersChange(): void {
     const { file, read, aiChange } = this.state
     const isOwn = this.versions.isOwn(file.text)

@@ -60,7 +60,7 @@ export const withClips = (
   change: (clips: readonly TimelineClip[]) => TimelineClip[],
 ): Timeline => ({
   ...timeline,
-  // A change never puts a clip on a track of another kind.
+  // The cast is safe: a change never puts a clip on a track of another kind.
   tracks: timeline.tracks.map((track) =>
     track.id === trackId ? ({ ...track, clips: change(track.clips) } as TimelineTrack) : track,
   ),
@@ -93,7 +93,7 @@ export const totalOf = ({ tracks, fps }: Timeline): number =>
     fps,
   )
 
-/** The tracks in display order: video tracks that are drawn last come first, sound comes last. */
+/** The tracks in display order: texts, videos, sound. Of texts and videos, the track that is drawn last comes first. */
 export const trackRows = ({ tracks }: Timeline): TimelineTrack[] => {
   const of = (kind: TimelineTrack['kind']) => tracks.filter((track) => track.kind === kind)
   return [...of('text').reverse(), ...of('video').reverse(), ...of('audio')]
@@ -116,7 +116,7 @@ export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number
 }
 
 /** Removes each dissolve whose clip no longer directly follows another one. */
-export const loosened = (timeline: Timeline): EditResult => {
+export const dropLooseDissolves = (timeline: Timeline): EditResult => {
   const { fps } = timeline
   let dropped = false
   const tracks = timeline.tracks.map((track): TimelineTrack => {

@@ -35,6 +35,7 @@ export const setAspect = (timeline: Timeline, aspect: Aspect): EditResult => {
   return size ? { ok: true, timeline: { ...timeline, ...size } } : refused(EDIT_COPY.tooBig)
 }
 
+/** The `export` key exists only since version 2 of the file format. */
 export const setQuality = (timeline: Timeline, quality: TimelineQuality): EditResult => ({
   ok: true,
   timeline: { ...timeline, version: 2, export: { ...timeline.export, quality } },

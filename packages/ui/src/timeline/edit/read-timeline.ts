@@ -32,14 +32,14 @@ export const readTimeline = (text: string): ReadTimeline => {
   }
   const check = checkTimeline(raw)
   if (check.timeline) return { shown: check.timeline, check, editable: true }
-  return { shown: bestEffort(raw), check, editable: false }
+  return { shown: readValidParts(raw), check, editable: false }
 }
 
 const sideLength = (value: unknown, fallback: number): number =>
   Number.isInteger(value) && Number(value) > 0 ? Number(value) : fallback
 
 /** The valid parts of a document with errors: records of the right type, without their invalid fields. */
-const bestEffort = (raw: unknown): Timeline | null => {
+const readValidParts = (raw: unknown): Timeline | null => {
   if (!isRecord(raw) || !Array.isArray(raw.tracks)) return null
   const fps = TIMELINE_FPS.find((rate) => rate === raw.fps) ?? 30
   const media = Object.entries(fields(raw.media)).filter(
@@ -62,7 +62,7 @@ const isNumber = (value: unknown): boolean => finite(value) !== undefined
 const isTransition = (value: unknown): boolean => isNumber(fields(value).seconds)
 
 /** How to check the fields that are not numbers. */
-const FORMS: Readonly<Record<string, (value: unknown) => boolean>> = {
+const FIELD_CHECKS: Readonly<Record<string, (value: unknown) => boolean>> = {
   ...Object.fromEntries(
     ['id', 'media', 'text', 'note', 'color', 'outline', 'box', 'font', 'align'].map((name) => [
       name,
@@ -78,7 +78,7 @@ const FORMS: Readonly<Record<string, (value: unknown) => boolean>> = {
 const withValidFields = (record: Fields): Fields =>
   Object.fromEntries(
     Object.entries(record).filter(([name, value]) =>
-      (Object.hasOwn(FORMS, name) ? FORMS[name] : isNumber)?.(value),
+      (Object.hasOwn(FIELD_CHECKS, name) ? FIELD_CHECKS[name] : isNumber)?.(value),
     ),
   )
 
@@ -86,10 +86,10 @@ const TRACK_KINDS: readonly unknown[] = ['video', 'audio', 'text']
 
 const readTrack = ({ id, kind, clips }: Fields, fps: number): TimelineTrack[] => {
   if (!isString(id) || !TRACK_KINDS.includes(kind) || !Array.isArray(clips)) return []
-  const name = kind === 'text' ? 'text' : 'media'
+  const requiredField = kind === 'text' ? 'text' : 'media'
   const shown = records(clips)
     .map((clip) => withValidFields(kind === 'text' ? clip : without(clip, 'text')))
-    .map((clip): Fields => (name in clip ? clip : { ...clip, [name]: '' }))
+    .map((clip): Fields => (requiredField in clip ? clip : { ...clip, [requiredField]: '' }))
     .filter((clip) => {
       const isPlaced = isString(clip.id) && isNumber(clip.at)
       return isPlaced && lengthOf(clip as unknown as TimelineClip, fps) > 0

@@ -30,7 +30,7 @@ type SetFrames = (timeline: Timeline, frames: number) => Timeline
 interface Ramp {
   set: SetFrames
   /** The maximum length in frames. */
-  most: number
+  maxFrames: number
 }
 
 /** Only the clips that this transition can affect: each step of the search below runs the whole validator. */
@@ -47,15 +47,15 @@ const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline
 const longestValid = (
   timeline: Timeline,
   found: FoundClip,
-  { set, most }: Ramp,
+  { set, maxFrames }: Ramp,
   sources?: TimelineSources,
 ): number => {
   const near = neighbourhood(timeline, found)
   const isValid = (frames: number): boolean =>
     checkTimeline(set(near, frames), { sources }).errors.length === 0
-  if (most < 1 || !isValid(1)) return 0
+  if (maxFrames < 1 || !isValid(1)) return 0
   let low = 1
-  let high = most
+  let high = maxFrames
   while (low < high) {
     const middle = Math.ceil((low + high) / 2)
     if (isValid(middle)) low = middle
@@ -80,11 +80,12 @@ const setRamp = (
 }
 
 const transitionRamp = (found: FoundClip, side: Side, kind: Kind, fps: number): Ramp => ({
-  most: frameOf(TIMELINE_TRANSITION_MAX, fps),
+  maxFrames: frameOf(TIMELINE_TRANSITION_MAX, fps),
   set(timeline, frames) {
     const name = TKEY[side]
     if (frames <= 0) return withClip(timeline, found, without(found.clip, name))
     const transition = { kind, seconds: roundSeconds(secondsOf(frames, fps)) }
+    // Version 1 has no transitions.
     return { ...withClip(timeline, found, { ...found.clip, [name]: transition }), version: 2 }
   },
 })
@@ -94,7 +95,7 @@ const fadeRamp = (found: FoundClip, side: Side, fps: number): Ramp => {
   if (found.track.kind !== 'audio') return transitionRamp(found, side, 'fade', fps)
   const name = FADE[side]
   return {
-    most: lengthOf(found.clip, fps),
+    maxFrames: lengthOf(found.clip, fps),
     set: (timeline, frames) =>
       withClip(
         timeline,
@@ -157,7 +158,7 @@ export const setFade = (
   return setRamp(timeline, found, fadeRamp(found, side, timeline.fps), seconds, sources)
 }
 
-const ramp = (done: number, frames: number): number =>
+const fadeLevel = (done: number, frames: number): number =>
   frames > 0 ? Math.min(1, Math.max(0, done / frames)) : 1
 
 /** A clip's volume at a frame. The fades are those of a sound clip, in seconds. */
@@ -166,9 +167,9 @@ export const soundAt = (drawn: DrawnClip, frame: number, fadeIn = 0, fadeOut = 0
   const to = drawn.end + drawn.post
   if (frame < from || frame >= to) return 0
   return (
-    ramp(frame - from, drawn.soundIn) *
-    ramp(to - 1 - frame, drawn.soundOut) *
-    ramp(frame - drawn.start, frameOf(fadeIn, fps)) *
-    ramp(drawn.end - 1 - frame, frameOf(fadeOut, fps))
+    fadeLevel(frame - from, drawn.soundIn) *
+    fadeLevel(to - 1 - frame, drawn.soundOut) *
+    fadeLevel(frame - drawn.start, frameOf(fadeIn, fps)) *
+    fadeLevel(drawn.end - 1 - frame, frameOf(fadeOut, fps))
   )
 }

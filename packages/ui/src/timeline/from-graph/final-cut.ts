@@ -20,7 +20,7 @@ interface CutClip {
   /** The part of that result that is shown, in seconds. */
   start: number
   end: number
-  /** When it starts on the timeline, in seconds. */
+  /** When the clip starts on the timeline, in seconds. */
   at: number
 }
 
@@ -62,15 +62,18 @@ const trimOf = (params: FlowNode['params'], full: number): { start: number; end:
 
 /** The node that joins the film's clips, and the nodes that lay sound under the joined film. */
 export const finalCut = (graph: FlowGraph): { concat: string; audio: string[] } | undefined => {
-  const walk = (id: string | undefined, beds: string[]): { concat: string; audio: string[] } | undefined => {
+  const findConcat = (
+    id: string | undefined,
+    beds: string[],
+  ): { concat: string; audio: string[] } | undefined => {
     const kind = id === undefined || beds.length > BEDS_MAX ? undefined : nodeOf(graph, id)?.kind
     if (id === undefined || kind === undefined) return undefined
     if (kind === 'concat') return { concat: id, audio: beds }
-    return kind === 'add_audio' ? walk(videoIn(graph, id), [id, ...beds]) : undefined
+    return kind === 'add_audio' ? findConcat(videoIn(graph, id), [id, ...beds]) : undefined
   }
   for (const output of graph.nodes.filter(({ kind }) => kind === 'video_output'))
     for (const source of sourcesOf(graph, output.id, 'video')) {
-      const cut = walk(source, [])
+      const cut = findConcat(source, [])
       if (cut) return cut
     }
   // No output leads to a joined film, so take one that no other node uses.
@@ -80,7 +83,7 @@ export const finalCut = (graph: FlowGraph): { concat: string; audio: string[] } 
   return unused && { concat: unused.id, audio: [] }
 }
 
-/** The length of a node's video in seconds, as far as the graph contains it. */
+/** The length of a node's video in seconds, from the settings in the graph; `UNKNOWN_SECONDS` if they do not tell. */
 export const lengthOf = (
   graph: FlowGraph,
   id: string | undefined,

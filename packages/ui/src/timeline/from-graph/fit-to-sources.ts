@@ -24,7 +24,7 @@ export const fitToSources = (timeline: Timeline, sources: TimelineSources): Time
       : clip
   }
   let end = 0
-  const untilEnd = (sound: AudioClip): AudioClip[] => {
+  const cutAtFilmEnd = (sound: AudioClip): AudioClip[] => {
     const left = end - frameOf(sound.at, fps)
     const out = Math.min(frameOf(sound.out, fps), frameOf(sound.in, fps) + left)
     return left > 0 ? [{ ...sound, out: timeOf(out) }] : []
@@ -32,7 +32,7 @@ export const fitToSources = (timeline: Timeline, sources: TimelineSources): Time
   // The first track contains the film, so the film's end is known before the sounds are fitted to it.
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
-    if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted).flatMap(untilEnd) }
+    if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted).flatMap(cutAtFilmEnd) }
     const clips = track.clips.map((clip) => {
       const placed = { ...fitted(clip), at: timeOf(end) }
       end += frameOf(placed.out, fps) - frameOf(placed.in, fps)

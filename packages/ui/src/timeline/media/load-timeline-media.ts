@@ -19,11 +19,11 @@ export const loadTimelineMedia = async (
   media: string,
 ): Promise<string> => {
   const read = () => {
-    let whole: number | undefined
+    let fileSize: number | undefined
     return readMedia(async (offset) => {
       const chunk = await call('timeline.readChunk', { sessionKey, name, media, offset })
-      whole ??= chunk.size
-      if (chunk.size !== whole) throw new FileChanged()
+      fileSize ??= chunk.size
+      if (chunk.size !== fileSize) throw new FileChanged()
       return chunk
     })
   }

@@ -13,7 +13,7 @@ interface Props {
 /** The settings for an export: aspect ratio, quality and subtitles. */
 export const ExportSettings = ({ timeline, subtitles, onApply }: Props) => {
   const chosen = aspectOf(timeline)
-  const { picker, lacking, open } = subtitles
+  const { picker, unsupported, open } = subtitles
   return (
     <fieldset aria-label={TL.exportSettings} className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm">
       <div className="flex items-center gap-2">
@@ -47,7 +47,7 @@ export const ExportSettings = ({ timeline, subtitles, onApply }: Props) => {
           ))}
         </select>
       </label>
-      {!lacking && (
+      {!unsupported && (
         <Button size="sm" disabled={picker !== undefined} onClick={open}>
           {TL.srtImport}
         </Button>

@@ -27,6 +27,7 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
 
   async start(desk: TimelineDesk): Promise<void> {
     const { sessionKey, file } = this
+    // The id stays empty until the engine has returned it.
     this.set({ shown: { id: '', name: titleOf(file), state: 'running', progress: 0 } })
     try {
       await desk.saved()

@@ -22,7 +22,8 @@ const storeOf = (client: EngineClient, sessionKey: string, file: string): Export
 /** The export of a timeline. It continues when this page closes. */
 export const useExport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
   const { name } = desk.state.file
-  // A reconnect to another PC creates a new client. The event for the end of an export may have been missed meanwhile.
+  // A reconnect to another PC creates a new client. It gets a new store, since the end of an export may have been
+  // missed meanwhile.
   const store = useMemo(() => storeOf(client, sessionKey, name), [client, sessionKey, name])
   useEffect(() => store.open(), [store])
   return { shown: usePageStore(store).shown, start: () => store.start(desk) }

@@ -12,7 +12,7 @@ export const useRealFrame = (
 ) => {
   const [frame, setFrame] = useState<{ at: number; src: string }>()
   const [busy, setBusy] = useState(false)
-  const make = async () => {
+  const renderFrame = async () => {
     const at = snapSeconds(playhead.state.time, playhead.fps)
     setBusy(true)
     try {
@@ -26,5 +26,5 @@ export const useRealFrame = (
     }
     setBusy(false)
   }
-  return { frame, busy, make, close: () => setFrame(undefined) }
+  return { frame, busy, renderFrame, close: () => setFrame(undefined) }
 }

@@ -10,7 +10,7 @@ export type SubtitleImport = ReturnType<typeof useSubtitleImport>
 export const useSubtitleImport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
   const [picker, setPicker] = useState<{ files?: string[] }>()
   const [busy, setBusy] = useState(false)
-  const [lacking, setLacking] = useState(false)
+  const [unsupported, setUnsupported] = useState(false)
 
   const open = async () => {
     setPicker({})
@@ -20,7 +20,7 @@ export const useSubtitleImport = (client: EngineClient, sessionKey: string, desk
     } catch (error) {
       setPicker(undefined)
       if (olderPc(error)) {
-        setLacking(true)
+        setUnsupported(true)
         desk.say(TL.srtOld, 'waiting')
       } else desk.fail(error)
     }
@@ -35,8 +35,8 @@ export const useSubtitleImport = (client: EngineClient, sessionKey: string, desk
       const { base } = desk
       if (!('cues' in answer) || !base || !desk.apply(addSubtitles(base, answer.cues))) return
       const { cues, skipped, skippedCount } = answer
-      const left = skippedCount > 0 ? TL.srtSkipped(skippedCount, skipped[0]?.why ?? '') : ''
-      desk.say(TL.srtAdded(cues.length) + left)
+      const skippedNote = skippedCount > 0 ? TL.srtSkipped(skippedCount, skipped[0]?.why ?? '') : ''
+      desk.say(TL.srtAdded(cues.length) + skippedNote)
     } catch (error) {
       desk.fail(error)
     } finally {
@@ -44,5 +44,5 @@ export const useSubtitleImport = (client: EngineClient, sessionKey: string, desk
     }
   }
 
-  return { picker, busy, lacking, open, pick, close: () => setPicker(undefined) }
+  return { picker, busy, unsupported, open, pick, close: () => setPicker(undefined) }
 }

@@ -14,7 +14,7 @@ interface PlacedClip {
   clip: TimelineClip
   /** Undefined for a clip that breaks a rule. */
   drawn?: DrawnClip
-  /** The frames in which it is visible; `to` is exclusive. */
+  /** The frames in which the clip is visible; `to` is exclusive. */
   from: number
   to: number
 }
@@ -26,13 +26,13 @@ export class PlacedClips {
   /** The clips that are visible at a frame or start within `ahead` frames, from the back to the front. */
   at(timeline: Timeline, frame: number, ahead: number) {
     return timeline.tracks.flatMap((track, z) =>
-      this.on(track, timeline)
+      this.clipsOn(track, timeline)
         .filter(({ from, to }) => from <= frame + ahead && frame < to)
         .map((placed) => ({ ...placed, track, z })),
     )
   }
 
-  private on(track: TimelineTrack, timeline: Timeline): PlacedClip[] {
+  private clipsOn(track: TimelineTrack, timeline: Timeline): PlacedClip[] {
     const known = this.known.get(track) ?? placedClips(track, timeline)
     this.known.set(track, known)
     return known

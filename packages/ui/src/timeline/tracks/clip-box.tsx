@@ -19,9 +19,9 @@ interface Props {
   fps: number
   pps: number
   selected: boolean
-  /** Whether someone else has just changed it. */
+  /** Whether someone else has just changed the clip. */
   lit: boolean
-  /** Its problems, one in each line. */
+  /** The clip's problems, one in each line. */
   problems?: string
   poster?: string
   peaks?: Peaks

@@ -6,12 +6,12 @@ import { clipById, lengthOf, startOf } from '../edit/clips'
 import { addKey, keysOf, removeKey } from '../edit/keys'
 import { setTransition } from '../edit/transitions'
 import { TL } from '../texts'
-import type { Rooms } from './selection'
+import type { TransitionLimits } from './selection'
 
 interface Props {
   desk: TimelineDesk
   playhead: Playhead
-  rooms: Rooms
+  rooms: TransitionLimits
 }
 
 /** The buttons for the selected clip. */
@@ -31,12 +31,12 @@ export const ClipTools = ({ desk, playhead, rooms }: Props) => {
 
 const DissolveButton = ({ desk, clip, room }: { desk: TimelineDesk; clip: TimelineClip; room: number }) => {
   const dissolves = clip.transitionIn?.kind === 'dissolve'
-  const set = (seconds: number) => {
+  const setDissolve = (seconds: number) => {
     const { base, sources } = desk
     if (base) desk.apply(setTransition(base, clip.id, 'in', 'dissolve', seconds, sources))
   }
   return dissolves ? (
-    <Button size="sm" onClick={() => set(0)}>
+    <Button size="sm" onClick={() => setDissolve(0)}>
       {TL.dissolveOff}
     </Button>
   ) : (
@@ -44,7 +44,7 @@ const DissolveButton = ({ desk, clip, room }: { desk: TimelineDesk; clip: Timeli
       size="sm"
       disabled={room === 0}
       title={room === 0 ? TL.noDissolve : undefined}
-      onClick={() => set(1)}
+      onClick={() => setDissolve(1)}
     >
       {TL.dissolve}
     </Button>

@@ -40,8 +40,8 @@ export const Grip = ({
   /** The value and the pointer's position at the start of the drag. */
   const press = useRef<{ x: number; value: number }>(undefined)
   const valueAt = (x: number): number => {
-    const { x: from, value: at } = press.current ?? { x, value }
-    return at + (mirrored ? from - x : x - from) / lane.pps
+    const { x: startX, value: startValue } = press.current ?? { x, value }
+    return startValue + (mirrored ? startX - x : x - startX) / lane.pps
   }
 
   const keyDown = (event: KeyboardEvent) => {

@@ -11,7 +11,7 @@ import type { Selection } from './selection'
 /** How far a clip can be extended beyond the end of the timeline, in seconds. A slider needs a maximum. */
 const BEYOND_END = 60
 
-export const Handle = ({ side, clip, ...more }: Selection & { side: 'start' | 'end' }) => {
+export const TrimHandle = ({ side, clip, ...more }: Selection & { side: 'start' | 'end' }) => {
   const { base, sources } = more
   const { fps } = base
   const value = side === 'start' ? clip.at : secondsOf(endOf(clip, fps), fps)

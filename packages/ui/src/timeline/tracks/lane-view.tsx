@@ -10,7 +10,7 @@ import { ClipTools } from './clip-tools'
 import { LABEL_W } from './lane'
 import { Tracks } from './tracks'
 import { useLaneSize } from './use-lane-size'
-import { useRooms } from './use-rooms'
+import { useTransitionLimits } from './use-rooms'
 
 const LEAST_SPAN = 5
 const LEAST_WIDTH = 240
@@ -31,12 +31,12 @@ interface Props {
 export const LaneView = ({ desk, playhead, peaks, posters, timeline, editable }: Props) => {
   const [zoom, setZoom] = useState(1)
   const { width, sight, lane } = useLaneSize()
-  const rooms = useRooms(desk, editable)
+  const rooms = useTransitionLimits(desk, editable)
   const { items } = usePageStore(peaks)
   const { sources } = desk
   // A clip that is dragged beyond the end must not change the scale under the pointer.
   const span = Math.max(totalOf(desk.base ?? timeline), LEAST_SPAN)
-  const pps = (Math.max(width - LABEL_W - 32, LEAST_WIDTH) / span) * zoom
+  const pps = (Math.max(width - LABEL_W - 32, LEAST_WIDTH) / span) * zoom // pixels per second
   const { from, to } = sight
   useEffect(() => {
     if (width > 0) peaks.loadBetween(timeline, sources, from / pps, to / pps)

@@ -31,14 +31,19 @@ export const Marks = ({ clip, fps, pps, selection }: Props) => {
   return (
     <>
       {into && (
-        <Mark side={into.kind === 'dissolve' ? 'dissolve' : 'in'} {...{ into, fps, pps, selection }} />
+        <Mark
+          side={into.kind === 'dissolve' ? 'dissolve' : 'in'}
+          {...{ transition: into, fps, pps, selection }}
+        />
       )}
-      {out && <Mark side="out" {...{ into: out, fps, pps }} />}
+      {out && <Mark side="out" {...{ transition: out, fps, pps }} />}
     </>
   )
 }
 
-/** The width of the mark at the start of a clip, in pixels. */
+/**
+ * How many pixels of the clip the transition mark at its start covers. Half of a dissolve's mark lies before the clip.
+ */
 export const markedWidth = ({ transitionIn: into }: TimelineClip, fps: number, pps: number): number => {
   if (!into) return 0
   const frames = frameOf(into.seconds, fps)
@@ -47,14 +52,14 @@ export const markedWidth = ({ transitionIn: into }: TimelineClip, fps: number, p
 
 interface MarkProps {
   side: keyof typeof FIGURES
-  into: TimelineTransition
+  transition: TimelineTransition
   fps: number
   pps: number
   selection?: Selection
 }
 
-const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
-  const frames = frameOf(into.seconds, fps)
+const Mark = ({ side, transition, fps, pps, selection }: MarkProps) => {
+  const frames = frameOf(transition.seconds, fps)
   const seconds = secondsOf(frames, fps)
   const label = TL.markOf(TL.mark[side], seconds)
   const before = side === 'dissolve' ? secondsOf(Math.floor(frames / 2), fps) * pps : 0
@@ -76,7 +81,8 @@ const Mark = ({ side, into, fps, pps, selection }: MarkProps) => {
 
   const { desk, base, clip, sources } = selection
   const keyDown = (event: KeyboardEvent) => {
-    const to = { ...lengthByKey(frames, Math.round(fps) * Number(event.shiftKey) || 1) }[event.key]
+    const step = event.shiftKey ? Math.round(fps) || 1 : 1 // a second, or one frame
+    const to = { ...lengthByKey(frames, step) }[event.key]
     if (to === undefined || event.altKey) return
     event.preventDefault()
     event.stopPropagation()

@@ -1,5 +1,5 @@
 import { removeKey } from '../edit/keys'
-import { FadeHandle, Handle } from './handles'
+import { FadeHandle, TrimHandle } from './handles'
 import { Keys } from './keys'
 import { Marks } from './marks'
 import type { Selection } from './selection'
@@ -11,8 +11,8 @@ export const SelectedHandles = (selection: Selection) => {
   return (
     <>
       <Marks {...scale} selection={selection} />
-      <Handle {...selection} side="start" />
-      <Handle {...selection} side="end" />
+      <TrimHandle {...selection} side="start" />
+      <TrimHandle {...selection} side="end" />
       <FadeHandle {...selection} side="in" />
       <FadeHandle {...selection} side="out" />
       <Keys {...scale} playhead={playhead} onRemove={(key) => desk.apply(removeKey(base, clip.id, key))} />

@@ -4,7 +4,7 @@ import type { TimelineDesk } from '../desk/timeline-desk'
 import type { Lane } from './lane'
 
 /** The maximum lengths of the selected clip's transitions. */
-export interface Rooms {
+export interface TransitionLimits {
   /** In frames. */
   dissolve: number
   /** In seconds. */
@@ -24,5 +24,5 @@ export interface Selection {
   kind: TrackKind
   /** The clip as it is shown, which may be in the middle of a drag. */
   clip: TimelineClip
-  rooms: Rooms
+  rooms: TransitionLimits
 }

@@ -11,7 +11,7 @@ import { LABEL_W, Lane } from './lane'
 import { Marks } from './marks'
 import { Ruler } from './ruler'
 import { SelectedHandles } from './selected-handles'
-import type { Rooms } from './selection'
+import type { TransitionLimits } from './selection'
 import { TrackRow } from './track-row'
 import { useClipGestures } from './use-clip-gestures'
 import './tracks.css'
@@ -28,7 +28,8 @@ interface Props {
   /** The problems of clips. */
   issues: readonly TimelineIssue[]
   editable: boolean
-  rooms: Rooms | undefined
+  /** How long the selected clip's transitions may be; undefined while no clip can be edited. */
+  rooms: TransitionLimits | undefined
   posters: ReadonlyMap<string, string>
   peaks: ReadonlyMap<string, Peaks>
 }

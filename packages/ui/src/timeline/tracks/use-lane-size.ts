@@ -4,7 +4,7 @@ import type { Sight } from './clips-in-sight'
 /** Clips this close to the visible part are drawn too, so that scrolling shows no empty area. */
 const MARGIN = 300
 
-/** The lane's width and scroll position, rounded so that small movements cause no render. */
+/** The lane's width and visible range. The scroll position is rounded so that small movements cause no render. */
 export const useLaneSize = () => {
   const [width, setWidth] = useState(0)
   const [scrollX, setScrollX] = useState(0)

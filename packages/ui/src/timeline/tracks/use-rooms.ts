@@ -2,10 +2,13 @@ import { useMemo } from 'react'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { clipById } from '../edit/clips'
 import { fadeRoom, transitionRoom } from '../edit/transitions'
-import type { Rooms } from './selection'
+import type { TransitionLimits } from './selection'
 
 /** The maximum lengths of the selected clip's transitions. Undefined if it cannot be edited. */
-export const useRooms = ({ base, sources, state }: TimelineDesk, editable: boolean): Rooms | undefined => {
+export const useTransitionLimits = (
+  { base, sources, state }: TimelineDesk,
+  editable: boolean,
+): TransitionLimits | undefined => {
   const { selected } = state
   return useMemo(() => {
     const found = editable && base && selected !== undefined ? clipById(base, selected) : undefined

@@ -57,14 +57,14 @@ export const importInput = ({ name, note, origin, username, password }: NewRow):
   ],
 })
 
-export const keptLogin = (kept: readonly VaultItemView[], origin: string, username: string) =>
+export const storedLogin = (kept: readonly VaultItemView[], origin: string, username: string) =>
   kept.find(
     ({ origins, fields }) =>
       origins?.includes(origin) && fields.some(({ name, text }) => name === 'username' && text === username),
   )
 
 /** Decides what happens to each record of a password export. A stored login is never overwritten. */
-export const planImport = (text: string, kept: readonly VaultItemView[]): ImportPlan => {
+export const planImport = (text: string, stored: readonly VaultItemView[]): ImportPlan => {
   if (text.length > IMPORT_MAX_SIZE) return { why: IMPORT_COPY.tooBig }
   if (text.includes('\uFFFD')) return { why: IMPORT_COPY.encoding }
   const parsed = parseCsv(text)
@@ -75,7 +75,7 @@ export const planImport = (text: string, kept: readonly VaultItemView[]): Import
   const columns = findColumns(header)
   if ('why' in columns) return columns
 
-  const taken = new Set(kept.map(({ name }) => name))
+  const taken = new Set(stored.map(({ name }) => name))
   const firstLines = new Map<string, number>()
 
   const planRow = (record: string[], line: number): ImportRow => {
@@ -96,7 +96,7 @@ export const planImport = (text: string, kept: readonly VaultItemView[]): Import
     const password = cell('password')
     if (!password) return skip(IMPORT_COPY.noPassword, login)
 
-    const existing = keptLogin(kept, origin, username)
+    const existing = storedLogin(stored, origin, username)
     if (existing) return skip(IMPORT_COPY.kept(existing.name), login)
     const first = firstLines.get(`${origin} ${username}`)
     if (first) return skip(IMPORT_COPY.dup(first), login)

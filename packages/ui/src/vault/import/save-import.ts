@@ -4,8 +4,8 @@ import {
   type ImportPlan,
   type ImportRow,
   importInput,
-  keptLogin,
   planImport,
+  storedLogin,
 } from './plan-import'
 import { IMPORT_COPY } from './texts'
 
@@ -30,7 +30,7 @@ export const saveImport = async (
   const failed: ImportFailure[] = []
   for (const [at, row] of fresh.entries()) {
     const { line } = row
-    const kept = keptLogin(secrets, row.origin, row.username)
+    const kept = storedLogin(secrets, row.origin, row.username)
     if (kept) failed.push({ line, why: IMPORT_COPY.kept(kept.name) })
     else {
       await client

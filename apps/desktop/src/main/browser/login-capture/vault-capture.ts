@@ -104,7 +104,7 @@ export class VaultCapture {
     const origin = loginOrigin(originOf(page.url()) ?? '')
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
     const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document is gone
-    if (!report || report === 'busy') return
+    if (!report || report === 'busy') return // busy: an earlier call still watches this document
     this.handleReport(key, page, originOf(page.url()), report)
     return this.watchSignIns(key, page)
   }

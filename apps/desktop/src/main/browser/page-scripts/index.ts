@@ -6,8 +6,8 @@ import { fire, press, readValue, setValue, submitForm, typeInto, writeInto } fro
 import {
   filledList,
   filledShown,
-  focusOnSecret,
   isCopied,
+  isSecretFocused,
   oneTimeCodeShown,
   passwordShown,
 } from './in-page/filled-fields.js'
@@ -87,13 +87,16 @@ const refJs = (ref: string, body: string): string => `((element) => {
 export const clickJs = (ref: string): string =>
   refJs(ref, `return (${press})(element).then(() => 'clicked [${refDigits(ref)}]')`)
 
-/** Returns "typed", "secret", "not-taken", or the message that there is no such element. */
+/**
+ * A script that types into the element. It returns "typed", "secret", "not-taken", or the message that there is no such
+ * element.
+ */
 export const typeJs = (ref: string, text: string, submit: boolean): string =>
   refJs(ref, `return (${typeInto})(element, ${literal(text)}, ${submit}, ${FIELD_HELPERS})`)
 
 export const valueJs = (ref: string): string => `(${readValue})(${elementJs(ref)}, ${SECRET_FIELD_JS})`
 
-/** Returns "filled", or "ok" to a test with a value of null, or a `FillRefusal`. */
+/** The script returns "filled", or "ok" if `value` is null and only tests the field, or a `FillRefusal`. */
 export const fillJs = (
   ref: string,
   value: string | null,
@@ -104,7 +107,7 @@ export const fillJs = (
 
 export const SECRET_SHOWN_ISO_JS = `(${filledShown})(${listJs('__pmxFilled')}, ${IS_COPIED}) || ${SHOWN_FN}()`
 export const CODE_SHOWN_ISO_JS = `(${oneTimeCodeShown})(${listJs('__pmxFilledCodes')})`
-export const FOCUS_SECRET_JS = `(${focusOnSecret})([...${listJs('__pmxFilled')}, ...${listJs('__pmxFilledCodes')}])`
+export const FOCUS_SECRET_JS = `(${isSecretFocused})([...${listJs('__pmxFilled')}, ...${listJs('__pmxFilledCodes')}])`
 
 const AI_CURSOR_ACCENT = '#c8f135'
 const AI_CURSOR_INK = '#111214'

@@ -10,6 +10,7 @@ const DOCUMENT_PATH = new RegExp(
     '(?:/(?:edit|view|preview|copy|pub|pubhtml|htmlview|viewform))?/?$',
 )
 
+/** Whether the word looks like an API key. */
 const isKeyLike = (word: string): boolean =>
   (word.match(/[A-Za-z\d]{20,}/g) ?? []).some((run) => /\d/.test(run) && /[A-Za-z]/.test(run)) ||
   (/^[A-Za-z\d+/=]{30,}$/.test(word) && [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(word)))

@@ -144,8 +144,8 @@ export class AiTab {
   }
 
   /**
-   * Shows the person which element the AI is about to use. Throws if they have stopped the agent meanwhile, or if the
-   * page is now a meeting.
+   * Shows the person which element the AI is about to use, unless it is in a frame. Throws if they have stopped the
+   * agent meanwhile, or if the page is now a meeting.
    */
   async showCursorAt(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this

@@ -31,8 +31,8 @@ export const screenshot = async (tab: AiTab) => {
   return { content: [{ type: 'image' as const, data: picture.toString('base64'), mimeType: 'image/png' }] }
 }
 
-const withTimeLimit = <T>(question: Promise<T>): Promise<T> =>
-  bounded(question, { ms: SCRIPT_MS }).catch(() => Promise.reject(new Refused(SHOT_COPY.unknown)))
+const withTimeLimit = <T>(promise: Promise<T>): Promise<T> =>
+  bounded(promise, { ms: SCRIPT_MS }).catch(() => Promise.reject(new Refused(SHOT_COPY.unknown)))
 
 const refuseIfSecret = async (tab: AiTab, reading: Promise<unknown>): Promise<void> => {
   const text = await withTimeLimit(reading)

@@ -63,7 +63,7 @@ const readingOf = (answer: unknown): PageReading => {
   }
 }
 
-/** Frames are read one after another, since each continues the numbers of the one before. */
+/** Reads the frames one after another, since each continues the element numbers of the one before. */
 const readFrames = async (page: PageHandle, lastRef: number) => {
   const parts: FramePart[] = []
   const ranges: FrameRange[] = []

@@ -93,6 +93,7 @@ const readFieldValue = async (tab: AiTab, ref: string) => {
   return { value: read.value, site: originOf(read.origin) }
 }
 
+/** The vault fills only fields of the top page, not of frames inside it. */
 const refuseFrame = (tab: AiTab, ref: string): void => {
   if (tab.frameOf(ref)) throw new Refused(FILL_COPY.refused.frame)
 }

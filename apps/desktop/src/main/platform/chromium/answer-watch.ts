@@ -8,10 +8,10 @@ export function watchResponsiveness(
 ): () => void {
   let waiting = false
   let answering = true
-  const report = (now: boolean) => {
-    if (answering === now) return
-    answering = now
-    changed(now)
+  const report = (nowAnswering: boolean) => {
+    if (answering === nowAnswering) return
+    answering = nowAnswering
+    changed(nowAnswering)
   }
   const timer = setInterval(() => {
     // After this process was blocked, the answer may have arrived without being read yet.

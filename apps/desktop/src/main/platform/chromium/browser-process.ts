@@ -83,8 +83,8 @@ export class BrowserProcess {
     if (options.headless)
       return void (await devtools.browser.send('Target.createTarget', { url, newWindow: true }))
     if (devtools.closed) throw new Error('the browser has gone')
-    // The protocol cannot open such a window. A second start of the program passes the address to the running browser
-    // and ends.
+    // The protocol cannot open a window without tabs. Starting the program again passes the address to the running
+    // browser; the second process then ends.
     const flags = browserFlags(options).filter((flag) => flag !== '--no-startup-window')
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {

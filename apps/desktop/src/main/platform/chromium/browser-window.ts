@@ -140,7 +140,7 @@ export class BrowserWindow implements AppWindow {
     } else this.resolveLoaded()
   }
 
-  /** Delivers the page's messages from now on, those that have waited first. */
+  /** Delivers the page's messages from now on, beginning with those that have waited. */
   listen(): void {
     const { earlyMessages } = this
     this.earlyMessages = undefined
@@ -178,6 +178,7 @@ export class BrowserWindow implements AppWindow {
     await (await this.findNative())?.show()
   }
 
+  /** Reads the bounds first, since a listener of `onClose` may store them. */
   async close(): Promise<void> {
     await this.readBounds()
     await this.applyCloseAnswer(this.decideClose())
@@ -283,12 +284,12 @@ export class BrowserWindow implements AppWindow {
   private async answerClosing({ session }: PageTarget): Promise<void> {
     if (this.reloading) {
       this.reloading = false
-      // closes the question; the page stays
+      // Answer the browser's "Reload?" with no: the page stays.
       return void (await session.send('Page.handleJavaScriptDialog', { accept: false }))
     }
     await this.readBounds()
     const answer = this.decideClose()
-    if (answer === 'close') this.decideClose = () => 'close'
+    if (answer === 'close') this.decideClose = () => 'close' // asked again once the page has gone
     const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
     if (answer === 'close') return answered.catch(() => {}) // the window is gone with its browser
     await answered
@@ -358,7 +359,7 @@ export class BrowserWindow implements AppWindow {
     const { host, screen } = this.deps
     const { target } = this
     if (!target || !screen.system) return undefined
-    const newest = await screen.findNewest(host.processId, () => this.target === target)
+    const newest = await screen.findNewWindow(host.processId, () => this.target === target)
     if (newest || this.target !== target) return newest
     const { session } = target
     const { title: originalTitle } = this

@@ -73,10 +73,10 @@ const PLAIN_ORIGIN = `http://${PAGE_HOSTS.framed}`
 const FIRST_PAGE_MS = 20_000
 
 /**
- * The exit codes of a browser whose profile is in use by another one, with and without windows. The other one can only
- * be the browser of our last start, which is about to end.
+ * Exit codes of a browser that finds its profile in use: 0 with windows, 21 without. Only the browser of our last start
+ * can be using it, and that one is about to end.
  */
-const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
+const PROFILE_IN_USE: (number | null)[] = [0, 21]
 
 /** What the browser writes when the display in the environment does not answer. */
 const DISPLAY_UNREACHABLE = /Missing X server|Failed to connect to Wayland display/
@@ -92,7 +92,7 @@ export class ChromiumHost {
   readonly oneTime = new OneTimeTexts()
   private current: Running | undefined
   private headless = false
-  /** Whether a window of the installed app has shown its page. */
+  /** Whether the installed app works: one of its windows has shown its page. */
   private proven = false
   /** The page of an ordinary window is served only after this resolves. */
   private prepared: Promise<unknown> = Promise.resolve()
@@ -155,6 +155,7 @@ export class ChromiumHost {
     if (this.mode === 'isolated') await this.originOf('framed').catch((error) => this.fallBack(error))
   }
 
+  /** Retries while the browser of the previous start still uses the profile. After 3 seconds that browser is killed. */
   private async launchBrowser(): Promise<Running> {
     const { launcher, onStarted } = this.options
     const { profile } = launcher
@@ -177,7 +178,7 @@ export class ChromiumHost {
       }
       const code = await browser.ended
       if (DISPLAY_UNREACHABLE.test(browser.lastOutput)) throw new PlatformUnavailable(TEXTS.noDisplay)
-      if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.lastOutput}`)
+      if (!PROFILE_IN_USE.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.lastOutput}`)
       const ended = Date.now() > leftoverLimit && (await endLeftoverBrowser(profile))
       if (!ended && Date.now() > limit) throw new Error(TEXTS.browserBusy)
       await pause(200)
@@ -270,6 +271,7 @@ export class ChromiumHost {
     return arrivals.expect(url, () => process.openAppWindow(url))
   }
 
+  /** Passes every window that this page opens to `accept`, which returns whether it uses the window. */
   offerWindowsOf(page: ArrivedPage, accept: (page: ArrivedPage) => boolean): void {
     this.running.arrivals.offerWindowsOf(page, accept)
   }
@@ -312,7 +314,8 @@ export class ChromiumHost {
     this.current = undefined
     await current?.process.close()
     await launcher.closeServer()
-    // The browser has deleted the app's storage. With the rest of the profile, the next installation would hang.
+    // The browser has deleted only the app's storage. Delete the rest of the profile too, or the next installation
+    // would hang.
     if (this.uninstalled) await rm(launcher.profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }

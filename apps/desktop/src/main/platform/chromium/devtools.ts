@@ -81,7 +81,7 @@ export class DevTools {
     })
   }
 
-  /** Messages can be megabytes long, so their chunks are joined only once the end has arrived. */
+  /** A zero byte ends each message. Messages can be megabytes long, so their chunks are joined only then. */
   private read(chunk: Buffer): void {
     let start = 0
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {

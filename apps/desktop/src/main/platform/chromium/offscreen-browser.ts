@@ -67,7 +67,7 @@ export async function openOffscreenPage(
     profile,
     headless: true,
     port: 0,
-    // The browser writes its crash reports to the folder of the person's own browser, whatever the profile is.
+    // Otherwise the browser writes its crash reports to the folder of the person's own browser.
     env: { ...env, CHROME_CONFIG_HOME: profile },
     flags: FLAGS,
   })

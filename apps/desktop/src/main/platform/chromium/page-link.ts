@@ -17,7 +17,7 @@ const FETCH = `function (path) {
     .then((text) => ${RECEIVER}.receive(text), () => false)
 }`
 
-/** The page fetches messages of at least this many characters: the protocol takes several times as long. */
+/** The page fetches messages of at least this many characters: the DevTools protocol takes several times as long. */
 const LARGE = 100_000
 
 interface PageLinkOptions {
@@ -95,8 +95,8 @@ export class PageLink {
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     ])
-    // Load the page again if its document began without our script. The test fails between two documents; the second
-    // one then has the script.
+    // Load the page again if its document began without our script. An error means that the document was just replaced,
+    // and the new one has the script.
     const missed = await session
       .send('Runtime.evaluate', { expression: `document.URL !== 'about:blank' && !globalThis.${RECEIVER}` })
       .then(({ result }) => result.value)
@@ -149,8 +149,8 @@ export class PageLink {
 
   private send(world: World, message: ToPage): void {
     const value = wire.marked(message)
-    const long = holdsLongText(value) && { [Symbol.iterator]: () => jsonPieces(value) }
-    this.sendText(world, long || JSON.stringify(value))
+    const pieces = holdsLongText(value) && { [Symbol.iterator]: () => jsonPieces(value) }
+    this.sendText(world, pieces || JSON.stringify(value))
   }
 
   private sendText(world: World, text: OneTimeText): void {

@@ -34,7 +34,7 @@ const contentTypes: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** These texts are the person's data, so the browser must not cache them on disk or give them to another origin. */
+/** One-time texts are the person's data, so the browser must not cache them on disk or give them to another origin. */
 const ONE_TIME_HEADERS = { 'cache-control': 'no-store', 'cross-origin-resource-policy': 'same-origin' }
 
 /** A generated file, which is not in the folder. */
@@ -90,7 +90,7 @@ async function serveRequest(
   response: ServerResponse,
   { folder, hosts, oneTime, connectOrigin, beforePage }: ServedPages,
 ): Promise<void> {
-  // Any website can make the browser send requests to 127.0.0.1, but then the "host" header has the website's name.
+  // A website can point its own host name to 127.0.0.1 to read our pages. The "host" header then has that name.
   const { host = '' } = request.headers
   const generatedFiles = hosts.get(host)
   if (!generatedFiles) return endResponse(response, 403)

@@ -17,15 +17,15 @@ export function watchProcesses(
   )
   browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {}) // the browser has ended
 
-  // The browser raises no event for these processes, so compare its process list.
+  // The browser raises no event when a helper process ends, so compare its process list.
   let known: { id: number; type: string }[] = []
-  const compareProcesses = async () => {
+  const reportEndedProcesses = async () => {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
     for (const { id, type } of known) {
       if (!processInfo.some((one) => one.id === id)) gone({ name: type, reason: 'unknown', exitCode: null })
     }
     known = processInfo.filter(({ type }) => LASTING.includes(type))
   }
-  const timer = setInterval(() => compareProcesses().catch(() => {}), POLL_MS).unref() // the browser has ended
+  const timer = setInterval(() => reportEndedProcesses().catch(() => {}), POLL_MS).unref() // the browser has ended
   void ended.then(() => clearInterval(timer))
 }

@@ -49,7 +49,7 @@ export class WindowArrivals {
       })
       tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // already closed
     })
-    // If the browser ends right away, `Browser.getVersion` reports it.
+    // Ignore the error: if the browser has ended, the later `Browser.getVersion` fails too.
     devtools.browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
   }
 

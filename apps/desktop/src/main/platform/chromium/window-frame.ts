@@ -35,8 +35,8 @@ export class WindowFrame {
   }
 
   /**
-   * Moves a new window to its place. The browser opens windows where the last one was; one of another size goes to the
-   * middle of the screen.
+   * Moves a new window to its place. The browser opens it where the last window was; if their sizes differ, it is
+   * centred.
    */
   async attach(browser: Session, page: PageTarget): Promise<void> {
     const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: page.id })
@@ -83,7 +83,8 @@ export class WindowFrame {
    * When a frameless window was not possible, the title bar is added above the bounds, so that the page keeps its size.
    */
   async addTitleBar(page: Session): Promise<void> {
-    // The title bar's height: what the frame adds to the height, without borders as thick as those at the sides.
+    // The title bar's height: the height that the frame adds, minus its top and bottom borders, which are as thick as
+    // the side borders.
     const expression = 'outerHeight - innerHeight - (outerWidth - innerWidth)'
     const { result } = await page.send('Runtime.evaluate', { expression })
     this.titleBar = Math.max(0, Number(result.value) || 0)
@@ -104,7 +105,10 @@ export class WindowFrame {
     if (this.minimized) await this.setState(this.stateBeforeMinimizing)
   }
 
-  /** A window that was hidden in full screen would come back in its normal size, but without its title bar. */
+  /**
+   * Call this before hiding the window. Hidden in full screen, it would come back in its normal size, but without its
+   * title bar.
+   */
   async leaveFullscreen(): Promise<void> {
     await this.read()
     if (this.state === 'fullscreen') await this.setState('normal')
@@ -121,7 +125,7 @@ export class WindowFrame {
       this.lastBounds = { x, y: y + this.titleBar, width, height: height - this.titleBar }
   }
 
-  /** The browser has no minimum size for windows, so enlarge a window that the person has made too small. */
+  /** The browser has no minimum size for windows. `setBounds` enlarges one that the person has made too small. */
   async enforceMinimumSize(): Promise<void> {
     const { minWidth = 0, minHeight = 0 } = this.options
     const tooSmall = this.lastBounds.width < minWidth || this.lastBounds.height < minHeight

@@ -9,9 +9,9 @@ const LIMITS = [
 ]
 
 /**
- * Makes the C library of Linux return freed memory to the system. By default it raises these limits with the sizes that
- * it sees, and every thread keeps what it has freed: hundreds of megabytes after some pictures or a film. They are set
- * when the first worker thread starts, to keep the start of the application fast.
+ * Makes the C library of Linux return freed memory to the system. By default the library raises these `LIMITS` with the
+ * sizes of freed blocks, and every thread keeps what it has freed: hundreds of megabytes after some pictures or a film.
+ * We set them when the first worker thread starts, to keep the start of the application fast.
  */
 export const returnFreedMemory = (): void => {
   if (process.platform === 'linux') process.once('worker', setLimits)

@@ -56,7 +56,7 @@ async function lockPath(data: string): Promise<string> {
 
 type HolderState = 'heard' | 'nobody' | 'dead' | 'busy'
 
-/** Sends `me` to the process that holds the lock, or finds out that there is none. */
+/** Sends `me` to the process that holds the lock. Without `me`, only checks whether that process is alive. */
 function notifyHolder(place: string, me?: unknown): Promise<HolderState> {
   return new Promise((resolve) => {
     const socket = connect(place, () => {

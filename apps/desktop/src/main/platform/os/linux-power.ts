@@ -7,7 +7,7 @@ export async function watchLinuxSleep(
 ): Promise<void> {
   const { default: dbus } = await import('dbus-native')
   const busAddress = env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/var/run/dbus/system_bus_socket'
-  const bus = dbus.sessionBus({ plainValues: true, busAddress })
+  const bus = dbus.sessionBus({ plainValues: true, busAddress }) // `systemBus` takes no options
   bus.connection.on('error', () => {}) // `watch` rejects with the error
   bus.connection.on('message', ({ member, body, destination }) => {
     // The bus does not filter signals that are addressed to us, so anybody could have sent one.

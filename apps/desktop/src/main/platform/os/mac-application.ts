@@ -1,7 +1,7 @@
 import { macScript } from './scripts'
 import { runFirst } from './system-programs'
 
-/** The windows of an installed app belong to a small program with the app's name, ordinary windows to the browser. */
+/** Hides or shows the browser and, for an installed app, the small program that owns the app's windows. */
 const SET_HIDDEN = `
 ObjC.import('AppKit')
 function run([verb, browser, name]) {

@@ -4,8 +4,8 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * Hides the installed app from the desktop's application menu. Started from there, its pages would have no application
- * to connect to. The entry's file stays, since the window gets its icon from it.
+ * Hides our web app, which the browser has installed, from the desktop's application menu. Started from there, its
+ * pages would have no application to connect to. The entry's file stays, since the window gets its icon from it.
  */
 export async function hideMenuEntry(profile: string, env: NodeJS.ProcessEnv): Promise<void> {
   if (process.platform !== 'linux') return

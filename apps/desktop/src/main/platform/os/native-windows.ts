@@ -58,8 +58,8 @@ export class NativeWindows {
     return opened
   }
 
-  /** The latest window of this process; undefined if there are several new ones. */
-  async findNewest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
+  /** The window that this process has opened since the others were listed; undefined if there are several. */
+  async findNewWindow(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
       (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),
       stillOpen,
@@ -67,7 +67,7 @@ export class NativeWindows {
     return others.length === 0 ? this.toNativeWindow(only) : undefined
   }
 
-  /** The window whose title contains this text. */
+  /** Waits for a window whose title contains this text. */
   async findTitled(text: string): Promise<NativeWindow | undefined> {
     return this.toNativeWindow((await this.waitFor(({ title }) => title.includes(text)))[0])
   }

@@ -2,10 +2,10 @@ import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** The environment variable with the id of the process for whose end the started program waits. */
+/** This environment variable holds the id of the process that the started program waits for. */
 const PREDECESSOR_VARIABLE = 'PELMORIA_START_AFTER'
 
-/** Starts a program, or a script of Node.js. It waits for the end of this process before it takes the lock. */
+/** Starts a program or a Node.js script, which waits for the end of this process before it takes the instance lock. */
 export function startSuccessor(program: string, args: string[]): void {
   const { uid } = statSync(program)
   const person = process.getuid?.()

@@ -31,13 +31,13 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
       return pty.pid
     },
     get foreground() {
-      return onWindows ? 0 : foregroundOf(fd)
+      return onWindows ? 0 : foregroundGroupOf(fd)
     },
     get program() {
       return onWindows ? '' : (PROGRAM_NAME.exec(pty.process)?.[0] ?? '')
     },
-    get gathersLines() {
-      return !onWindows && gathersLines(fd)
+    get inLineMode() {
+      return !onWindows && isInLineMode(fd)
     },
     onData: (listener) => pty.onData(listener),
     // For a program that a signal has ended, the package reports code 0. Shells report 128 plus the signal's number.
@@ -105,7 +105,8 @@ const systemCall = (declaration: string) => {
   return call
 }
 
-const foregroundOf = (fd: number): number => {
+/** The terminal's foreground process group; 0 if unknown. */
+const foregroundGroupOf = (fd: number): number => {
   try {
     return Math.max(0, systemCall('int tcgetpgrp(int)')(fd))
   } catch {
@@ -113,10 +114,10 @@ const foregroundOf = (fd: number): number => {
   }
 }
 
-/** The offset of the local modes in a terminal's settings, and the flag for line input (ICANON). */
+/** Byte offset of `c_lflag` in the termios struct, and its ICANON flag (line input). */
 const LOCAL_MODES = process.platform === 'darwin' ? { at: 24, lines: 0x100 } : { at: 12, lines: 0x2 }
 
-const gathersLines = (fd: number): boolean => {
+const isInLineMode = (fd: number): boolean => {
   const settings = Buffer.alloc(256)
   try {
     systemCall('int tcgetattr(int, _Out_ uint8_t *)')(fd, settings)

@@ -15,8 +15,8 @@ export async function chooseFolder(
 }
 
 /**
- * Opens the operating system's save dialog, which asks before replacing a file. Returns the same values as
- * `chooseFolder`.
+ * Opens the operating system's save dialog, which asks before replacing a file. Null when the person cancels, undefined
+ * when there is no such dialog.
  */
 export async function chooseSavePath(
   running: Set<number>,
@@ -63,7 +63,7 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
       '--directory',
       `--title=${TEXTS.chooseFolder}`,
       `--filename=${start}/`,
-      ...attachedTo(parent),
+      ...attachArgs(parent),
     ],
     ['kdialog', '--title', TEXTS.chooseFolder, '--getexistingdirectory', start],
   ]
@@ -104,13 +104,13 @@ function saveDialogs(
       `--title=${title}`,
       `--filename=${suggested}`,
       `--file-filter=${filter.name} | ${pattern}`,
-      ...attachedTo(parent),
+      ...attachArgs(parent),
     ],
     ['kdialog', '--title', title, '--getsavefilename', suggested, `${filter.name} (${pattern})`],
   ]
 }
 
-const attachedTo = (parent?: number): string[] =>
+const attachArgs = (parent?: number): string[] =>
   parent === undefined ? [] : ['--modal', `--attach=${parent}`]
 
 function messageBoxes(platform: NodeJS.Platform, title: string, message: string): Command[] {

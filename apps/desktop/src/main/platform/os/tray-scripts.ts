@@ -78,7 +78,7 @@ tray.menu = menu
 const workspace = $.NSWorkspace.sharedWorkspace.notificationCenter
 workspace.addObserverSelectorNameObject(target, 'sleeps:', $.NSWorkspaceWillSleepNotification, $())
 workspace.addObserverSelectorNameObject(target, 'wakes:', $.NSWorkspaceDidWakeNotification, $())
-// Report a shutdown to the application: its windows refuse to close when asked, and would otherwise prevent it.
+// Report a shutdown to the application. Otherwise its windows would refuse to close and so prevent the shutdown.
 workspace.addObserverSelectorNameObject(target, 'ends:', $.NSWorkspaceWillPowerOffNotification, $())
 
 const input = $.NSFileHandle.fileHandleWithStandardInput

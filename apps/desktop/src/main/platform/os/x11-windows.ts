@@ -47,7 +47,7 @@ export class X11Windows implements WindowSystem {
     const display = await this.connect()
     const activate = await atomNumber(display, '_NET_ACTIVE_WINDOW')
     display.client.MapWindow(id)
-    // Source 2 is a pager: it tells the window manager that the person wants this, so that it is not prevented.
+    // Source 2, a pager, says that the person wants this. Otherwise focus-stealing prevention could block it.
     display.client.SendClientMessage(rootOf(display), id, activate, 32, [2, 0, 0])
     await untilManaged(display, id, true)
   }

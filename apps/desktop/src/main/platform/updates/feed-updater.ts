@@ -84,7 +84,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     const hash = createHash('sha256')
     let received = 0
     let reportedPercent: number | undefined
-    const count = (piece: Uint8Array) => {
+    const hashAndCount = (piece: Uint8Array) => {
       hash.update(piece)
       received += piece.length
       const percent = Math.min(100, Math.floor((received * 100) / (size || 1)))
@@ -93,7 +93,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
       return piece
     }
     await pipeline(async function* () {
-      for await (const piece of body) yield count(piece)
+      for await (const piece of body) yield hashAndCount(piece)
     }, createWriteStream(target))
     if (hash.digest('hex') !== sha256)
       throw new Error('update download: the file does not match the manifest')

@@ -7,6 +7,7 @@ import path from 'node:path'
 export const bundleOf = (exe: string): string | undefined =>
   /^(.+\.app)\/Contents\/MacOS\/[^/]+$/.exec(exe)?.[1]
 
+/** Whether the application bundle has no developer's signature. */
 export const isAdhocSigned = (bundle: string): boolean => {
   const { status, stderr } = spawnSync('codesign', ['-dv', bundle], { encoding: 'utf8', timeout: 5000 })
   return status !== 0 || stderr.includes('Signature=adhoc')

@@ -23,7 +23,10 @@ export interface ChangeStreamOptions {
   token(): Promise<string | null>
   /** Returns a new access token after a 401. */
   refresh?(): Promise<string | null>
-  /** If undefined, a missing token means that the person is signed out. */
+  /**
+   * Distinguishes a sign-out from a failure to get a token. If undefined, a missing token means that the person is
+   * signed out.
+   */
   signedIn?(): boolean
   /** Changes may have been missed, so everything must be loaded again. */
   onResync(): void

@@ -26,10 +26,10 @@ export class CloudChanges {
   /** True while team rooms have a live connection of their own. They do not need the stream then. */
   private roomsAreLive = false
   /** Incremented by each count of the rooms and by a sign-out, so that the result of an older count is ignored. */
-  private counts = 0
+  private latestCount = 0
   private recountTimer: NodeJS.Timeout | undefined
   private closeTimer: NodeJS.Timeout | undefined
-  /** Set while there was a recent job. */
+  /** Runs while the latest job is recent, which keeps the connection open. */
   private recentJobsTimer: NodeJS.Timeout | undefined
   private readonly roomListeners = new Set<RoomListener>()
   private readonly jobListeners = new Set<() => void>()
@@ -91,6 +91,7 @@ export class CloudChanges {
     return () => this.jobListeners.delete(listener)
   }
 
+  /** Closes the stream for good. */
   stop(): void {
     this.stopped = true
     this.refresh()
@@ -108,7 +109,7 @@ export class CloudChanges {
   }
 
   private clearState(): void {
-    this.counts++
+    this.latestCount++
     this.inRooms = false
     clearTimeout(this.recountTimer)
     clearTimeout(this.recentJobsTimer)
@@ -117,10 +118,10 @@ export class CloudChanges {
 
   private async countRooms(): Promise<void> {
     clearTimeout(this.recountTimer)
-    const number = ++this.counts
+    const number = ++this.latestCount
     // If this fails, the previous result stays.
     const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
-    if (number !== this.counts) return
+    if (number !== this.latestCount) return
     if (count !== undefined) this.inRooms = count > 0
     this.openOrClose()
     if (this.isActive) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()

@@ -24,7 +24,7 @@ interface TeamSyncOptions {
   rpc: CloudRpc
   endpoint: string
   proof: string
-  /** The `kept` value of the previous sync. */
+  /** The cloud's ticket for this PC, as the previous sync returned it. */
   kept: string | null
   wait?(ms: number): Promise<unknown>
 }

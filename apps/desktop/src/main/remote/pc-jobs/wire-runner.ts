@@ -16,12 +16,12 @@ export const wireRunner = (
     if (!key) throw new Error('host_key_not_ready')
     const task: WireTask = { name, input, secretKey: key }
     if (!workerPath) return (await import('./wire-task')).runWireTask(task)
-    return onThread(workerPath, task)
+    return runInWorker(workerPath, task)
   }
   return run as PcJobServer['wire']
 }
 
-const onThread = async (workerPath: string, task: WireTask): Promise<unknown> => {
+const runInWorker = async (workerPath: string, task: WireTask): Promise<unknown> => {
   const { buffersIn } = await import('@pelmoria/engine/pc-jobs')
   const worker = new Worker(workerPath, { workerData: task, transferList: buffersIn(task.input) })
   try {

@@ -49,9 +49,11 @@ export class PcRegistration {
   private mainPc: MainPc | null = null
   private projectsReportedAt = Number.NEGATIVE_INFINITY
   private timer: NodeJS.Timeout | undefined
-  /** Incremented by each `stop`. */
-  private run = 0
-  /** Counts the person's changes that the cloud has stored. A heartbeat's older response is then ignored. */
+  private stopCount = 0
+  /**
+   * Counts the person's changes that the cloud has stored. Ignore a heartbeat's response if a change was stored
+   * meanwhile.
+   */
   private storedChanges = 0
 
   constructor(private readonly options: RegistrationOptions) {}
@@ -74,7 +76,7 @@ export class PcRegistration {
   }
 
   stop(): void {
-    this.run++
+    this.stopCount++
     clearInterval(this.timer)
     this.mainPc = null
     this.projectsReportedAt = Number.NEGATIVE_INFINITY
@@ -174,6 +176,7 @@ export class PcRegistration {
     }
   }
 
+  /** Reads the cloud's answer. Remote access stays off while the cloud does not know yet that it was switched off. */
   private readSwitches({ remoteEnabled, isDefault }: Fields): Partial<RegistrationState> {
     return {
       remoteEnabled: remoteEnabled === true && !this.options.unsentOff.get(),
@@ -192,9 +195,9 @@ export class PcRegistration {
 
   /** Calls a cloud function. Throws `StoppedMeanwhile` if `stop` was called before the response. */
   private async callCloud(fn: string, args: object): Promise<Fields> {
-    const { run } = this
+    const { stopCount } = this
     const answer = await this.options.rpc(fn, args).finally(() => {
-      if (run !== this.run) throw new StoppedMeanwhile()
+      if (stopCount !== this.stopCount) throw new StoppedMeanwhile()
     })
     return fields(answer)
   }

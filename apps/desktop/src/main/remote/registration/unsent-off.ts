@@ -9,8 +9,8 @@ export interface UnsentOff {
 }
 
 /**
- * Stored in a file: after a restart, the next registration would otherwise allow the devices again. If the disk is
- * full, the value is lost with a restart.
+ * Stores the value in a file. Otherwise the first registration after a restart would allow the devices again. If the
+ * disk is full, the value is lost with a restart.
  */
 export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => {
   let stored: { owner: unknown } | undefined

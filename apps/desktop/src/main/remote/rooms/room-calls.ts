@@ -19,6 +19,7 @@ export const parseClientConfig = (answer: unknown): ClientConfig => {
   }
 }
 
+/** Returns a function that loads the configuration from the server. */
 export const clientConfig = (apiUrl: string, fetcher: Fetch) => async (): Promise<ClientConfig> => {
   const response = await fetcher(`${apiUrl}/v1/config`, { signal: timeLimit() })
   if (response.ok) return parseClientConfig(await response.json())

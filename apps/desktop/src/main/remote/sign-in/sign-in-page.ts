@@ -33,7 +33,10 @@ const isGooglePage = (url: URL, { apiUrl }: CloudConfig): boolean => {
   )
 }
 
-/** The address without parameters that suggest an account. Null if the web app must not open the page. */
+/**
+ * The sign-in page's address, without parameters that suggest an account. Null if it is not a sign-in page of the SQL
+ * service or of Google.
+ */
 export const desktopSignInPage = (address: string, config: CloudConfig): string | null => {
   const url = parseUrl(address)
   if (!url || !(isServicePage(url, config) || isGooglePage(url, config))) return null
@@ -42,7 +45,10 @@ export const desktopSignInPage = (address: string, config: CloudConfig): string 
   return url.href
 }
 
-/** Checks a sign-in page if there is no configuration to check it against. */
+/**
+ * Whether the address is the cloud's own page for a Google sign-in. Used if the configuration has no check for sign-in
+ * pages.
+ */
 export const isOwnAuthorizePage = (address: string, authUrl: string): boolean =>
   address.startsWith(`${new URL(authUrl).origin}/auth/v1/authorize?`) &&
   parseUrl(address)?.searchParams.get('provider') === 'google'

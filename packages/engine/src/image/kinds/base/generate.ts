@@ -1,6 +1,6 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn, promptOf, readBytes } from '../inputs'
-import { numberAsked } from '../makes'
+import { requestedCount } from '../makes'
 import { modelParams, needModelParams, needsPrompt, promptPort } from '../model-node'
 import { never } from '../params'
 import { fewerMade, tooManyPictures } from './texts'
@@ -19,7 +19,7 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
     where: 'cloud',
     paid: true,
     cached: true,
-    makes: numberAsked,
+    makes: requestedCount,
     check: (node, models) => {
       const model = models.find(({ id }) => id === node.model)
       const params = model ? modelParams(node, model) : 'model is required'
@@ -41,7 +41,7 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
       const images = await Promise.all(pictures.map(readBytes))
       const made = await context.call(model, { prompt: promptOf(context), images, params })
       const values = await context.keep(made.images)
-      const wanted = numberAsked(node)
+      const wanted = requestedCount(node)
       const partial = values.length < wanted ? fewerMade(wanted, values.length) : undefined
       return { values, costUsd: made.costUsd, ...(partial && { partial }) }
     },

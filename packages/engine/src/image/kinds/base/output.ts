@@ -3,7 +3,7 @@ import type { MediaValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
 import { needsName, saveNamed } from '../named-outputs'
-import { always, first, only } from '../params'
+import { always, firstFault, only } from '../params'
 import { imageDocName } from '../plain-name'
 import { BASE_COPY } from './texts'
 
@@ -16,7 +16,7 @@ export const OUTPUT_KIND: NodeKinds<'output'> = {
     paid: false,
     cached: false,
     check: (node) =>
-      first(only(node.params, ['name', 'doc']), needsName(node), () =>
+      firstFault(only(node.params, ['name', 'doc']), needsName(node), () =>
         node.params.doc === undefined || imageDocName(node.params.doc)
           ? null
           : 'params.doc must be a plain document name (letters, digits, - _ and spaces; .md optional)',
@@ -28,8 +28,8 @@ export const OUTPUT_KIND: NodeKinds<'output'> = {
       if (docName && values.length > 0) {
         if (!context.doc) throw new Error(BASE_COPY.noDoc)
         // The next run replaces the named copies, so the document gets the stored originals.
-        const isKept = ({ path }: MediaValue) => resultPath(context.cwd, relOf(context.cwd, path))
-        const shown = images.map((image, at) => (isKept(image) ? image : (values[at] ?? image)))
+        const isStored = ({ path }: MediaValue) => resultPath(context.cwd, relOf(context.cwd, path))
+        const shown = images.map((image, at) => (isStored(image) ? image : (values[at] ?? image)))
         await context.doc(docName, shown)
       }
       return { values, costUsd: 0 }

@@ -3,7 +3,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import type { CropArea, NewSize } from '../../pixels/change-size'
 import { FREE_EDIT } from '../edit/edit-kind'
 import { imagesIn } from '../inputs'
-import { first, intIn, only, optInt, str } from '../params'
+import { firstFault, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
 const EDGE_MAX = 16_384
@@ -22,7 +22,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
     kind: 'resize',
     ...COMMON,
     check: ({ params }) =>
-      first(
+      firstFault(
         only(params, ['width', 'height', 'mode']),
         () =>
           [params.width, params.height].some((side) => intIn(side, 1, SIDE_MAX))
@@ -46,7 +46,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
     kind: 'crop',
     ...COMMON,
     check: ({ params }) =>
-      first(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {
+      firstFault(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {
         if (params.aspect !== undefined) {
           return ASPECT.test(str(params.aspect)) ? null : 'aspect must look like "16:9"'
         }

@@ -1,5 +1,5 @@
 import type { FlowNode } from '@pelmoria/contract'
-import { first, intIn, only, optEnum, optInt, str } from '../params'
+import { firstFault, intIn, only, optEnum, optInt, str } from '../params'
 import { MODEL_EXT, SCENE_EXT } from './scene-files'
 
 const SCRIPT_MAX = 20_000
@@ -19,11 +19,11 @@ const areModelFiles = (value: unknown): boolean =>
 
 export const checkBlenderNode = ({ params }: FlowNode, output: 'image' | 'video'): string | null => {
   const { script, template, scene, models, stills, frames = 1 } = params
-  const isStills = () =>
+  const hasValidStills = () =>
     Array.isArray(stills) &&
     intIn(stills.length, 1, STILLS_MAX) &&
     stills.every((frame) => intIn(frame, 1, Number(frames)))
-  return first(
+  return firstFault(
     only(params, output === 'image' ? [...PARAMS, 'stills'] : PARAMS),
     () =>
       script === undefined || str(script).trim() ? null : 'script must be bpy Python (a non-empty string)',
@@ -48,7 +48,7 @@ export const checkBlenderNode = ({ params }: FlowNode, output: 'image' | 'video'
     optEnum(params, 'pass', PASSES),
     optInt(params, 'timeout_s', 10, 3600),
     () =>
-      stills === undefined || isStills()
+      stills === undefined || hasValidStills()
         ? null
         : `stills must be 1–16 frame numbers within 1–${String(frames)}`,
   )

@@ -45,7 +45,7 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
   if (timedOut) throw new Error(BLENDER_COPY.timeout(seconds))
   const report = /PELMORIA_ERROR: (.*)/s.exec(log)?.[1]
   if (code !== 0 || report !== undefined) throw new Error(BLENDER_COPY.failed(tailOf(report ?? log)))
-  return { values: await context.keep(await readMade(job.out, output)), costUsd: 0 }
+  return { values: await context.keep(await readRenderedFiles(job.out, output)), costUsd: 0 }
 }
 
 /** Writes the input file of the render script. */
@@ -88,7 +88,7 @@ const tailOf = (report: string): string => {
 }
 
 /** Reads the list of rendered files. It is checked, because the node's own script may have written it. */
-const readMade = async (out: string, output: Output): Promise<MediaFile[]> => {
+const readRenderedFiles = async (out: string, output: Output): Promise<MediaFile[]> => {
   const made: MediaFile[] = []
   for (const file of texts(fields(readJson(path.join(out, 'result.json'))).files)) {
     const isOurs = isWithin(out, file) && entryStatus(file)?.isFile()

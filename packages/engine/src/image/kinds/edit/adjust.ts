@@ -1,7 +1,7 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import type { Upscale } from '../../pixels/tone-jobs'
 import { imagesIn } from '../inputs'
-import { first, only, optInt, optNum } from '../params'
+import { firstFault, only, optInt, optNum } from '../params'
 import { FREE_EDIT } from './edit-kind'
 
 /** The node kinds that change the tone or size of pictures on this PC. */
@@ -10,7 +10,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
     kind: 'adjust',
     ...FREE_EDIT,
     check: ({ params }) =>
-      first(
+      firstFault(
         only(params, ['brightness', 'contrast', 'saturation', 'gamma']),
         optNum(params, 'brightness', -1, 1),
         optNum(params, 'contrast', -1, 1),
@@ -29,7 +29,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
     ...FREE_EDIT,
     check: ({ params }) => {
       const { factor, width } = params
-      return first(
+      return firstFault(
         only(params, ['factor', 'width', 'sharpen']),
         optNum(params, 'factor', 1, 4),
         optInt(params, 'width', 1, 8192),

@@ -1,8 +1,9 @@
 import type { Fields } from '@pelmoria/contract'
-import { first, numIn, only, rec } from '../params'
+import { firstFault, numIn, only, rec } from '../params'
 
 const POINTS_MAX = 4000
 
+/** A point as shares of the image's width and height. It may lie outside the image. */
 const isPoint = (value: unknown): boolean =>
   Array.isArray(value) && value.length === 2 && value.every((share) => numIn(share, -1, 2))
 
@@ -33,13 +34,13 @@ export const checkShape = (value: unknown, index: number): string | null => {
   if (erase !== undefined && typeof erase !== 'boolean') return `${name}.erase must be true or false`
   if (type === 'rect' || type === 'ellipse') return checkBox(shape, name)
   if (type === 'polygon') {
-    return first(
+    return firstFault(
       () => checkPoints(shape, name, 3),
       () => (width === undefined ? null : `${name}: a polygon takes no width`),
     )
   }
   if (type === 'stroke') {
-    return first(
+    return firstFault(
       () => checkPoints(shape, name, 1),
       () =>
         numIn(width, 0.001, 1)

@@ -8,9 +8,9 @@ import {
 import type { MediaBytes } from '../../flow/media-bytes'
 import type { InputPort, NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
-import { first, intIn, never, numIn, only, optColor, rec } from '../params'
+import { firstFault, intIn, never, numIn, only, optColor, rec } from '../params'
 import { FREE_EDIT } from './edit-kind'
-import { broadcast, pick } from './pairing'
+import { pictureForResult, resultCount } from './pairing'
 import { EDIT_COPY } from './texts'
 
 const SIDE_MAX = 8192
@@ -30,7 +30,7 @@ const checkLayer = (value: unknown, port: LayerPort): string | null => {
       layer[key] === undefined || numIn(layer[key], min, max)
         ? null
         : `${port}.${key}${meaning} must be ${range}`
-  return first(
+  return firstFault(
     within('x', -1, 2, '−1–2', " (the layer's centre, a share of the canvas width)"),
     within('y', -1, 2, '−1–2', " (the layer's centre, a share of the canvas height)"),
     within('scale', 0.01, 4, '0.01–4', " (the layer's width as a share of the canvas width)"),
@@ -56,7 +56,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
       ...Object.fromEntries(LAYER_PORTS.map((port) => [port, layerPort])),
     },
     check: (node) =>
-      first(
+      firstFault(
         only(node.params, ['width', 'height', 'background', ...LAYER_PORTS]),
         () => checkSize(node),
         optColor(node.params, 'background'),
@@ -73,13 +73,13 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
         images: imagesIn(context, port),
         placement: (node.params[port] ?? {}) as LayerPlacement,
       }))
-      const count = broadcast([bases.length, ...layers.map(({ images }) => images.length)])
+      const count = resultCount([bases.length, ...layers.map(({ images }) => images.length)])
       if (count === null) throw new Error(EDIT_COPY.unlikeCounts)
       const made: MediaBytes[] = []
       for (let i = 0; i < Math.max(1, count); i++) {
-        const base = pick(bases, i) ?? { width: Number(width), height: Number(height) }
+        const base = pictureForResult(bases, i) ?? { width: Number(width), height: Number(height) }
         const drawn = layers.flatMap(({ images, placement }) => {
-          const image = pick(images, i)
+          const image = pictureForResult(images, i)
           return image ? [{ image, placement }] : []
         })
         made.push(await pixels.run('composeImage', { base, background, layers: drawn }, signal))

@@ -1,7 +1,7 @@
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import type { MaskedArea } from '../../pixels/edits/masked-area'
 import { fewerMade } from '../base/texts'
-import { numberAsked } from '../makes'
+import { requestedCount } from '../makes'
 import { shapeParams } from './edit-model'
 import { modelOf } from './edit-model-node'
 
@@ -32,7 +32,7 @@ export const maskedEdit = async (
   // Not aborted with the run: the pictures are paid for, so a stopped run stores them, too.
   const merged = await pixels.run('mergeMasked', { area, answers: answer.images })
   const values = await context.keep(merged)
-  const wanted = numberAsked(node)
+  const wanted = requestedCount(node)
   return {
     values,
     costUsd: answer.costUsd,

@@ -4,11 +4,11 @@ import type { NodeKinds } from '../../flow/node-kind'
 import { parseColor } from '../../pixels/color'
 import { MASK_SOURCES, type MaskParams } from '../../pixels/edits/make-mask'
 import { imagesIn } from '../inputs'
-import { always, first, only, optBool, optColor, optEnum, optInt } from '../params'
+import { always, firstFault, only, optBool, optColor, optEnum, optInt } from '../params'
 import { checkShape } from './check-shape'
 import { FREE_EDIT, picturesPort } from './edit-kind'
-import { broadcast, pick } from './pairing'
-import { unlikeMasks } from './texts'
+import { pictureForResult, resultCount } from './pairing'
+import { maskCountError } from './texts'
 
 const SHAPES_MAX = 300
 
@@ -17,11 +17,11 @@ const checkShapes = (shapes: unknown): string | null => {
   if (!Array.isArray(shapes) || shapes.length > SHAPES_MAX) {
     return `shapes must be an array of at most ${SHAPES_MAX}`
   }
-  return first(...shapes.map((shape, i) => () => checkShape(shape, i)))
+  return firstFault(...shapes.map((shape, i) => () => checkShape(shape, i)))
 }
 
 const checkMask = ({ params }: FlowNode): string | null =>
-  first(
+  firstFault(
     only(params, ['source', 'shapes', 'color', 'tolerance', 'invert', 'feather', 'grow']),
     optEnum(params, 'source', MASK_SOURCES),
     () => checkShapes(params.shapes),
@@ -57,18 +57,18 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
       image: picturesPort,
       mask: { type: 'mask', multi: true, required: always },
     },
-    check: ({ params }) => first(only(params, ['invert']), optBool(params, 'invert')),
+    check: ({ params }) => firstFault(only(params, ['invert']), optBool(params, 'invert')),
     run: async (context) => {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
       const masks = imagesIn(context, 'mask')
-      const count = broadcast([images.length, masks.length])
-      if (count === null) throw new Error(unlikeMasks(images.length, masks.length))
+      const count = resultCount([images.length, masks.length])
+      if (count === null) throw new Error(maskCountError(images.length, masks.length))
       const invert = node.params.invert === true
       const cut: MediaBytes[] = []
       for (let i = 0; i < count; i++) {
-        const [image, mask] = [pick(images, i), pick(masks, i)]
-        if (!image || !mask) throw new Error(unlikeMasks(images.length, masks.length))
+        const [image, mask] = [pictureForResult(images, i), pictureForResult(masks, i)]
+        if (!image || !mask) throw new Error(maskCountError(images.length, masks.length))
         cut.push(await pixels.run('cutOutImage', { image, mask, invert }, signal))
       }
       return { values: await context.keep(cut), costUsd: 0 }

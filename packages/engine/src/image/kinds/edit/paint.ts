@@ -3,9 +3,9 @@ import type { NodeKinds } from '../../flow/node-kind'
 import type { Extent } from '../../pixels/edits/extend'
 import { ASPECT } from '../base/sizing'
 import { imagesIn, promptOf } from '../inputs'
-import { numberAsked } from '../makes'
+import { requestedCount } from '../makes'
 import { needsPrompt, promptPort } from '../model-node'
-import { always, first, intIn, never, numIn, str } from '../params'
+import { always, firstFault, intIn, never, numIn, str } from '../params'
 import { MODEL_EDIT } from './edit-kind'
 import { estimateShaped, modelFault } from './edit-model-node'
 import { maskedEdit } from './masked-edit'
@@ -42,14 +42,14 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
     kind: 'inpaint',
     ...MODEL_EDIT,
-    makes: numberAsked,
+    makes: requestedCount,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       mask: { type: 'mask', multi: false, required: always },
       prompt: promptPort(needsPrompt),
     },
     check: (node, models) =>
-      first(
+      firstFault(
         () => modelFault(node, models, OWN),
         () => checkFeather(node),
       ),
@@ -67,13 +67,13 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
     kind: 'outpaint',
     ...MODEL_EDIT,
     portable: true,
-    makes: numberAsked,
+    makes: requestedCount,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       prompt: promptPort(never),
     },
     check: (node, models) =>
-      first(
+      firstFault(
         () => modelFault(node, models, OUTPAINT_OWN),
         () => checkFeather(node),
         () => checkExtent(node),

@@ -6,7 +6,7 @@ import { TEXT_ALIGN, TEXT_VALIGN, type TextParams } from '../../fonts/text-param
 import { hashFile } from '../../media/hash-file'
 import { folderFile } from '../folder-file'
 import { imagesIn } from '../inputs'
-import { first, only, optBool, optColor, optEnum, optNum, str } from '../params'
+import { firstFault, only, optBool, optColor, optEnum, optNum, str } from '../params'
 import { FREE_EDIT } from './edit-kind'
 import { FONT_FILE_COPY } from './texts'
 
@@ -39,13 +39,14 @@ export const fontFile = (cwd: string, name: string): string => {
   return folderFile(cwd, name, FONT_MAX_BYTES, FONT_FILE_COPY)
 }
 
+/** The node's font: a known family, "sans" by default, or else a font file. */
 const fontOf = ({ params }: FlowNode, cwd: string): TextParams['font'] =>
   FAMILIES.includes(params.font)
     ? (params.font as FontFamily) || 'sans'
     : { file: fontFile(cwd, str(params.font)) }
 
 export const checkText = ({ params }: FlowNode): string | null =>
-  first(
+  firstFault(
     only(params, PARAMS),
     () => (str(params.text).trim() ? null : 'params.text is required'),
     () => (str(params.text).length > TEXT_MAX ? `text is too long (${TEXT_MAX})` : null),

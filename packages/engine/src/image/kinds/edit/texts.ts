@@ -17,5 +17,5 @@ export const EDIT_COPY = {
   noPicture: '앞 단계에서 온 이미지가 없어요',
 }
 
-export const unlikeMasks = (images: number, masks: number): string =>
+export const maskCountError = (images: number, masks: number): string =>
   `이미지 ${images}장과 마스크 ${masks}장을 짝지을 수 없어요 (한 장이거나 같은 수여야 해요)`

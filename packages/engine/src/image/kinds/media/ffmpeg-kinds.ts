@@ -16,7 +16,7 @@ import type { MediaValue } from '../../flow/flow-value'
 import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
 import { filesIn } from '../inputs'
-import { always, first, numIn, only } from '../params'
+import { always, firstFault, numIn, only } from '../params'
 import { makeMedia, needFfmpeg } from './make-media'
 import { MEDIA_COPY } from './texts'
 
@@ -33,14 +33,14 @@ const ffmpegNode = <Kind extends NodeKindName>(
 const singleInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
 const multiInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
 
-/** The first value on the port of that name. */
+/** The first file on the input port "video" or "audio". */
 const firstInput = (context: RunContext, type: 'video' | 'audio'): MediaValue => {
   const [value] = filesIn(context, type, type)
   if (!value) throw new Error(MEDIA_COPY.noInput(type))
   return value
 }
 
-const noParams: NodeKind['check'] = ({ params }) => first(only(params, []))
+const noParams: NodeKind['check'] = ({ params }) => firstFault(only(params, []))
 
 const num = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined)
 
@@ -62,7 +62,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     output: 'video',
     check: ({ params }) => {
       const { start = 0, end, seconds } = params
-      return first(
+      return firstFault(
         only(params, ['start', 'end', 'seconds']),
         () => (numIn(start, 0, MAX_SECONDS) ? null : `start must be seconds (0–${MAX_SECONDS})`),
         () => (end !== undefined && seconds !== undefined ? 'give end or seconds, not both' : null),
@@ -123,14 +123,14 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const { signal } = context
       const ffmpeg = needFfmpeg(context)
       const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
-      const byReading = async () => {
+      const readToLastFrame = async () => {
         const seconds = await lastFrameSeconds(ffmpeg, path, signal)
         return makeMedia(context, wanted, lastFrameFromArgs(path, seconds))
       }
       // Browser recordings do not state their length.
-      if ((await probe(ffmpeg, path, signal)).seconds === null) return byReading()
+      if ((await probe(ffmpeg, path, signal)).seconds === null) return readToLastFrame()
       // This fails when the sound is longer than the picture, or when the last frame is shown for long.
-      return makeMedia(context, wanted, lastFrameArgs(path)).catch(byReading)
+      return makeMedia(context, wanted, lastFrameArgs(path)).catch(readToLastFrame)
     },
   }),
 
@@ -138,7 +138,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     inputs: { video: singleInput('video'), audio: singleInput('audio') },
     output: 'video',
     check: ({ params }) =>
-      first(
+      firstFault(
         only(params, ['offset', 'volume']),
         () =>
           params.offset === undefined || numIn(params.offset, 0, MAX_SECONDS)
@@ -157,7 +157,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
         const how = { offset: num(offset), volume: num(volume), reencode }
         return makeMedia(context, wanted, addAudioArgs(video.path, audio.path, how))
       }
-      // Copying the picture fails for a codec that an MP4 file cannot hold.
+      // Copying the picture fails if an MP4 file cannot hold its codec. Then encode it again.
       return add(false).catch(() => add(true))
     },
   }),
@@ -179,7 +179,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     inputs: { audio: multiInput('audio') },
     output: 'audio',
     check: ({ params }) =>
-      first(
+      firstFault(
         only(params, ['volumes', 'offsets', 'seconds']),
         () =>
           areNumbersUpTo(params.volumes, MAX_VOLUME)

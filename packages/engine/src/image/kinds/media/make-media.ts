@@ -15,7 +15,7 @@ export const needFfmpeg = ({ ffmpeg }: RunContext): FfmpegRunner => {
 }
 
 interface Wanted {
-  /** Names the step in the messages of failures. */
+  /** The name of the step in error messages. */
   what: string
   file: string
   type: MediaValue['type']

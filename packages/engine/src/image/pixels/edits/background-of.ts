@@ -17,8 +17,8 @@ const median = (values: readonly number[]): number =>
 export const backgroundOf = (raster: Raster, tolerance: number): Plane => {
   const { width, height, data } = raster
   const edge = edgeOf(raster)
-  const usual = (channel: number) => median(edge.map((pixel) => data[pixel * 4 + channel]!))
-  const color = { r: usual(0), g: usual(1), b: usual(2) }
+  const medianOf = (channel: number) => median(edge.map((pixel) => data[pixel * 4 + channel]!))
+  const color = { r: medianOf(0), g: medianOf(1), b: medianOf(2) }
   const matches = (at: number) => data[at + 3]! < 8 || colorDistance(data, at, color) <= tolerance
 
   const plane = newPlane(width, height)

@@ -1,7 +1,7 @@
 import { type LayerPlacement, placeLayer, type Size } from '@pelmoria/contract'
 import { checkCanvas } from '../check-canvas'
 import { parseColor } from '../color'
-import { over, solid } from '../composite'
+import { drawOver, solid } from '../composite'
 import type { Raster } from '../raster'
 import { scaleTo } from './scale-to'
 
@@ -15,7 +15,7 @@ export const plainCanvas = ({ width, height }: Size, color: unknown): Raster => 
 export const onColor = (picture: Raster, color: unknown): Raster => {
   if (!parseColor(color)) return picture
   const canvas = plainCanvas(picture, color)
-  over(canvas, picture, 0, 0)
+  drawOver(canvas, picture, 0, 0)
   return canvas
 }
 
@@ -23,5 +23,5 @@ export const onColor = (picture: Raster, color: unknown): Raster => {
 export const addLayer = (canvas: Raster, layer: Raster, placement: LayerPlacement): void => {
   const { x, y, width, height } = placeLayer(canvas, layer, placement)
   checkCanvas(width, height)
-  over(canvas, scaleTo(layer, width, height), x, y, placement.opacity)
+  drawOver(canvas, scaleTo(layer, width, height), x, y, placement.opacity)
 }

@@ -1,7 +1,7 @@
 import type { MaskShape } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
 import { parseColor } from '../color'
-import { over, solid } from '../composite'
+import { drawOver, solid } from '../composite'
 import type { Raster } from '../raster'
 import { type MaskParams, makeMask } from './make-mask'
 
@@ -46,9 +46,9 @@ test.each<[string, MaskShape[], number[]]>([
 
 describe('the picture itself selects', () => {
   const photo = plain(40, 40, '#8090a0')
-  over(photo, plain(20, 20, '#c03020'), 10, 10)
-  over(photo, plain(4, 4, '#8090a0'), 18, 18) // a hole in the subject that does not touch the edge
-  over(photo, plain(10, 8, '#8896a0'), 0, 0)
+  drawOver(photo, plain(20, 20, '#c03020'), 10, 10)
+  drawOver(photo, plain(4, 4, '#8090a0'), 18, 18) // a hole in the subject that does not touch the edge
+  drawOver(photo, plain(10, 8, '#8896a0'), 0, 0)
 
   test('its plain background, or what stands before it', () => {
     expect(values(photo, { source: 'background' }, [1, 1], [35, 20], [14, 14], [20, 20])).toEqual([

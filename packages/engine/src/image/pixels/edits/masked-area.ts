@@ -22,17 +22,18 @@ interface MaskedPicture {
 export const readMask = async (file: PictureFile, { width, height }: Raster): Promise<Plane> =>
   planeTo(rasterToPlane(await readRaster(file)), width, height)
 
-const shareOf = ({ width, height }: Raster, share: number): number =>
+/** A share of the shorter side, in pixels. */
+const shareInPixels = ({ width, height }: Raster, share: number): number =>
   Math.max(1, Math.round(share * Math.min(width, height)))
 
 export const readMaskedArea = async (area: MaskedArea): Promise<MaskedPicture> => {
   const picture = await readRaster(area.image)
   if ('mask' in area) {
     const mask = await readMask(area.mask, picture)
-    return { picture, mask, feather: area.feather ?? shareOf(picture, 0.006) }
+    return { picture, mask, feather: area.feather ?? shareInPixels(picture, 0.006) }
   }
   // The model also repaints a narrow strip of the picture, to hide the seam.
-  const overlap = shareOf(picture, 0.02)
+  const overlap = shareInPixels(picture, 0.02)
   const box = outpaintBox(picture, area.extent)
   return {
     picture: stretchEdges(picture, box),

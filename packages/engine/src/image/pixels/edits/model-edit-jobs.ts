@@ -64,7 +64,7 @@ export const MODEL_EDIT_JOBS = {
     return given.answers.map((answer) => png(mix(area.picture, scaleTo(decode(answer), width, height), seam)))
   },
 
-  /** Scales a model's cut-out to the size of the original. */
+  /** Scales a model's cut-out to the size of the original, and makes a green background transparent. */
   finishCutOut: async (given: { answer: MediaBytes; size: Size; onGreen: boolean }): Promise<MediaBytes> => {
     const { width, height } = given.size
     const cut = scaleTo(decode(given.answer), width, height)

@@ -1,4 +1,4 @@
-// Only this folder uses the vendor's client library. It is loaded when a session starts.
+// Only this folder uses the vendor's client library, which is loaded when a session starts.
 import { randomUUID } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import { deleteApp, initializeApp } from '@firebase/app'

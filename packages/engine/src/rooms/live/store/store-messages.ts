@@ -43,13 +43,19 @@ const KEPT_MS = 365 * 24 * 60 * 60_000
 /** Also reports when a pending write is confirmed. */
 const WITH_PENDING = { includeMetadataChanges: true }
 
-const messageOf = (roomId: string, one: DocumentSnapshot, now: number) =>
-  liveMessage(roomId, one.id, one.data({ serverTimestamps: 'estimate' }), now, one.metadata.hasPendingWrites)
+const messageOf = (roomId: string, snapshot: DocumentSnapshot, now: number) =>
+  liveMessage(
+    roomId,
+    snapshot.id,
+    snapshot.data({ serverTimestamps: 'estimate' }),
+    now,
+    snapshot.metadata.hasPendingWrites,
+  )
 
 /** The messages of rooms, and their pictures. */
 export class StoreMessages {
   /** The unsubscribe functions of the most recently opened rooms, the latest last. */
-  private readonly kept = new Map<string, Stop>()
+  private readonly recentSubscriptions = new Map<string, Stop>()
 
   constructor(
     private readonly db: Firestore,
@@ -111,24 +117,26 @@ export class StoreMessages {
    * once when the person returns, also without a network.
    */
   private keepSubscribed(roomId: string): void {
-    const forget = () => this.kept.delete(roomId)
-    const stop = this.kept.get(roomId) ?? onSnapshot(this.page(roomId, PAGE), () => {}, forget)
+    const forget = () => this.recentSubscriptions.delete(roomId)
+    const stop = this.recentSubscriptions.get(roomId) ?? onSnapshot(this.page(roomId, PAGE), () => {}, forget)
     forget()
-    this.kept.set(roomId, stop)
-    for (const [oldest, stopOldest] of this.kept) {
-      if (this.kept.size <= KEPT_ROOMS) return
-      this.kept.delete(oldest)
+    this.recentSubscriptions.set(roomId, stop)
+    for (const [oldest, stopOldest] of this.recentSubscriptions) {
+      if (this.recentSubscriptions.size <= KEPT_ROOMS) return
+      this.recentSubscriptions.delete(oldest)
       stopOldest()
     }
   }
 
   async older(roomId: string, beforeId: string): Promise<LiveRoomMessage[]> {
     const before = await getDoc(this.message(roomId, beforeId))
-    return before.exists() ? this.read(roomId, await getDocs(this.page(roomId, PAGE, endBefore(before)))) : []
+    return before.exists()
+      ? this.messagesIn(roomId, await getDocs(this.page(roomId, PAGE, endBefore(before))))
+      : []
   }
 
   async recent(roomId: string, max = PAGE): Promise<LiveRoomMessage[]> {
-    return this.read(roomId, await getDocsFromServer(this.page(roomId, max)))
+    return this.messagesIn(roomId, await getDocsFromServer(this.page(roomId, max)))
   }
 
   /** Resolves when the store has confirmed the message, and rejects when it has refused it. */
@@ -176,7 +184,7 @@ export class StoreMessages {
 
   async delete(roomId: string, messageId: string): Promise<void> {
     const message = this.message(roomId, messageId)
-    // If the message cannot be read, it is deleted without its pictures.
+    // If the message cannot be read, or not deleted together with its pictures, delete it alone.
     const stored = await getDoc(message).catch(() => undefined)
     const pictures = Math.min(Number(stored?.get('images')) || 0, ROOM_IMAGE_MAX)
     const batch = writeBatch(this.db).delete(message)
@@ -197,7 +205,7 @@ export class StoreMessages {
     return query(messages, orderBy('createdAt'), orderBy(documentId()), ...more, limitToLast(max))
   }
 
-  private read(roomId: string, { docs }: QuerySnapshot): LiveRoomMessage[] {
+  private messagesIn(roomId: string, { docs }: QuerySnapshot): LiveRoomMessage[] {
     const now = this.clock.now()
     return docs.flatMap((one) => messageOf(roomId, one, now) ?? [])
   }

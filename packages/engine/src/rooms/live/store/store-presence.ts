@@ -15,7 +15,7 @@ import type { Stop } from '../live-session'
 
 /**
  * At its first use the library starts a statistics timer that sends nothing, renews itself for ever and cannot be
- * stopped later. It is the only timer of that start that is unreferenced, so it is found by that and cleared.
+ * stopped later. Of the timers started then, only this one is unreferenced, so clear that.
  */
 const startWithoutStatistics = (database: Database): void => {
   const timers: NodeJS.Timeout[] = []

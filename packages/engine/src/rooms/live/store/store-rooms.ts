@@ -31,10 +31,7 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
-  /**
-   * The newest read mark that this PC has begun to write in each room. An older, delayed one must not be corrected any
-   * more.
-   */
+  /** The newest read mark that this PC has begun to write in each room. Only this one may still be corrected. */
   private readonly marked = new Map<string, object>()
 
   constructor(
@@ -69,6 +66,9 @@ export class StoreRooms {
     }
   }
 
+  /**
+   * Whether others have written since then. True if this cannot be checked, so that no new message is marked as read.
+   */
   private othersWrote(roomId: string, since: Timestamp): Promise<boolean> {
     const messages = query(
       collection(this.db, 'rooms', roomId, 'messages'),
@@ -124,12 +124,12 @@ export class StoreRooms {
         }),
       )
     const subscribeRead = (roomId: string) => {
-      const known = (snapshot: DocumentSnapshot) => {
+      const storeMark = (snapshot: DocumentSnapshot) => {
         reads.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
         report()
       }
-      // On an error the room also disappears from the query.
-      const stop = onSnapshot(this.ownMark(roomId, 'reads'), known, () => {})
+      // Errors are ignored: the room then disappears from the query too, which ends this subscription.
+      const stop = onSnapshot(this.ownMark(roomId, 'reads'), storeMark, () => {})
       reads.set(roomId, { stop })
     }
     const setRooms = (next: typeof rooms) => {

@@ -115,7 +115,7 @@ export async function showCursor(element, typing, look, makeOverlay) {
   }
 }
 
-/** Resolves once the page has been drawn without the cursor. */
+/** Resolves once the page has been drawn without the cursor, after 100 ms at the latest. */
 export function hideCursor() {
   const state = window.__pmxAiCursor
   if (!state?.host?.isConnected) return false

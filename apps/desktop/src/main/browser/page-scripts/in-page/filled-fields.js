@@ -20,7 +20,10 @@ export function isCopied(field, findAll, readText, member) {
   )
 }
 
-/** Whether the page shows a filled password. Finds the filled fields by their attribute. */
+/**
+ * Whether the page shows a filled password. Finds the filled fields by their attribute. Values under 4 characters are
+ * too short to search for.
+ */
 export function passwordShown(isCopied, findAll) {
   return findAll('[data-pmx-secret="password"]').some(
     (field) => field.type !== 'password' || (field.value.length >= 4 && isCopied(field)),
@@ -45,7 +48,7 @@ export function oneTimeCodeShown(fields) {
   return fields.some((field) => field.isConnected && field.value !== '')
 }
 
-export function focusOnSecret(fields) {
+export function isSecretFocused(fields) {
   let focused = document.activeElement
   while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
   if (!focused) return false

@@ -65,6 +65,7 @@ export function makePickBox() {
     const { left, top, width, height } = element.getBoundingClientRect()
     for (const [name, pixels] of Object.entries({ left, top, width, height })) box.style[name] = `${pixels}px`
     box.style.display = 'block'
+    // The label is above the element, or inside it if less than 22 pixels are free there.
     label.style.top = `${top < 22 ? Math.max(0, -top) : -22}px`
     const id = element.getAttribute('id')
     label.textContent = element.tagName.toLowerCase() + (id ? `#${id}` : '')

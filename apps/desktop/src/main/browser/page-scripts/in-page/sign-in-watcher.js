@@ -66,15 +66,15 @@ export function watchAnswers(since, siteOf) {
     startTime >= since &&
     siteOf(URL.parse(name)?.hostname ?? '') === siteOf(location.hostname)
   let seen = false
-  const check = (entries) => {
+  const recordAnswer = (entries) => {
     seen ||= entries.some(isAnswer)
   }
   // `getEntriesByType` holds a limited number of requests; the observer gets all.
-  const observer = new PerformanceObserver((list) => check(list.getEntries()))
+  const observer = new PerformanceObserver((list) => recordAnswer(list.getEntries()))
   observer.observe({ type: 'resource' })
   return {
     seen() {
-      check([...observer.takeRecords(), ...performance.getEntriesByType('resource')])
+      recordAnswer([...observer.takeRecords(), ...performance.getEntriesByType('resource')])
       return seen
     },
     stop: () => observer.disconnect(),
@@ -82,7 +82,8 @@ export function watchAnswers(since, siteOf) {
 }
 
 /**
- * Resolves once, when the person has sent a sign-in. It runs in the vault's script world, which the page cannot reach.
+ * Resolves with the login when the person has sent a sign-in. Returns null for a page that cannot be watched, and
+ * "busy" if another call watches already. It runs in the vault's script world, which the page cannot reach.
  */
 export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const WATCH_MS = 10_000
@@ -149,12 +150,11 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
     const watchPress = (login, at = performance.now(), address = location.href) => {
       if (!login) return
       if (!login.password) return watchedPress || report('username', login)
-      if (
+      const isSamePress =
         watchedPress?.login.password === login.password &&
         !watchedPress.otherPress &&
         at - watchedPress.at <= SAME_PRESS_MS
-      )
-        return
+      if (isSamePress) return
       stopWatching()
       watchedPress = {
         login,

@@ -1,7 +1,10 @@
 // @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
-/** Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. */
+/**
+ * Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. `member` reads a property
+ * that a form field of the same name hides.
+ */
 export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300
   const ROLES =
@@ -184,7 +187,7 @@ export function removeRefs(findAll, member) {
   for (const element of findAll('[data-pmx-ref]')) member(element, 'removeAttribute')('data-pmx-ref')
 }
 
-/** All text that a screenshot of the document could show. */
+/** All text that a screenshot of the document could show, to be searched for secret keys. */
 export function readKeyText(findAll, readText, member) {
   const fields = findAll('input, textarea').filter(({ type }) => type !== 'password' && type !== 'hidden')
   return [readText(findAll, member), ...fields.map(({ value }) => value)].join('\n')

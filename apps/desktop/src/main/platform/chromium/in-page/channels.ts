@@ -2,7 +2,7 @@ import type { PageChannels } from '../../desktop-platform'
 import type { NoticeOrder, Tell, ToPage } from './messages'
 import type { Page } from './page'
 
-/** The page's side of the channels: `channels` for the bridge, and functions that the process calls. */
+/** The page's side of the channels: `channels` for the bridge, and functions that the application's process calls. */
 export function pageChannels(
   page: Page,
   tell: Tell,

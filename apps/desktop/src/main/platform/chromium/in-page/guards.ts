@@ -25,7 +25,7 @@ export function preventNavigation(
     event.preventDefault()
     tell({ type: 'leave', url })
   })
-  // Makes the browser ask before the window closes. Only the process gets that question.
+  // Makes the browser ask before it closes the window. The person does not see this question; the process answers it.
   page.addEventListener('beforeunload', (event) => {
     if (!reloading) event.preventDefault()
     reloading = false

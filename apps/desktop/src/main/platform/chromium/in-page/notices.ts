@@ -34,6 +34,7 @@ export function noticesThroughFrame(
 ) {
   let sender: Promise<(order: Order) => void> | undefined
 
+  /** The frame first answers whether it may show notices. Afterwards it sends their events. */
   const openFrame = () =>
     new Promise<(order: Order) => void>((resolve) => {
       const showInPage = () => resolve(show(page.Notification, tell))

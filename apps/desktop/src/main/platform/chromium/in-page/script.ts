@@ -10,7 +10,7 @@ import { wireFormat } from './wire-format'
 
 /** The global function with which a page sends to the process. Removed before the page's own scripts run. */
 export const BINDING = 'pelmoriaPort'
-/** The global object whose functions the process calls. */
+/** The global object through which the main process calls functions in the page. */
 export const RECEIVER = 'pelmoriaReceiver'
 
 /**

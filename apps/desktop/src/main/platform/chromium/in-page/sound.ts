@@ -12,7 +12,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
   const silenced = new WeakSet<Media>()
   const volumes = new WeakMap<PageAudioContext, Gain>()
 
-  const apply = (source: Media | Gain) => {
+  const applyMute = (source: Media | Gain) => {
     if ('gain' in source) source.gain.value = muted ? 0 : 1
     else if (muted && !source.muted) {
       silenced.add(source)
@@ -24,9 +24,9 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
     if (!seen.has(media)) {
       seen.add(media)
       sources.add(new WeakRef(media))
-      media.addEventListener('volumechange', () => apply(media))
+      media.addEventListener('volumechange', () => applyMute(media))
     }
-    apply(media)
+    applyMute(media)
   }
   page.addEventListener('play', ({ target }) => trackMedia(target as Media), true)
   // Events of an element outside the document do not reach the page.
@@ -46,7 +46,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
       connect.call(volume, to)
       volumes.set(context, volume)
       sources.add(new WeakRef(volume))
-      apply(volume)
+      applyMute(volume)
     }
     return [volume, ...rest]
   }
@@ -61,7 +61,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
     muted = on
     for (const ref of sources) {
       const source = ref.deref()
-      if (source) apply(source)
+      if (source) applyMute(source)
       else sources.delete(ref)
     }
   }

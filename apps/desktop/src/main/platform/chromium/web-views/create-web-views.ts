@@ -40,13 +40,15 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   const opened = new Map<SurfaceEvents, () => boolean>()
 
   deps.onWindow((window) => {
-    const interceptDownloads = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // browser ended
+    // Ignore a failure: the browser has ended.
+    const interceptDownloads = () =>
+      window.loaded.then(() => catchDownloadsOnce(host.devtools)).catch(() => {})
     void interceptDownloads()
     window.on('reloaded', interceptDownloads) // the browser may have been restarted
   })
 
   /** Starts to intercept downloads, once for each run of the browser. */
-  function prepare(devtools: DevTools): Promise<void> {
+  function catchDownloadsOnce(devtools: DevTools): Promise<void> {
     const ready =
       prepared.get(devtools) ??
       catchDownloads(devtools.browser, deps.waitingFolder, (frameId, download) => {
@@ -100,7 +102,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     asked.catch(() => {
       if (asked === embedded) embedded = undefined // the next view tries again
     })
-    const [surfaces] = await Promise.all([asked, prepare(devtools)])
+    const [surfaces] = await Promise.all([asked, catchDownloadsOnce(devtools)])
     ownWindow = !surfaces
     const surface = await ((surfaces && popup?.open(events)) ??
       surfaces?.open(events) ??

@@ -40,7 +40,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         }
         event.preventDefault()
         event.stopImmediatePropagation()
-        // If Tab has left the view, only its "keyup" arrives here.
+        // A "keyup" does not count: after Tab has left the view, the "keyup" of that same press arrives here.
         if (type === 'keydown') focusLoan.strayed = true
       },
       true,

@@ -43,7 +43,7 @@ export async function catchDownloads(
       },
     })
   })
-  // Files that an earlier run left here were never allowed.
+  // Delete the downloads of an earlier run that the person never allowed.
   await rm(folder, { recursive: true, force: true })
   await mkdir(folder, { recursive: true, mode: 0o700 })
   await browser.send('Browser.setDownloadBehavior', {

@@ -140,8 +140,8 @@ export class EmbeddedSurfaces {
   }
 
   /**
-   * A pop-up keeps the page that the browser has opened for it, and so does a window that a sent form has opened. Any
-   * other address opens in a new tab.
+   * Pop-ups, and windows opened by a submitted form, keep the page that the browser has created for them. Any other
+   * address opens in a new tab.
    */
   private async newWindow(
     view: SurfaceEvents,

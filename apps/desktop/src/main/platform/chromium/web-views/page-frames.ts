@@ -16,8 +16,8 @@ interface World {
 /** The frames of one page and their script contexts. A frame of another site has its own connection. */
 export class PageFrames {
   /**
-   * By the browser's unique id. The plain numbers are unique only within one process, and could name a context of
-   * another site.
+   * The script contexts by the browser's unique id. The plain numbers are unique only within one process, and could
+   * name a context of another site.
    */
   private readonly worlds = new Map<string, World>()
   /** Each frame's parent, in the order in which the frames were attached. */
@@ -44,7 +44,8 @@ export class PageFrames {
       ({ frameId, reason }) => reason === 'remove' && this.parents.delete(frameId),
     )
     session.on('Page.windowOpen', (window) => {
-      // The page's process is paused until this call. If the new window is refused, its own connection cannot send it.
+      // Opening a window pauses the page's process until this call. A refused window cannot make the call over its own
+      // connection.
       session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
       this.top.opensWindow?.(window)
     })
@@ -76,6 +77,7 @@ export class PageFrames {
     return frameId === this.top.id || this.parents.has(frameId)
   }
 
+  /** Null for an opaque origin, which the browser reports as "://". */
   originOf(frameId: string): string | null {
     const origin = this.findWorld(frameId, null)?.[1].origin
     return origin && origin !== '://' ? origin : null

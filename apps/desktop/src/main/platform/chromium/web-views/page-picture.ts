@@ -13,7 +13,7 @@ export async function takePicture(session: Session, options: CaptureOptions): Pr
     const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip }, PICTURE_MS)
     return data ? Buffer.from(data, 'base64') : null
   } catch {
-    return null // not drawn, or between two documents
+    return null // the page is not drawn, or is between two documents
   }
 }
 

@@ -10,7 +10,7 @@ import type { Surface } from './surface'
 const isBlank = (url: string) =>
   url.startsWith('about:blank') || url.startsWith(`http://${PAGE_HOSTS.framed}/`)
 
-/** The id of the last question. Ids are unique across all pages. */
+/** The id of the latest dialog that a page opened, such as "confirm". Ids are unique across all pages. */
 let lastQuestion = 0
 
 /** The state of a view's page. Updated by the browser's events, so that it can be read synchronously. */
@@ -82,7 +82,7 @@ export class PageStatus {
   }
 
   /** Reports the page that a pop-up may have loaded before we listened to its events. */
-  async readLoadedPage(): Promise<void> {
+  async reportLoadedPage(): Promise<void> {
     const history = await this.surface?.session.send('Page.getNavigationHistory')
     const { url = '', title = '' } = history?.entries[history.currentIndex] ?? {}
     if (isBlank(url) || url === this.url || !url) return
@@ -90,7 +90,7 @@ export class PageStatus {
     for (const event of ['committed', 'dom-ready', 'loaded'] as const) this.emit(event)
   }
 
-  /** Keeps address and title, for the page that will replace this one. */
+  /** Called when the page is gone. Keeps its address and title, since it may be opened again. */
   detach(): void {
     this.surface = undefined
     this.leaving = false

@@ -14,7 +14,9 @@ const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 const STEP_BINDING = 'pelmoriaStep'
 /** The text of the guard's own `confirm` question, by which the process recognises it. */
 export const LEAVE_QUESTION = 'pelmoria: leave this page?'
-/** Asks whether the top document may be left, for another history entry or for a new address (0). */
+/**
+ * Script that asks whether the top document may be left: for a new address (0), or one entry back (-1) or forward (1).
+ */
 export const mayLeaveJs = (steps: -1 | 0 | 1): string => `globalThis.pelmoriaMayLeave?.(${steps}) ?? true`
 
 /** Allows frames of the web and of extensions, since the browser shows PDF files in an extension's frame. */

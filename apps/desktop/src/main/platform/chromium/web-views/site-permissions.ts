@@ -20,12 +20,12 @@ const REFUSED = [
  * page mirrors.
  */
 export async function setWindowPermissions(browser: Session): Promise<void> {
-  const set = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
+  const setPermission = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
     // If this fails, the browser asks the person.
     browser.send('Browser.setPermission', { origin, permission: { name }, setting }).catch(() => {})
   await Promise.all([
-    ...REFUSED.map((name) => set(name, 'denied')),
-    set('microphone', 'prompt', MEET_ORIGIN),
-    set('display-capture', 'prompt', `http://${PAGE_HOSTS.framed}`),
+    ...REFUSED.map((name) => setPermission(name, 'denied')),
+    setPermission('microphone', 'prompt', MEET_ORIGIN),
+    setPermission('display-capture', 'prompt', `http://${PAGE_HOSTS.framed}`),
   ])
 }

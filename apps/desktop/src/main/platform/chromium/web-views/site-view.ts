@@ -30,7 +30,7 @@ interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
 const CLOSED = 'the tab has been closed'
 const OTHER_SITE =
   'The key was not pressed: the page does not answer or has moved to another site, or the focus is in a frame of another site. Take a new browser_snapshot.'
-/** How long a page may take to tell its focused site. The person's own keys wait meanwhile. */
+/** How long a page may take to tell which site has its focus. The person's own keys wait meanwhile. */
 const KEY_SITE_MS = 1000
 /** The address of a web server on this PC. */
 const LOCAL_ADDRESS = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i
@@ -58,7 +58,7 @@ export class SiteView implements WebView, PageHandle {
   private keptDrawn = false
   private wantsFocus = false
   /** The number of running screenshots and key presses, for which the page must be drawn. */
-  private drawnFor = 0
+  private runningWhileDrawn = 0
   private keySentAt = 0
   /** Whether the application started the current navigation. Otherwise the page did. */
   private ownLoad = false
@@ -240,7 +240,7 @@ export class SiteView implements WebView, PageHandle {
       newWindow: (url, popup) => {
         this.popupRequest = popup
         this.status.emit('new-window', url)
-        this.takePopupRequest()?.refuse()
+        this.takePopupRequest()?.refuse() // no listener has taken the pop-up
       },
       hasPosted: async (url) =>
         ((await this.connection?.frames.evaluateInAll<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(
@@ -286,7 +286,7 @@ export class SiteView implements WebView, PageHandle {
     }
     this.connection = connection
     if (!popup?.blank) this.status.attach(surface)
-    if (popup) await this.status.readLoadedPage()
+    if (popup) await this.status.reportLoadedPage()
     await this.show()
     return connection
   }
@@ -323,7 +323,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   private get placement(): Placement {
-    return { rect: this.rect, drawn: this.keptDrawn || this.drawnFor > 0 }
+    return { rect: this.rect, drawn: this.keptDrawn || this.runningWhileDrawn > 0 }
   }
 
   private async show(): Promise<void> {
@@ -336,12 +336,12 @@ export class SiteView implements WebView, PageHandle {
 
   private async whileDrawn<T>(run: (surface: Surface) => Promise<T>): Promise<T> {
     const { surface } = await this.connect()
-    this.drawnFor++
+    this.runningWhileDrawn++
     try {
       await this.show()
       return await run(surface)
     } finally {
-      this.drawnFor--
+      this.runningWhileDrawn--
       void this.show()
     }
   }

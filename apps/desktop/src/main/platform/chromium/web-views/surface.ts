@@ -3,7 +3,7 @@ import type { Session } from '../devtools'
 
 /** Where a view's page is drawn: in an element of our own page, or in a window. It starts with a blank page. */
 export interface Surface {
-  /** The id of the page's target, which is also the id of its top frame. */
+  /** The id of the page's DevTools target, which is also the id of its top frame. */
   id: string
   session: Session
   ownWindow: boolean
@@ -32,9 +32,9 @@ export interface Placement {
 
 /** A pop-up window that has opened but has no view yet. */
 export interface Popup {
-  /** The id of its future surface. */
+  /** The id that the pop-up's surface will have. */
   id: string
-  /** Whether it has no address yet. The opener then writes its content or navigates it. */
+  /** Whether the pop-up has no address yet. The opener then writes its content or navigates it. */
   blank: boolean
   open(events: SurfaceEvents): Promise<Surface>
   refuse(): void

@@ -12,8 +12,9 @@ export async function openWindowSurface(
   host.generatedFiles.set('/blank-tab.html', { type: 'text/html; charset=utf-8', body: '<!doctype html>' })
   let isOpen = true
   let native: Promise<NativeWindow | undefined> | undefined
-  // Our own windows are found in the order in which they open, so this one must take its turn too.
-  const findNative = () => (native ??= screen.findNewest(host.processId, () => isOpen).catch(() => undefined))
+  // A new window is recognised only if all earlier ones are known, so look this one up as well.
+  const findNative = () =>
+    (native ??= screen.findNewWindow(host.processId, () => isOpen).catch(() => undefined))
   const page = await screen.openInTurn(
     () => host.openPlainWindow(`blank-tab.html?${randomUUID()}`),
     findNative,
@@ -45,7 +46,7 @@ async function surfaceOf(
       id: popup.id,
       blank: url === 'about:blank',
       open: (popupEvents) => surfaceOf(host, popup, popupEvents),
-      refuse: () => void close(popup.id).catch(() => {}), // it has closed itself
+      refuse: () => void close(popup.id).catch(() => {}), // it may have closed itself
     })
     return true
   })
