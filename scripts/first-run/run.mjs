@@ -51,8 +51,8 @@ const outerSettings =
   /^(NODE_ENV|npm_config_(workspaces?|include_workspace_root|omit|include|only|also|production|dev|optional|dry_run|package_lock_only))$/i
 
 /**
- * The environment without npm's settings, which npm passes on to every command inside it. With the outer command's
- * settings, our own npm commands would skip the build tools.
+ * The environment without the settings of an outer npm command, which npm passes on to every command inside it. With
+ * them, our own npm commands would skip the build tools.
  */
 function innerEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !outerSettings.test(name)))

@@ -1,4 +1,4 @@
-// The page that runs one card, which arrives as the chat's first message. The page can only report its height and
+// The page that runs one card: the first one that the chat's window sends. The page can only report its height and
 // suggest text for the message box.
 
 import { guardKeys } from './guard-keys'

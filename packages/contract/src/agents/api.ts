@@ -64,8 +64,9 @@ export interface GithubMethods {
 export interface AgentEvents {
   'account.limited': { accountId: string; until: number }
   /**
-   * A conversation continues with another account, because the first one has reached its limit. "" is the person's own
-   * login. `ladder` tells how it continues: 1 in the same agent session, 2 in a copy of it, 3 in a new session.
+   * A conversation continues with another account, for example because the first one has reached its limit. "" is the
+   * person's own login. `ladder` tells how it continues: 1 in the same agent session, 2 in a copy of it, 3 in a new
+   * session.
    */
   'account.switched': { sessionKey: string; from: string; to: string; ladder: number }
   'github.changed': object

@@ -17,7 +17,7 @@ export interface PcRecord {
   isMain?: boolean
 }
 
-/** State of the GitHub login for team rooms. The person signs in to it in this application. */
+/** State of the GitHub login that team rooms use. The person signs in to GitHub through this application. */
 export interface GithubTeamStatus {
   /** False without a client id or a token store; all other fields are then null. */
   available: boolean

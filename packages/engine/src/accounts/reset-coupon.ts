@@ -6,8 +6,8 @@ import { accountToken } from './login-token'
 import { pickResetGrant, type ResetGrant, resetStatusOf } from './reset-grants'
 
 /**
- * The result of an attempt to lift a login's weekly limit. `resetsLeft` counts the resets of the used grant, `left`
- * those of all grants.
+ * The result of an attempt to lift a login's weekly limit. `resetsLeft` is the number that the vendor reports
+ * afterwards, `left` our own count of the resets that remain in all grants.
  */
 export type ClaimOutcome =
   | { kind: 'used'; grantId: string; resetsLeft: number | null; left: number }
@@ -20,7 +20,7 @@ export interface ClaimDeps {
   now: number
   /** The end of the week in which a claim was last tried. There is at most one attempt per week. */
   triedFor: number | null
-  /** Called right before the weekly limit is lifted, with the time at which the week ends. */
+  /** Called right before the vendor is asked to lift the weekly limit, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void
   system?: System
 }

@@ -36,6 +36,9 @@ export const callerOrigin = (conversation: Origins, agentId?: string): TurnOrigi
 export const personTurnNow = (conversation: Origins, agentId?: string): boolean =>
   conversation.turn?.network === PERSON && callerOrigin(conversation, agentId) === PERSON
 
-/** The origin that must be allowed to change the conversation's modes or automations; null outside turns. */
+/**
+ * The origin of a call that changes the conversation's modes or automations, which only the person may do; null outside
+ * turns.
+ */
 export const modesOrigin = (conversation: Origins, agentId?: string): TurnOrigin | null =>
   conversation.turn ? callOrigin(conversation, agentId).from : null

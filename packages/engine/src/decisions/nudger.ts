@@ -75,7 +75,8 @@ export class Nudger {
   }
 
   /**
-   * Schedules the next morning briefing. Checks at least every ten minutes, since its time may be changed meanwhile.
+   * Schedules the next morning card. Checks at least every ten minutes, since the briefing time may be changed
+   * meanwhile.
    */
   private armMorning(since: number): void {
     const at = this.briefingTimeOn(since)

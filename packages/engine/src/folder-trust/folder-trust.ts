@@ -21,7 +21,8 @@ const isWatchedStart = ({ kind, origin, isThread, turn }: StartingConversation):
   isOwn(kind) && isWatched(origin) && !isThread && (turn?.tag ?? null) === null
 
 /**
- * Stores for which folders the person allows what the settings do without asking. Asks again when the settings change.
+ * Stores for which folders the person has allowed the settings to run hooks and the like. Asks again when these
+ * settings change.
  */
 export class FolderTrust {
   /** The hash of the settings that the person has declined, by conversation. */

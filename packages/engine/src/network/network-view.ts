@@ -23,7 +23,7 @@ interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'link' | 
   /** Whether it is this computer. */
   here: boolean
   sessions: SessionEntry[]
-  /** The newest offline sessions. `offlineCount` counts all of them. */
+  /** Only the newest offline sessions. `offlineCount` counts all offline sessions. */
   offline: SessionEntry[]
   offlineCount: number
 }

@@ -19,7 +19,7 @@ interface SharedDocument {
 
 /** The cloud's room server, as the engine sees it. The remote host builds it. */
 export interface RoomServer {
-  /** The person's open requests for this PC, claimed now or earlier. */
+  /** Null while signed out; `pcId` is null until this PC is registered. */
   me(): { userId: string; pcId: string | null } | null
   /** The person's open requests for this PC, including those that it has already claimed. */
   claim(): Promise<RoomAiRequest[]>

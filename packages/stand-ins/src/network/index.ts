@@ -12,8 +12,8 @@ interface NetworkPeer {
   /** Entries of the team directory, with name, cwd, status, doing and so on. */
   sessions?: object[]
   /**
-   * What the computer reports for work that was sent to it: `reply` is the status, `answer` the text, `after` the delay
-   * in milliseconds.
+   * How the computer answers work and messages: `answer` is the text, `reply` the reported status of the work, `after`
+   * the delay in milliseconds.
    */
   reply?: string
   answer?: string

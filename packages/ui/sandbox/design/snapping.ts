@@ -34,7 +34,7 @@ export const snapBox = (box: PageBox, xs: number[], ys: number[], tolerance: num
   return { dx: x.shift, dy: y.shift, xs: x.lines, ys: y.lines }
 }
 
-/** The lines to which the element snaps: the edges and centres of the page and of its siblings. */
+/** The lines to which the element snaps: the edges and centres of the page and of the element's siblings. */
 export const targetsOf = (element: Element, skip: readonly Element[] = []): Lines => {
   const siblings = [...(element.parentElement?.children ?? [])]
     .slice(0, SIBLINGS)

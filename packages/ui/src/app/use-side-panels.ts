@@ -7,7 +7,8 @@ export type SidePanelList = ReturnType<typeof useSidePanels>
 /** The conversations beside the main one. A panel closes when its conversation becomes the main one or is deleted. */
 export const useSidePanels = (client: EngineClient, mainId: string | undefined) => {
   const [stored, setStored] = useState<readonly Panel[]>([])
-  // Remove it during rendering and not in an effect, so that no conversation is ever drawn twice.
+  // Remove the main conversation's panel during rendering, not in an effect, so that no conversation is ever drawn
+  // twice.
   const panels = withoutPanel(stored, mainId)
   if (panels !== stored) setStored(panels)
 

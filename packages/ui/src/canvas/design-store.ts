@@ -37,9 +37,9 @@ const moveToTop = (stack: Set<string>, name: string) => {
   stack.add(name)
 }
 
-/** Names of frames that may have an edit to undo, the latest edit last. */
+/** One conversation's design frames and design-system cards, and the person's edits of the frames. */
 export class DesignStore extends PageStore<Designs> {
-  /** Names of the edited frames, the latest edit last. */
+  /** Names of frames that may have an edit to undo, the latest edit last. */
   private readonly editStack = new Set<string>()
   private readonly redoStack = new Set<string>()
   private readonly ownVersions = new Set<string>()
@@ -50,7 +50,7 @@ export class DesignStore extends PageStore<Designs> {
   private layoutTimer: ReturnType<typeof setTimeout> | undefined
   private readonly writer: ElementWriter
   private reloadFrames = async () => {}
-  /** The HTML of the last listing by the engine's fingerprints. The engine does not send it again. */
+  /** The HTML of the last listing, by the engine's fingerprint of it (`marks`). The engine does not send it again. */
   private pages: ReadonlyMap<string, string> = new Map()
   private readonly client: EngineClient
   private readonly sessionKey: string

@@ -25,8 +25,8 @@ export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
   /** Moves a section at once, and saves its place. If another window has saved meanwhile, its places are kept. */
   async place(key: string, { x, y }: Point): Promise<void> {
     const place = { x: Math.round(x), y: Math.round(y) }
-    // The file keeps only a limited number of places, from the first on. So the latest one is put first. The second
-    // `[key]` replaces its old value.
+    // The file keeps a limited number of places, counted from the first, so put the latest one first. It is set again
+    // at the end, since `sections` may contain the section's old place.
     const withPlace = ({ sections }: CanvasPlaces) => ({ [key]: place, ...sections, [key]: place })
     const save = (stored: CanvasPlaces) =>
       this.client.call('canvas.place', {

@@ -14,7 +14,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 export const useChatActions = (client: EngineClient, target: ChatTarget, { key }: Pick<ChatState, 'key'>) => {
   const [problem, setProblem] = useState<string | null>(null)
   /** The number of messages that are still being sent after `SLOW_MS`. */
-  const [slowSends, setSending] = useState(0)
+  const [slowSends, setSlowSends] = useState(0)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
@@ -23,7 +23,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
     let isSlow = false
     const slow = setTimeout(() => {
       isSlow = true
-      setSending((count) => count + 1)
+      setSlowSends((count) => count + 1)
     }, SLOW_MS)
     try {
       const { files } = await sendMessage(client, target, whole)
@@ -36,7 +36,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, { key }
       return false
     } finally {
       clearTimeout(slow)
-      if (isSlow) setSending((count) => count - 1)
+      if (isSlow) setSlowSends((count) => count - 1)
     }
   }
   /** Reports failures: the chat itself shows whether the agent stops, but not that the request was lost. */

@@ -50,7 +50,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
     if (!box || !content) return
     reader.current.top = box.scrollTop
     const scrolled = () => {
-      // Compare `scrollTop`: growing content does not change it, only the person's scrolling does.
+      // Compare `scrollTop` and not the distance from the end, which also changes when the content grows.
       const { scrollTop: top } = box
       const up = reader.current.top - top
       const movedUp = up >= 1 // a smaller difference is a rounding error at some zoom levels

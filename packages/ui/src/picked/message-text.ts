@@ -53,8 +53,8 @@ const editorContextText = ({ deck, slide, elements }: EditorContext): string => 
 }
 
 /**
- * Adds the picked elements to a message's text. `firstImage` is the number of the first screenshot among the message's
- * images.
+ * Adds the picked elements and the editor's context to a message's text. `firstImage` is the number of the first
+ * screenshot among the message's images.
  */
 export const withAttachments = (
   text: string,

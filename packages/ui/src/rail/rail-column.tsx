@@ -17,7 +17,7 @@ interface Props {
   /** A number is a width in pixels that the person can drag. */
   width: 'narrow' | 'wider' | number
   onResize: (width: number) => void
-  /** If there is room for only one of the two, show the rail instead of the chat. */
+  /** If there is no room for both the rail and the chat, show the rail. */
   front: boolean
   children: ReactNode
 }

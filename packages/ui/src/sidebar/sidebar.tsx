@@ -107,7 +107,7 @@ export const Sidebar = ({
       data-sidebar
       aria-label={SIDEBAR_COPY.conversations}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
-        if (target === currentTarget && propertyName === 'width') fold.endMove()
+        if (target === currentTarget && propertyName === 'width') fold.finishAnimation()
       }}
       className={classes(
         'flex shrink-0 flex-col border border-border bg-background',

@@ -54,7 +54,7 @@ export const useFold = (collapsible: boolean) => {
     moving: goal !== null,
     /** True after the first animation. From then on, new content fades in. */
     hasMoved,
-    endMove: finishAnimation,
+    finishAnimation,
     fold: () => animateTo(true),
     unfold: () => animateTo(false),
     unfoldAtOnce: () => setFoldedNow(false),

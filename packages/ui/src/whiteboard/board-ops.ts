@@ -85,7 +85,8 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
       return { ...board, notes }
     }
     case 'addGroup': {
-      // A double click asks twice. The second group would take the notes and leave the first one empty.
+      // The person may click again before the first group is shown. A second group would take its notes and leave it
+      // empty.
       if (hasGroupWith(board, op.title, op.ids)) return board
       const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }
       return changeNotes(

@@ -67,7 +67,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     }))
   }
 
-  // Windows reports bounds far outside the screen for a minimized window.
+  // On Windows, a minimized window has bounds far outside the screen.
   const isMirrorable = ({ id, own, visible, bounds, minimized }: ListedWindow) =>
     WINDOW_ID.test(id) && !own && visible && bounds !== undefined && !(platform === 'win32' && minimized)
 

@@ -128,8 +128,8 @@ export class DesktopControl {
   /** `lease` is given only for calls that change something. */
   private async run(command: string, input: Fields, signal: AbortSignal | undefined, { key, lease }: Caller) {
     const { onActing, bandShown, platform = process.platform } = this.options
-    // Show first that an AI controls the desktop. A window that hangs must not block the action for ever. If the call
-    // was stopped, it fails below.
+    // Wait until the band tells the person that an AI controls the desktop. A band that hangs must not block the action
+    // for ever. If the call was stopped, it fails below.
     if (lease) await bounded(bandShown(), { signal, ms: BAND_MS }).catch(() => {})
     void this.listing.renew()
     const targets = await this.resolver.resolve(command, input)

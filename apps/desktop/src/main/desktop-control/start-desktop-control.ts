@@ -20,8 +20,8 @@ interface DesktopControlNeeds {
 }
 
 /**
- * Starts desktop control, with the band on the screen that says so. `upstream` and `desktop` are undefined without the
- * control program.
+ * Starts desktop control, and creates the band that is on the screen while an AI controls the desktop. `upstream` and
+ * `desktop` are undefined without the control program.
  */
 export const startDesktopControl = ({ platform, secretOnClipboard, engine }: DesktopControlNeeds) => {
   const { packaged, paths } = platform

@@ -25,11 +25,11 @@ export interface DesktopPlatform {
   quit(): Promise<void>
   onBeforeQuit(run: () => void | Promise<void>): void
   onWillQuit(run: () => void): void
+  /** Starts `exe` when this process has ended. */
+  relaunchAfterExit(exe: string, args?: string[]): void
   /**
    * False if another process holds the lock. That process has received `me`, so quit at once without changing anything.
    */
-  relaunchAfterExit(exe: string, args?: string[]): void
-  /** False if another process holds the lock; it has been given `me`. Then quit at once without changing anything. */
   takeInstanceLock(me: unknown, onSecond: (data: unknown) => void): Promise<boolean>
 
   /**
@@ -148,7 +148,7 @@ export interface WindowOptions {
   hidden?: boolean
   /** The background colour until the page is drawn. */
   background: string
-  /** Runs in each document before the page's own scripts. */
+  /** Runs in each document that the window loads, but not in frames, before the page's own scripts. */
   script?: string
 }
 

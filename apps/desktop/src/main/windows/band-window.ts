@@ -6,7 +6,10 @@ import { bandNotice } from './band-notice'
 
 const TITLE = 'AI 조작 중 — pelmoria'
 
-/** The band tells that the AI controls the PC, and has the stop button. Returns the function that opens its window. */
+/**
+ * Registers the channels of the band, which tells that the AI controls the PC and has the stop button. Returns the
+ * function that opens the band.
+ */
 export const bandMaker = (platform: DesktopPlatform) => {
   let current: { window: AppWindow; app: string | null; onStop(): void } | undefined
   const bandWin = () => current?.window ?? null

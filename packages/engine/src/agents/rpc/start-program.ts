@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // `stop` first only asks the program to end: it alone knows its commands that run outside of its process group.
+      // `stop` first only asks the program to end: only the program knows its commands outside of its process group.
       stop()
     },
   }

@@ -292,7 +292,8 @@ export class PermissionCheck extends ToolGates {
     // allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    // An "exposed" agent was "unattended" before it read other people's text, so judge the call by that.
+    // Judge the call as if the agent had not read other people's text. Its origin before that is not stored, so assume
+    // "unattended".
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined

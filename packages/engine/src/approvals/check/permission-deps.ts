@@ -22,8 +22,8 @@ export interface PermissionDeps {
   /** The current folders of the conversation's main shell, as far as the system tells. */
   terminalFolders?(key: string): Promise<string[]>
   /**
-   * The program that would read a typed line instead of the shell, as a text for the card. Null if the shell would run
-   * the line.
+   * What would receive a typed line instead of the shell, such as a running program, as a text for the card. Null if
+   * the shell would run the line.
    */
   terminalHolder?(key: string): Promise<string | null>
   /** The estimated price of an image run; null if there is none. */

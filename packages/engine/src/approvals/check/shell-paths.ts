@@ -20,7 +20,7 @@ import { textField } from './tool-input'
 const MOST_PATHS = 1000
 /** How many folders may be listed and files found, in total, to expand the line's patterns. */
 const MOST_MATCHES = 1000
-/** How many folders the line's commands may run in, after each "cd". */
+/** How many folders the line's "cd" commands may lead to, in total. */
 const MOST_FOLDERS = 16
 const LONGEST_PATH = 4096
 
@@ -137,7 +137,8 @@ export class ShellPaths {
   }
 
   /**
-   * Whether the line writes an "@path" of a key into a note such as CLAUDE.md. Agent programs would then read the key.
+   * Whether the line writes an "@path" of a key into a file. An agent program that reads this file as a note would also
+   * read the key.
    */
   private mentionsKey(reaches: SecretTest): boolean {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))

@@ -250,7 +250,10 @@ class LineReader {
 
 export const isPipe = (operator: string): boolean => operator === '|' || operator === '|&'
 
-/** Removes outer blanks as a shell does. The lookbehind avoids quadratic time on long runs of blanks. */
+/**
+ * Parses a line without the outer blanks, which a shell ignores. The lookbehind avoids quadratic time on long runs of
+ * blanks.
+ */
 export const readLine = (line: string): LineReader =>
   new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
 

@@ -22,7 +22,7 @@ export interface Syntax {
 export interface Reading<Arg> {
   /** Every option is in the table and has an allowed value. */
   known: boolean
-  /** The argument that holds the value. Without a value, `word` is the option itself. */
+  /** `word` is the argument that contains the value, or the option itself if it has none. */
   options: { name: string; value?: string; word: Arg }[]
   operands: Arg[]
   /** The operands after "--". */

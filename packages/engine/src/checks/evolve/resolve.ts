@@ -71,7 +71,7 @@ interface ResolveOptions {
   code: boolean
 }
 
-/** Checks a change against the current file. Returns the file's text after the change, or why the change is refused. */
+/** Checks a change against the current file. Returns it with the file's text before and after, or why it is refused. */
 export const resolve = (
   dir: string,
   { file, content, find, replace, base: givenBase }: UncheckedChange,

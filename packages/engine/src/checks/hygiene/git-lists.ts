@@ -60,7 +60,7 @@ const readStatus = async (root: string, ...options: string[]): Promise<StatusLis
   return output === null ? null : parseStatus(output)
 }
 
-/** The changed files, and every untracked file even in untracked folders. */
+/** The number of changed files, and every untracked file, even those in untracked folders. */
 export const status = (root: string) => readStatus(root, '--untracked-files=all')
 
 /** Also lists ignored files. An untracked or ignored folder is one entry. */

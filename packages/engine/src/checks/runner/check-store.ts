@@ -82,7 +82,7 @@ export class CheckStore {
     return this.statements.between.get(checkId, from, now) !== undefined
   }
 
-  /** Marks the runs that the engine's last end cut off as interrupted. Returns their number. */
+  /** Marks leftover runs as interrupted: the engine has ended while they were running. Returns their number. */
   interruptLeftovers(now: number): number {
     const runs = this.statements.running.get() ?? 0
     if (runs > 0) this.statements.interrupt.run(now)

@@ -243,7 +243,7 @@ const orderedClip = (job: SavedJob): OrderedClip => {
   return { runId, nodeId, sessionKey, clip: clipId(cwd, key), usd, orderedAt }
 }
 
-/** The saved video job of this work. Null if another model runs it. */
+/** The saved video job of this work. Null if there is none, or if another model runs it. */
 export const savedJob = ({
   cwd,
   key,

@@ -60,7 +60,7 @@ const mediaTypeOf = async (file: FileHandle): Promise<string | null> => {
   return typeOfBytes(buffer.subarray(0, bytesRead))
 }
 
-/** Reads one chunk of a file that an answer in the chat mentions. Every call repeats all checks. */
+/** Reads one chunk of a file that an answer in the chat links to. Every call repeats all checks. */
 export const readChatMedia = async (
   folder: string,
   target: unknown,

@@ -30,9 +30,9 @@ export interface PlanOptions {
 /** The price of a run, and what is missing for it. */
 export interface RunPlan {
   usd: number
-  /** The highest price of each paid node, without the margin that is added when credits pay. */
+  /** Nodes that would call a model, in the order of execution. */
   paidNodes: string[]
-  /** The highest price of each paid node, without the margin of credits. */
+  /** The highest price of each paid node, without the margin that is added when credits pay. */
   prices: ReadonlyMap<string, number>
   /** The paid nodes whose price is not 0, for the ledger. */
   steps: readonly PricedStep[]
@@ -95,9 +95,9 @@ interface Price {
   usd: number
   /** Whether credits pay for it. The margin is then added to `usd`. */
   credited: boolean
-  /** The id of the video clip that the node would order, if its inputs are known. */
+  /** The provider, if its key is missing. */
   missingKey?: string
-  /** The clip that the node would order, if its inputs are known. */
+  /** The id of the video clip that the node would order, if its inputs are known. */
   clip?: string
 }
 

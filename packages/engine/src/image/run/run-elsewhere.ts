@@ -50,7 +50,8 @@ const bookAnswer = ({ pc, key, step, spending }: Execution, otherPc: string, usd
   spending.usd += usd
   const clip = clipId(otherPc, key)
   if (pc.spend.dueFor(clip) === undefined) return
-  // An earlier run ordered this clip. If it still costs something, this step pays instead of that run.
+  // An earlier run ordered this clip. If the other PC charges for it now, this step pays. If it is free now, the
+  // earlier run has paid for it.
   if (usd > 0) pc.spend.shareClip(clip, [step])
   pc.spend.recordClip(clip, usd || undefined)
   spending.bookedUsd += usd

@@ -79,7 +79,7 @@ export interface RunOptions {
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
   /** After a restart: only waits for saved video jobs, and pays for nothing new. */
   resumeOnly?: boolean
-  /** A cancelled run lets the services finish its clips, since a repeated request gets them. */
+  /** The nodes whose scripts the person has approved. Without it, all scripts may run. */
   allowCode?: ReadonlySet<string>
   /** Clips that are being made continue after the run is cancelled. A repeated request gets them. */
   keepsClips?: boolean

@@ -32,7 +32,7 @@ export class ChildSlots {
 
   /**
    * Whether an agent may start for this conversation. If memory is short, closes the agent that has been idle for
-   * longest. If there is none, waiting conversations are retried later.
+   * longest. If no agent may start now, waiting conversations are retried later.
    */
   mayStart(asking: Conversation): boolean {
     if (this.stopped) return false

@@ -295,7 +295,7 @@ export class SessionManager {
     return next
   }
 
-  /** Waits for earlier calls, since each rewrites the agent program's settings. */
+  /** Waits for earlier calls, since each rewrites the Claude program's configuration file. */
   private restoreDisplay(): void {
     const { restoreDisplay, log } = this.deps
     if (!restoreDisplay) return

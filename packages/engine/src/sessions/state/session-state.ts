@@ -331,8 +331,8 @@ export abstract class SessionState {
   }
 
   /**
-   * Whether a "ScheduleWakeup" is due, which would be lost with this child. Jobs of "CronCreate" are restored with the
-   * agent session.
+   * Whether a "ScheduleWakeup" is pending, which would be lost with this child. Jobs of "CronCreate" are restored with
+   * the agent session.
    */
   get plansLostWithChild(): boolean {
     return this.hasChild && this.wakePlans.wakesSoon

@@ -21,8 +21,8 @@ export interface TurnRecord {
   /** The `gen` of the child that has certainly begun the turn. */
   startedBy: number | null
   /**
-   * The `gen` of an older Claude program that has reported "running". It has probably begun the turn, but may be doing
-   * other work first.
+   * The `gen` of the Claude program that has reported "running". It has probably begun the turn, but may be doing other
+   * work first.
    */
   presumedBy: number | null
   /** Whether "turn.started" has been emitted. */
@@ -70,8 +70,9 @@ export type Ladder = 0 | 1 | 2 | 3
 /** How long a turn has to wait for a login, and for which one. */
 export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
 
-/** Set while a turn waits until the login `to` can be used again. Null is the person's own login. */
+/** Set while a turn waits until its login can be used again. */
 export interface LimitWait {
+  /** The awaited login; null for the person's own. */
   to: string | null
   /** Null when the time has come and only a free slot is missing. */
   timer: Timer | null

@@ -15,7 +15,7 @@ interface StoredMessage {
   text: string
   /** The person's tags. */
   tags: string[]
-  /** The tag of the turn that the message starts, such as "handoff". */
+  /** The tag of the turn that the message starts, such as that of an automation. */
   tag: string | null
   network: TurnOrigin
   keepUntil: number | null

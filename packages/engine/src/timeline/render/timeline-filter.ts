@@ -132,9 +132,9 @@ const pictureOptions = (format: string, { fps }: Timeline): string[] => [
 const firstFrame = (clip: MediaClip, { pre }: DrawnClip, fps: number): number => frameOf(clip.in, fps) - pre
 
 /**
- * How many frames before the clip ffmpeg skips. It decodes from the key frame before that point, so a picture that is
- * still shown there is included. A multiple of three, since three frames last a whole number of microseconds at every
- * rate.
+ * How many frames at the start of a recording ffmpeg skips. It decodes from the last key frame before that point, so a
+ * picture that is still shown there is included. A multiple of three, since three frames last a whole number of
+ * microseconds at every rate.
  */
 const framesToSkip = (first: number, fps: number): number =>
   Math.max(0, Math.floor((first - SEEK_MARGIN_S * fps) / 3) * 3)

@@ -7,7 +7,7 @@ import { Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
 const FILES = 'https://generativelanguage.googleapis.com/v1beta/files'
-/** The real model chooses the length of a video itself. Here every video has this length. */
+/** The real model chooses the length of a new video itself. Here it is always this one. */
 const CLIP_SECONDS = 6
 const SONG_SECONDS: Record<string, number | undefined> = { 'lyria-3.5': 60, 'lyria-3-clip-preview': 30 }
 

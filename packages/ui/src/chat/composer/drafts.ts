@@ -68,7 +68,7 @@ export const drafts = {
     drafts.set(key, text)
   },
 
-  /** Puts texts that were not sent, or were taken back, before the draft. */
+  /** Puts messages back before the draft: those that were not sent, not read or not answered. */
   restore(key: string, words: readonly string[]) {
     drafts.set(key, joinParagraphs([...words, drafts.get(key)]))
   },

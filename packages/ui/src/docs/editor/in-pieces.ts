@@ -64,8 +64,9 @@ interface ReadPiece {
 }
 
 /**
- * Parses a text into the editor's blocks, piece by piece. If a piece may refer to link definitions elsewhere, these are
- * put in front of it, followed by a horizontal rule. Only then is the whole text searched for definitions.
+ * Parses a text into the editor's blocks, piece by piece. If a piece may refer to link or footnote definitions
+ * elsewhere, these are put in front of it, followed by a horizontal rule. Only then is the whole text searched for
+ * definitions.
  */
 export async function* readInPieces(
   text: string,

@@ -34,7 +34,7 @@ export const markdown = unified()
 
 const keys = new Map<string, string>()
 
-/** A block's Markdown as the editor would write it. */
+/** A block's Markdown, parsed and written again with the editor's settings. Equal for blocks that mean the same. */
 export const normalizeMarkdown = (raw: string): string => {
   let key = keys.get(raw)
   if (key === undefined) {

@@ -168,6 +168,6 @@ const joinPieces = async (
 /** Replaces a piece's text by the editor's. Returns false if that changes nothing. */
 const rewrite = (piece: Piece): boolean => {
   if (piece.rewritten === undefined || piece.rewritten === piece.text) return false
-  Object.assign(piece, { text: piece.rewritten, stored: false })
+  Object.assign(piece, { text: piece.rewritten, unchanged: false })
   return true
 }

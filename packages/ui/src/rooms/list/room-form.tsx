@@ -32,9 +32,9 @@ export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => field.current?.focus(), [])
 
-  /** The field is no longer visible if the person has left the form meanwhile. */
   const added = (room: Room) => {
     onAdded()
+    // The field is no longer visible if the person has left the form meanwhile.
     if (field.current?.checkVisibility()) onDone(room)
   }
   const submit = (event: SubmitEvent) => {

@@ -65,7 +65,7 @@ const ARROWS = new Map<string, [right: number, down: number]>([
 
 /** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
-  const value = String(parseTyped(text)) // `typed` adds missing closing brackets
+  const value = String(parseTyped(text)) // `parseTyped` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
   return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
 }
@@ -125,7 +125,7 @@ export class CellStore {
     const listed = sheets.read(chosen)
     this.shown = { file: chosen, sheet, tab, listed, size: tab === last.tab ? last.size : gridSize(tab) }
     if (tab === renamed) this.tabName = tab.name
-    // Apart from the person's own changes, which were on screen before, a new `listed` contains only those of others.
+    // A new `listed` brings only the changes of others: the person's own were on screen before.
     const isOthers = isSameFile && tab.name === last.tab.name && listed !== last.listed
     if (isOthers && !this.edit) this.followCell(last.tab, tab)
     return { chosen, file: chosen, sheet, tab }
@@ -226,7 +226,8 @@ export class CellStore {
   commit(place?: CellEdit['place']): void {
     const { edit, ref } = this
     if (!edit || (place && place !== edit.place)) return
-    // Close first: the input then loses the focus, which calls `commit` again.
+    // Close the edit first. Its input then loses the focus, which calls `commit` again, and that call must find no
+    // edit.
     this.closeEdit()
     if (edit.text !== edit.start) this.store(withLineBreaks(edit.text), ref, edit.seen)
   }

@@ -105,7 +105,7 @@ export const pastedCells = (
 
 /**
  * The cells at which to paste copies so that they fill the whole area, such as one row of formulas for each selected
- * row. Only the first cell if the area is not a multiple of their size.
+ * row. If the area's width or height is not a multiple of theirs, there is only one copy in that direction.
  */
 export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[]): Cell[] => {
   const places = cells.map(([ref]) => parseRef(ref) ?? { col: left, row: top })
@@ -120,8 +120,8 @@ export const cornersIn = ({ left, top, right, bottom }: Area, cells: PastedCell[
 }
 
 /**
- * The change of the tab's formats after a paste: adds the number formats of the pasted cells. Cells below each other
- * with the same format share an entry.
+ * The change of the tab's formats after a paste: adds the number formats of the pasted cells and, with `move`, moves
+ * the other formats of cut cells. Cells below each other with the same number format share an entry.
  */
 export const formatsPasted = (
   tab: TabRecord,

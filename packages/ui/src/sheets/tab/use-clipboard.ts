@@ -103,8 +103,8 @@ export const useClipboard = (
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
         if (isHere && !isCut) return [ref, `=${formulaForCopy(formula, move.right, move.down)}`, num]
-        // In another tab, the formula would refer to that tab's cells. Paste its value instead, unless the cells that
-        // it refers to were copied too.
+        // In another tab, a copied formula would refer to that tab's cells. Paste its value instead, unless the cells
+        // that it refers to were copied too.
         const isKept = isHere || (isCut && isSameFile) || canBeCopiedWith(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })

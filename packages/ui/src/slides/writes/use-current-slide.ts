@@ -23,7 +23,7 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
   const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
   const searchedFor = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
 
-  /** `n` changes with every other slide on screen, but not when the slide is renamed. */
+  /** `n` increases when another slide is shown, but not when the slide is only renamed. */
   const [visit, setVisit] = useState({ n: 0, name: '' })
   const index = Math.max(
     0,

@@ -96,7 +96,10 @@ export const typeJs = (ref: string, text: string, submit: boolean): string =>
 
 export const valueJs = (ref: string): string => `(${readValue})(${elementJs(ref)}, ${SECRET_FIELD_JS})`
 
-/** The script returns "filled", or "ok" if `value` is null and only tests the field, or a `FillRefusal`. */
+/**
+ * The script returns "filled" or a `FillRefusal`. With a `value` of null it only tests the field, and returns "ok" in
+ * place of "filled".
+ */
 export const fillJs = (
   ref: string,
   value: string | null,

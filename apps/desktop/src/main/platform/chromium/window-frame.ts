@@ -35,8 +35,8 @@ export class WindowFrame {
   }
 
   /**
-   * Moves a new window to its place. The browser opens it where the last window was; if their sizes differ, it is
-   * centred.
+   * Moves a new window to its position. Without one, the window stays where the browser has opened it, at the place of
+   * the last window; if their sizes differ, it is centred.
    */
   async attach(browser: Session, page: PageTarget): Promise<void> {
     const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: page.id })

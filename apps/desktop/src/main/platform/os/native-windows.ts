@@ -58,7 +58,10 @@ export class NativeWindows {
     return opened
   }
 
-  /** The window that this process has opened since the others were listed; undefined if there are several. */
+  /**
+   * The window that the browser process `process` has opened since the others were listed; undefined if there are none
+   * or several.
+   */
   async findNewWindow(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
       (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),

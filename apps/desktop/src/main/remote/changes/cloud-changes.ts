@@ -26,7 +26,7 @@ export class CloudChanges {
   /** True while team rooms have a live connection of their own. They do not need the stream then. */
   private roomsAreLive = false
   /** Incremented by each count of the rooms and by a sign-out, so that the result of an older count is ignored. */
-  private latestCount = 0
+  private latestCountId = 0
   private recountTimer: NodeJS.Timeout | undefined
   private closeTimer: NodeJS.Timeout | undefined
   /** Runs while the latest job is recent, which keeps the connection open. */
@@ -109,7 +109,7 @@ export class CloudChanges {
   }
 
   private clearState(): void {
-    this.latestCount++
+    this.latestCountId++
     this.inRooms = false
     clearTimeout(this.recountTimer)
     clearTimeout(this.recentJobsTimer)
@@ -118,10 +118,10 @@ export class CloudChanges {
 
   private async countRooms(): Promise<void> {
     clearTimeout(this.recountTimer)
-    const number = ++this.latestCount
+    const number = ++this.latestCountId
     // If this fails, the previous result stays.
     const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
-    if (number !== this.latestCount) return
+    if (number !== this.latestCountId) return
     if (count !== undefined) this.inRooms = count > 0
     this.openOrClose()
     if (this.isActive) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()

@@ -46,8 +46,8 @@ export const desktopSignInPage = (address: string, config: CloudConfig): string 
 }
 
 /**
- * Whether the address is the cloud's own page for a Google sign-in. Used if the configuration has no check for sign-in
- * pages.
+ * Whether the address is the cloud's own page for a Google sign-in. `DesktopAuth` uses this if it gets no `signInPage`
+ * check.
  */
 export const isOwnAuthorizePage = (address: string, authUrl: string): boolean =>
   address.startsWith(`${new URL(authUrl).origin}/auth/v1/authorize?`) &&

@@ -46,7 +46,7 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
   fire(element, 'input')
   fire(element, 'change')
   element.setAttribute('data-pmx-secret', field)
-  // Other page scripts read these lists to find the fields that hold a secret.
+  // Our other scripts find the fields that hold a secret in these lists.
   const list = { password: '__pmxFilled', totp: '__pmxFilledCodes' }[field]
   // Not `globalThis[name]` alone, which also finds an element with that id.
   const ownGlobal = (name, initial) => {

@@ -82,8 +82,9 @@ export function watchAnswers(since, siteOf) {
 }
 
 /**
- * Resolves with the login when the person has sent a sign-in. Returns null for a page that cannot be watched, and
- * "busy" if another call watches already. It runs in the vault's script world, which the page cannot reach.
+ * Resolves with the login when the person has sent a sign-in, or with null when the page is left before. Returns null
+ * for a page that cannot be watched, and "busy" if another call watches already. It runs in the vault's script world,
+ * which the page cannot reach.
  */
 export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const WATCH_MS = 10_000

@@ -2,8 +2,8 @@
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
 /**
- * Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. `member` reads a property
- * that a form field of the same name hides.
+ * Numbers the elements that an agent can use, from `start` + 1, and reads the page's text. `member` reads an element's
+ * property even if a form field of the same name hides it.
  */
 export function readSnapshot(start, cutText, findAll, readText, member) {
   const MAX_REF = 300

@@ -15,7 +15,8 @@ const STEP_BINDING = 'pelmoriaStep'
 /** The text of the guard's own `confirm` question, by which the process recognises it. */
 export const LEAVE_QUESTION = 'pelmoria: leave this page?'
 /**
- * Script that asks whether the top document may be left: for a new address (0), or one entry back (-1) or forward (1).
+ * Script that asks whether the top document may be left: one entry back (-1) or forward (1), or for a new address, a
+ * reload or closing (0).
  */
 export const mayLeaveJs = (steps: -1 | 0 | 1): string => `globalThis.pelmoriaMayLeave?.(${steps}) ?? true`
 
