@@ -7,6 +7,7 @@ import {
   type RoomMessageView,
 } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useInterval } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -47,14 +48,11 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const outbox = outboxOf(rooms, me, roomId)
   const unsent = useSyncExternalStore(outbox.subscribe, outbox.snapshot)
 
+  useInterval(members.reload, MEMBER_RELOAD_MS)
   useEffect(() => {
-    const timer = setInterval(members.reload, MEMBER_RELOAD_MS)
     window.addEventListener('offline', outbox.failPending)
-    return () => {
-      clearInterval(timer)
-      window.removeEventListener('offline', outbox.failPending)
-    }
-  }, [members.reload, outbox])
+    return () => window.removeEventListener('offline', outbox.failPending)
+  }, [outbox])
 
   const views = useMemo(() => {
     const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
