@@ -1,5 +1,5 @@
 import { useReducer, useState } from 'react'
-import { useInterval } from './use-interval'
+import { useInterval } from './use-timer'
 
 const TICK_MS = 60_000
 

@@ -7,7 +7,7 @@ import {
   type RoomMessageView,
 } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
-import { useInterval } from '../../kit'
+import { useInterval, useTimeout } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -191,11 +191,7 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
   }, [rooms, roomId])
 
   // Try again: without its card nobody could decide the approval for which the AI waits.
-  useEffect(() => {
-    if (!live || failures === 0) return
-    const timer = setTimeout(reloadCards, CARDS_RETRY_MS)
-    return () => clearTimeout(timer)
-  }, [live, failures, reloadCards])
+  useTimeout(reloadCards, CARDS_RETRY_MS, live && failures)
 
   useEffect(() => {
     if (!live) return
