@@ -6,8 +6,8 @@ import {
   type RoomMember,
   type RoomMessageView,
 } from '@pelmoria/contract'
-import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
-import { useInterval, useTimeout } from '../../kit'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useInterval, usePageStore, useTimeout } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -46,7 +46,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   )
   const { cards, reloadCards } = useCards(rooms, roomId, live !== null, batch)
   const outbox = outboxOf(rooms, me, roomId)
-  const unsent = useSyncExternalStore(outbox.subscribe, outbox.snapshot)
+  const unsent = usePageStore(outbox).entries
 
   useInterval(members.reload, MEMBER_RELOAD_MS)
   useEffect(() => {
