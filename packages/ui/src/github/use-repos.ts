@@ -1,6 +1,7 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useAnswer } from '../client/use-answer'
+import { useMounted } from '../client/use-mounted'
 
 interface Options {
   client: EngineClient
@@ -18,13 +19,7 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
   const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
   /** False once the person has left. The new project then only appears in the list and is not opened. */
-  const here = useRef(false)
-  useEffect(() => {
-    here.current = true
-    return () => {
-      here.current = false
-    }
-  }, [])
+  const here = useMounted()
 
   const importRepo = async (repo: string) => {
     setImporting(repo)

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback } from 'react'
+import { useMounted } from '../client/use-mounted'
 import { PageStore } from '../kit'
 
 /** What the person wrote and a save could not store. */
@@ -60,15 +61,9 @@ export type Say = (text: string, edit?: UnsavedEdit) => void
 
 /** Reports through `show` while the screen is mounted. Afterwards the window shows what was not saved. */
 export const useSay = (show: (text: string) => void): Say => {
-  const isUnmounted = useRef(false)
-  useEffect(() => {
-    isUnmounted.current = false
-    return () => {
-      isUnmounted.current = true
-    }
-  }, [])
+  const mounted = useMounted()
   return useCallback(
-    (text, edit) => (isUnmounted.current && edit ? unsavedEdits.add(text, edit) : show(text)),
-    [show],
+    (text, edit) => (edit && !mounted.current ? unsavedEdits.add(text, edit) : show(text)),
+    [show, mounted],
   )
 }
