@@ -7,7 +7,7 @@ import {
   type RoomMessageView,
 } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useInterval, usePageStore, useTimeout } from '../../kit'
+import { useInterval, usePageStore, useSubscription, useTimeout } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -159,14 +159,9 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
     [live, roomId],
   )
   // Subscribe again when the members change: the person may have been removed and added back.
-  useEffect(
-    () =>
-      rooms.onChange((change) => {
-        if (change.what === 'members' && (change.roomId ?? roomId) === roomId)
-          setFailedSubscription(undefined)
-      }),
-    [rooms, roomId],
-  )
+  useSubscription(rooms.onChange, (change) => {
+    if (change.what === 'members' && (change.roomId ?? roomId) === roomId) setFailedSubscription(undefined)
+  })
   return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: isCurrent(left) }
 }
 
@@ -193,12 +188,9 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
   // Try again: without its card nobody could decide the approval for which the AI waits.
   useTimeout(reloadCards, CARDS_RETRY_MS, live && failures)
 
-  useEffect(() => {
-    if (!live) return
-    return rooms.onChange((change) => {
-      if (change.what === 'approvals' && (change.roomId ?? roomId) === roomId) reloadCards()
-    })
-  }, [rooms, roomId, live, reloadCards])
+  useSubscription(live ? rooms.onChange : undefined, (change) => {
+    if (change.what === 'approvals' && (change.roomId ?? roomId) === roomId) reloadCards()
+  })
 
   useEffect(() => {
     const requestedIds = loads.current.requestedIds
