@@ -7,7 +7,7 @@ import {
   type RoomMessageView,
 } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useInterval, usePageStore, useSubscription, useTimeout } from '../../kit'
+import { useInterval, usePageStore, useSubscription, useTimeout, useWindowEvent } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -49,10 +49,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const unsent = usePageStore(outbox).entries
 
   useInterval(members.reload, MEMBER_RELOAD_MS)
-  useEffect(() => {
-    window.addEventListener('offline', outbox.failPending)
-    return () => window.removeEventListener('offline', outbox.failPending)
-  }, [outbox])
+  useWindowEvent('offline', outbox.failPending)
 
   const views = useMemo(() => {
     const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
