@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef } from 'react'
+import { useSubscription } from '../kit'
 import type { Route } from '../routes/route'
 
 /** Returns a function that gives the route of the last chat, or the assistant's if there is none. */
@@ -9,12 +10,8 @@ export const useLastChat = (client: EngineClient, route: Route): (() => Route) =
     if (route.kind === 'session') last.current = route
     if (route.kind === 'zun') last.current = undefined
   }, [route])
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'session.removed' && event.key === last.current?.key) last.current = undefined
-      }),
-    [client],
-  )
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'session.removed' && event.key === last.current?.key) last.current = undefined
+  })
   return () => last.current ?? { kind: 'zun' }
 }

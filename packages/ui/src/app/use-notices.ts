@@ -1,6 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
+import { useSubscription } from '../kit'
 import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 import { cardPlaceOf, keptWork } from '../unsaved'
@@ -15,7 +16,6 @@ export const useNotices = (
 ): void => {
   const notices = shell?.notices
   const popup = shell?.approvalPopup
-  const open = useEffectEvent(onRoute)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new at every render
   useEffect(() => {
@@ -25,23 +25,19 @@ export const useNotices = (
   // Input that the person began on a card of the pop-up also appears on the same card in the chat.
   useEffect(() => popup?.onBegun((id, begun) => keptWork.put(cardPlaceOf(id), begun ?? undefined)), [popup])
 
-  useEffect(
-    () =>
-      notices?.onOpen((pressed) => {
-        const target = readNoticeTarget(pressed)
-        if (target?.kind === 'zun') open({ kind: 'zun' })
-        if (target?.kind === 'session' && target.projectId !== null) {
-          open({ kind: 'session', key: target.key, projectId: target.projectId })
-        }
-        if (target?.kind !== 'room') return
-        rooms?.list().then(
-          (list) => {
-            const room = list.find(({ id }) => id === target.roomId)
-            if (room) open({ kind: 'room', room })
-          },
-          () => {}, // ignore the error: pressing the notice has at least shown the window
-        )
-      }),
-    [notices, rooms],
-  )
+  useSubscription(notices?.onOpen, (pressed) => {
+    const target = readNoticeTarget(pressed)
+    if (target?.kind === 'zun') onRoute({ kind: 'zun' })
+    if (target?.kind === 'session' && target.projectId !== null) {
+      onRoute({ kind: 'session', key: target.key, projectId: target.projectId })
+    }
+    if (target?.kind !== 'room') return
+    rooms?.list().then(
+      (list) => {
+        const room = list.find(({ id }) => id === target.roomId)
+        if (room) onRoute({ kind: 'room', room })
+      },
+      () => {}, // ignore the error: pressing the notice has at least shown the window
+    )
+  })
 }

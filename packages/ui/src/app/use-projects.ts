@@ -1,6 +1,6 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
-import { useEffect } from 'react'
 import { useAnswer } from '../client/use-answer'
+import { useWindowEvent } from '../kit'
 
 interface Projects {
   /** In the engine's order; undefined until the first answer. */
@@ -18,10 +18,7 @@ export const useProjects = (client: EngineClient): Projects => {
     ({ type }) => type === 'project.changed',
   )
   // The person may have renamed or restored a project's folder in the file manager.
-  useEffect(() => {
-    window.addEventListener('focus', reload)
-    return () => window.removeEventListener('focus', reload)
-  }, [reload])
+  useWindowEvent('focus', reload)
   return { projects: answer?.projects, problem }
 }
 

@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useSubscription } from '../kit'
 import { type Panel, withoutPanel, withPanel } from '../routes/panel'
 
 export type SidePanelList = ReturnType<typeof useSidePanels>
@@ -12,13 +13,9 @@ export const useSidePanels = (client: EngineClient, mainId: string | undefined) 
   const panels = withoutPanel(stored, mainId)
   if (panels !== stored) setStored(panels)
 
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'session.removed') setStored((now) => withoutPanel(now, event.key))
-      }),
-    [client],
-  )
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'session.removed') setStored((now) => withoutPanel(now, event.key))
+  })
 
   return {
     panels,

@@ -1,10 +1,10 @@
 import { type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
-import { type ChangeEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
-import { Button, CameraIcon, Notice, UNDO_MS, UndoBar, useTemporary } from '../kit'
+import { Button, CameraIcon, FileInput, Notice, UNDO_MS, UndoBar, useTemporary } from '../kit'
 import { CardList } from './card-list'
 import { type CardChange, CardPage, unsavedChange } from './card-page'
 import { CardReview } from './card-review'
@@ -100,21 +100,14 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
 
 const TakePhotoButton = ({ reading, onFile }: { reading: boolean; onFile: (file: File) => void }) => {
   const picker = useRef<HTMLInputElement>(null)
-  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0]
-    target.value = '' // so that the same file can be chosen again
-    if (file) onFile(file)
-  }
   return (
     <>
-      <input
+      <FileInput
         ref={picker}
-        type="file"
-        hidden
         accept="image/*"
         capture="environment"
         aria-label={CARDS_UI.fileLabel}
-        onChange={choose}
+        onFiles={([file]) => file && onFile(file)}
       />
       <Button variant="primary" loading={reading && CARDS_UI.reading} onClick={() => picker.current?.click()}>
         <CameraIcon size={14} />

@@ -1,4 +1,4 @@
-import type { CardReaderStatus, EngineClient } from '@pelmoria/contract'
+import type { EngineClient } from '@pelmoria/contract'
 import { type ComponentProps, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
@@ -7,9 +7,7 @@ import { CARDS_SETUP } from './texts'
 
 /** Stores or removes the key of the OCR service. A stored key is never shown. */
 export const CardsSetup = ({ client }: { client: EngineClient }) => {
-  const atOpening = useAnswer(client, 'cards.ocrStatus', {}).answer
-  const [changed, setChanged] = useState<CardReaderStatus>()
-  const status = changed ?? atOpening
+  const { answer: status, set } = useAnswer(client, 'cards.ocrStatus', {})
   const [url, setUrl] = useState('')
   const [secret, setSecret] = useState('')
   const [note, setNote] = useState<{ tone: Tone; text: string } | null>(null)
@@ -18,13 +16,13 @@ export const CardsSetup = ({ client }: { client: EngineClient }) => {
 
   const save = () =>
     change(async () => {
-      setChanged(await client.call('cards.setClova', key))
+      set(await client.call('cards.setClova', key))
       setSecret('')
       setNote({ tone: 'done', text: CARDS_SETUP.saved })
     })
   const clear = () =>
     change(async () => {
-      setChanged(await client.call('cards.clearClova', {}))
+      set(await client.call('cards.clearClova', {}))
       setUrl('')
       setSecret('')
       setNote({ tone: 'done', text: CARDS_SETUP.cleared })

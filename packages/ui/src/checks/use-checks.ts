@@ -4,9 +4,11 @@ import { useAnswer } from '../client/use-answer'
 
 /** The engine's checks, kept current, with a function that changes them. */
 export const useChecks = (client: EngineClient) => {
-  const { answer, problem } = useAnswer(client, 'checks.list', {}, ({ type }) => type === 'checks.changed')
-  /** The view that an action returned, shown until the list has been loaded again. */
-  const [changed, setChanged] = useState<{ view: ChecksView; replaced?: ChecksView }>()
+  const {
+    answer: view,
+    problem,
+    set,
+  } = useAnswer(client, 'checks.list', {}, ({ type }) => type === 'checks.changed')
   const [error, setError] = useState<string>()
 
   /** Resolves with the call's answer. On failure it shows the error and resolves with undefined. */
@@ -14,18 +16,14 @@ export const useChecks = (client: EngineClient) => {
     setError(undefined)
     try {
       const result = await call
-      if (isView(result)) setChanged({ view: result, replaced: answer })
+      if (isView(result)) set(result)
       return result
     } catch (failure) {
       setError((failure as Error).message)
       return undefined
     }
   }
-  return {
-    view: changed && changed.replaced === answer ? changed.view : answer,
-    error: error ?? problem,
-    act,
-  }
+  return { view, error: error ?? problem, act }
 }
 
 const isView = (answer: object): answer is ChecksView => 'checks' in answer

@@ -1,4 +1,4 @@
-import type { EngineClient, EngineEvent } from '@pelmoria/contract'
+import type { EngineEvent } from '@pelmoria/contract'
 
 export interface QueryState<Answer> {
   /** The latest answer; undefined until the first arrives. */
@@ -8,19 +8,27 @@ export interface QueryState<Answer> {
 }
 
 /**
- * Asks the engine now, on `reload` and after every event that may have changed the answer, until `stop`. An answer that
- * arrives after a newer one is ignored.
+ * Asks now, on `reload` and after every event that may have changed the answer, until `stop`. An answer that arrives
+ * after a newer one is ignored.
  */
-export const followAnswer = <Answer>(
-  { onEvent }: Pick<EngineClient, 'onEvent'>,
-  question: { ask: () => Promise<Answer>; changes: (event: EngineEvent) => boolean },
+export const followAnswer = <Answer, Event = EngineEvent>(
+  { onEvent }: { onEvent: (listener: (event: Event) => void) => () => void },
+  question: {
+    ask: () => Promise<Answer>
+    changes: (event: Event) => boolean
+    /** If given, an event causes the call only after this time, so that one call covers a burst of events. */
+    burstMs?: number
+  },
   show: (state: QueryState<Answer>) => void,
 ): { reload: () => Promise<void>; stop: () => void } => {
   let lastCall = 0
   let lastShown = 0
   let answer: Answer | undefined
+  let burst: ReturnType<typeof setTimeout> | undefined
 
   const ask = async () => {
+    clearTimeout(burst)
+    burst = undefined
     const number = ++lastCall
     const result = await question.ask().then(
       (answer) => ({ answer }),
@@ -33,12 +41,15 @@ export const followAnswer = <Answer>(
   }
   ask()
   const unsubscribe = onEvent((event) => {
-    if (question.changes(event)) ask()
+    if (!question.changes(event)) return
+    if (question.burstMs === undefined) ask()
+    else burst ??= setTimeout(ask, question.burstMs)
   })
   return {
     reload: ask,
     stop: () => {
       lastShown = Number.POSITIVE_INFINITY
+      clearTimeout(burst)
       unsubscribe()
     },
   }

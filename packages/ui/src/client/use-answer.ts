@@ -5,14 +5,17 @@ import { followAnswer, type QueryState } from './follow-answer'
 /**
  * The engine's answer to a method, kept current: the method is called again after every event for which `changes` is
  * true. With null as params nothing is called. Until the first answer, the client's cached one is returned, if there is
- * one.
+ * one. `set` replaces it until the next answer, for example with the result of a change.
  */
 export const useAnswer = <Method extends MethodName>(
   client: EngineClient,
   method: Method,
   params: MethodParams<Method> | null,
   changes: (event: EngineEvent) => boolean = () => false,
-): QueryState<MethodResult<Method>> & { reload: () => Promise<void> } => {
+): QueryState<MethodResult<Method>> & {
+  reload: () => Promise<void>
+  set: (answer: MethodResult<Method>) => void
+} => {
   const question = params && JSON.stringify([method, params])
   const [state, setState] = useState<QueryState<MethodResult<Method>> & { question: string }>()
   const ask = useEffectEvent(() => client.call(method, params as MethodParams<Method>))
@@ -28,7 +31,7 @@ export const useAnswer = <Method extends MethodName>(
       ({ answer, problem }) =>
         setState((last) => {
           const known = last?.question === question ? last.answer : undefined
-          return { answer: answer ?? known, problem, question }
+          return { answer: problem === undefined ? answer : known, problem, question }
         }),
     )
     following.current = follower
@@ -39,7 +42,9 @@ export const useAnswer = <Method extends MethodName>(
   }, [client, question])
 
   const reload = useCallback(async () => following.current?.reload(), [])
+  const set = (answer: MethodResult<Method>) =>
+    setState((last) => (last?.question === question ? { ...last, answer } : last))
   const current = state?.question === question ? state : undefined
   const answer = current?.answer === undefined && params ? client.peek?.(method, params) : current?.answer
-  return { answer, problem: current?.problem, reload }
+  return { answer, problem: current?.problem, reload, set }
 }

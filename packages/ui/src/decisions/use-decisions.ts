@@ -15,28 +15,13 @@ const CHANGES: readonly EngineEvent['type'][] = [
  * Loads the view now and after every change, and passes it to `show`. A burst of events causes one call. Returns the
  * unsubscribe function.
  */
-export const followDecisions = (client: EngineClient, show: (view: DecisionsView) => void) => {
-  let queued = false
-  const queueReload = ({ type }: EngineEvent) => {
-    if (queued || !CHANGES.includes(type)) return
-    queued = true
-    queueMicrotask(() => {
-      queued = false
-      follower.reload()
-    })
-  }
-  const follower = followAnswer(
+export const followDecisions = (client: EngineClient, show: (view: DecisionsView) => void) =>
+  followAnswer(
     client,
-    { ask: () => client.call('nudge.list', {}), changes: () => false },
+    { ask: () => client.call('nudge.list', {}), changes: ({ type }) => CHANGES.includes(type), burstMs: 0 },
     // If the first call after a reconnect fails, the last view stays.
     ({ answer }) => answer && show(answer),
-  )
-  const unsubscribe = client.onEvent(queueReload)
-  return () => {
-    unsubscribe()
-    follower.stop()
-  }
-}
+  ).stop
 
 /** All pending decisions, kept current; undefined until the first answer. */
 export const useDecisions = (client: EngineClient) => {

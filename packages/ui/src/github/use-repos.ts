@@ -1,6 +1,7 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useAnswer } from '../client/use-answer'
+import { useMounted } from '../client/use-mounted'
 
 interface Options {
   client: EngineClient
@@ -18,13 +19,7 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
   const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
   /** False once the person has left. The new project then only appears in the list and is not opened. */
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => {
-      isMounted.current = false
-    }
-  }, [])
+  const isMounted = useMounted()
 
   const importRepo = async (repo: string) => {
     setImporting(repo)

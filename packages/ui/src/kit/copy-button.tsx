@@ -1,17 +1,14 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { IconButton } from './icon-button'
 import { CheckIcon, CopyIcon } from './icons'
 import { KIT_TEXTS } from './texts'
+import { useTimeout } from './use-timer'
 
 const COPIED_MS = 1500
 
 export const CopyButton = ({ text }: { text: string }) => {
   const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
+  useTimeout(() => setCopied(false), COPIED_MS, copied)
 
   // Without access to the clipboard nothing happens, and the label does not change.
   const copy = () =>

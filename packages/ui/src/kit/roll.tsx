@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { classes } from './classes'
 import { motionOk } from './motion'
+import { useTimeout } from './use-timer'
 
 const ROLL_OUT_MS = 600
 
@@ -12,13 +13,7 @@ export const Roll = ({ children: text, className }: { children: string; classNam
   }
   const { change, old } = shown
   const dropOld = () => setShown((now) => (now.change === change ? { ...now, old: '' } : now))
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each change
-  useEffect(() => {
-    if (!old) return
-    const limit = setTimeout(dropOld, ROLL_OUT_MS)
-    return () => clearTimeout(limit)
-  }, [change, old])
+  useTimeout(dropOld, ROLL_OUT_MS, old && change)
 
   return (
     <span className={classes('roll', className)}>

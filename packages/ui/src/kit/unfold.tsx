@@ -1,5 +1,6 @@
-import { type ReactNode, type TransitionEvent, useEffect, useState } from 'react'
+import { type ReactNode, type TransitionEvent, useState } from 'react'
 import { motionOk } from './motion'
+import { useTimeout } from './use-timer'
 
 const UNFOLD_OUT_MS = 600
 
@@ -14,12 +15,7 @@ export const Unfold = ({ open, children }: { open: boolean; children: ReactNode 
   const endAnimation = () => setState((now) => ({ ...now, phase: 'still' }))
 
   // An animation that the browser skips, as in a hidden part of the page, fires no "transitionend".
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each phase
-  useEffect(() => {
-    if (phase === 'still') return
-    const limit = setTimeout(endAnimation, UNFOLD_OUT_MS)
-    return () => clearTimeout(limit)
-  }, [phase])
+  useTimeout(endAnimation, UNFOLD_OUT_MS, phase !== 'still' && phase)
 
   if (!open && phase !== 'out') return null
   const handleTransitionEnd = (event: TransitionEvent) => {

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useTimeout } from './use-timer'
 
 /** Returns an item's position among those that have just arrived, null for an older item. */
 type Arrivals = (id: string) => number | null
@@ -35,11 +36,8 @@ export const useArrivals = (ids: readonly string[], { loaded = true } = {}): Arr
   const known = withItems(lastKnown, ids, loaded)
   if (known !== lastKnown) setKnown(known)
 
-  useEffect(() => {
-    if (![...known.steps.values()].some((step) => step !== null)) return
-    const timer = setTimeout(() => setKnown(withoutArrivals), SETTLED_MS)
-    return () => clearTimeout(timer)
-  }, [known])
+  const hasArrivals = [...known.steps.values()].some((step) => step !== null)
+  useTimeout(() => setKnown(withoutArrivals), SETTLED_MS, hasArrivals && known)
 
   return (id) => known.steps.get(id) ?? null
 }

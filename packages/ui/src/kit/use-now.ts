@@ -1,14 +1,12 @@
-import { useEffect, useReducer, useState } from 'react'
+import { useReducer, useState } from 'react'
+import { useInterval } from './use-timer'
 
 const TICK_MS = 60_000
 
 /** The time of this render. Renders again every minute, so that displayed ages stay current. */
 export const useNow = (): number => {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    const timer = setInterval(redraw, TICK_MS)
-    return () => clearInterval(timer)
-  }, [])
+  useInterval(redraw, TICK_MS)
   return Date.now()
 }
 
@@ -17,9 +15,6 @@ const midnight = () => new Date().setHours(0, 0, 0, 0)
 /** The start of the local day. Renders again at midnight, so that no "today" is out of date. */
 export const useToday = (): number => {
   const [today, setToday] = useState(midnight)
-  useEffect(() => {
-    const timer = setInterval(() => setToday(midnight), TICK_MS)
-    return () => clearInterval(timer)
-  }, [])
+  useInterval(() => setToday(midnight), TICK_MS)
   return today
 }

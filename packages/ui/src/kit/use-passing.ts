@@ -1,12 +1,9 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
+import { useTimeout } from './use-timer'
 
 /** A state that becomes undefined `ms` milliseconds after it was last set. */
 export const useTemporary = <Value>(ms: number): [Value | undefined, (value: Value | undefined) => void] => {
   const [held, setHeld] = useState<{ value: Value }>()
-  useEffect(() => {
-    if (!held) return
-    const timer = setTimeout(() => setHeld(undefined), ms)
-    return () => clearTimeout(timer)
-  }, [held, ms])
+  useTimeout(() => setHeld(undefined), ms, held)
   return [held?.value, useCallback((value) => setHeld(value === undefined ? undefined : { value }), [])]
 }

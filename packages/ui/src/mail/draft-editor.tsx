@@ -4,6 +4,7 @@ import { formatBytes } from '../attachments'
 import {
   Button,
   caretToEnd,
+  FileInput,
   fieldClass,
   IconButton,
   Notice,
@@ -89,16 +90,7 @@ export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
       {edit.draft.draftId && <p className="text-xs text-muted-foreground">{MAIL_UI.plainNote}</p>}
       {problem !== undefined && <Notice tone="failed">{problem}</Notice>}
       <div className="flex flex-wrap items-center justify-end gap-2">
-        <input
-          ref={picker}
-          type="file"
-          multiple
-          hidden
-          onChange={({ target }) => {
-            edit.attach(target.files ?? [])
-            target.value = '' // or the same file could not be picked again
-          }}
-        />
+        <FileInput ref={picker} multiple onFiles={(files) => edit.attach(files)} />
         <Button variant="ghost" className="mr-auto" disabled={!!busy} onClick={() => picker.current?.click()}>
           <PaperclipIcon size={14} />
           {MAIL_UI.attach}

@@ -1,5 +1,6 @@
 import type { ModInfo } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
+import { useTimeout } from '../kit'
 import { ModFrame } from './frame/mod-frame'
 import type { ModHost } from './mod-host'
 import { MOD_COPY } from './texts'
@@ -44,11 +45,7 @@ export const ToastArea = ({ mods, client, sessionKey }: ModHost & { mods: ModInf
 }
 
 const ToastView = ({ toast: { mod, text }, onGone }: { toast: Toast; onGone: () => void }) => {
-  const expire = useEffectEvent(onGone)
-  useEffect(() => {
-    const timer = setTimeout(() => expire(), TOAST_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  useTimeout(onGone, TOAST_MS)
   return (
     <div
       role="status"

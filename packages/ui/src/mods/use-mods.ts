@@ -1,5 +1,4 @@
 import type { EngineClient, EngineEventType, ModInfo } from '@pelmoria/contract'
-import { useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 
 const CHANGES: readonly EngineEventType[] = ['mods.changed', 'designSystem.changed', 'turn.ended']
@@ -16,18 +15,18 @@ export interface ModList {
 
 /** The mods of a conversation, kept current. */
 export const useMods = (client: EngineClient, sessionKey: string | null): ModList => {
-  const { answer, problem, reload } = useAnswer(
+  const { answer, problem, reload, set } = useAnswer(
     client,
     'mods.list',
     sessionKey === null ? null : { sessionKey },
     (event) => CHANGES.includes(event.type) && 'sessionKey' in event && event.sessionKey === sessionKey,
   )
-  const [override, setOverride] = useState<{ replaced: typeof answer; mods: ModInfo[] }>()
+  const allOff = answer?.allOff === true
   return {
-    mods: (override?.replaced === answer ? override?.mods : answer?.mods) ?? [],
+    mods: answer?.mods ?? [],
     available: answer !== undefined && problem === undefined,
-    allOff: answer?.allOff === true,
+    allOff,
     reload,
-    set: (mods) => setOverride({ replaced: answer, mods }),
+    set: (mods) => set({ mods, allOff }),
   }
 }

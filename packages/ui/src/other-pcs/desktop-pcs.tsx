@@ -1,7 +1,7 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { App } from '../app/app'
-import { lazyComponent } from '../kit'
+import { lazyComponent, usePageStore } from '../kit'
 import type { RoomsApi } from '../rooms'
 import { type OtherPcsApi, otherPcsApi } from './api'
 import { InFront } from './in-front'
@@ -23,7 +23,7 @@ export const DesktopPcs = (props: Props) => {
 const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   const [pcs] = useState(() => new PcSwitch(api))
   useEffect(() => pcs.start(own.client), [pcs, own.client])
-  const { list, shown, openedIds, states, sheet, note } = useSyncExternalStore(pcs.subscribe, pcs.state)
+  const { list, shown, openedIds, states, sheet, note } = usePageStore(pcs)
   const entries = entriesOf(list)
 
   /** The PC picker for the screen of the PC with that id. Without an id, for this PC's screen. */

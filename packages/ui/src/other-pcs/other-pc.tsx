@@ -1,7 +1,7 @@
 import type { PcRow, RelayConnectionState } from '@pelmoria/contract'
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { App } from '../app/app'
-import { Button, classes, LockIcon, MonitorIcon } from '../kit'
+import { Button, classes, LockIcon, MonitorIcon, useTimeout } from '../kit'
 import { type OtherPcsApi, otherPcClient } from './api'
 import { ConnectionSettings } from './connection-settings'
 import { statusLineText } from './status'
@@ -71,14 +71,8 @@ export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair
  */
 const useLongGap = (waits: boolean): boolean => {
   const [isLong, setLong] = useState(false)
-  useEffect(() => {
-    if (!waits) return
-    const timer = setTimeout(() => setLong(true), LONG_GAP_MS)
-    return () => {
-      clearTimeout(timer)
-      setLong(false)
-    }
-  }, [waits])
+  if (isLong && !waits) setLong(false)
+  useTimeout(() => setLong(true), LONG_GAP_MS, waits)
   return isLong
 }
 

@@ -64,7 +64,7 @@ test.each([
 ])('an unpaired PC with %o is not asked, and a note says why', async (row, note) => {
   const { pcs, api, pick } = await started()
   await pick({ paired: false, ...row })
-  expect(pcs.state()).toMatchObject({ note, shown: undefined, sheet: undefined })
+  expect(pcs.state).toMatchObject({ note, shown: undefined, sheet: undefined })
   expect(api.pair).not.toHaveBeenCalled()
 })
 
@@ -72,14 +72,14 @@ test('a refused pairing ends with its text, and the next one opens the PC', asyn
   const { pcs, tell, pick } = await started()
   await pick({ paired: false })
   tell.shell({ type: 'paired', pcId: 'c', result: { kind: 'paired' } })
-  expect(pcs.state().sheet).toMatchObject({ phase: 'waiting', code: '042917' })
+  expect(pcs.state.sheet).toMatchObject({ phase: 'waiting', code: '042917' })
   tell.shell({ type: 'paired', pcId: 'b', result: { kind: 'denied' } })
-  expect(pcs.state().sheet).toMatchObject({ phase: 'result', text: PCS.denied })
+  expect(pcs.state.sheet).toMatchObject({ phase: 'result', text: PCS.denied })
 
   await pcs.pair(pc('b'))
   tell.shell({ type: 'paired', pcId: 'b', result: { kind: 'paired' } })
   await settled()
-  expect(pcs.state()).toMatchObject({ sheet: undefined, shown: 'b', states: { b: 'connecting' } })
+  expect(pcs.state).toMatchObject({ sheet: undefined, shown: 'b', states: { b: 'connecting' } })
 })
 
 test('what is answered after a cancel neither opens the dialog nor the PC', async () => {
@@ -91,7 +91,7 @@ test('what is answered after a cancel neither opens the dialog nor the PC', asyn
   answer({ kind: 'requested', code: '042917' })
   await settled()
   tell.shell({ type: 'paired', pcId: 'b', result: { kind: 'paired' } })
-  expect(pcs.state()).toMatchObject({ sheet: undefined, shown: undefined })
+  expect(pcs.state).toMatchObject({ sheet: undefined, shown: undefined })
   expect(api.cancelPair).toHaveBeenCalledWith('b')
 })
 
@@ -102,14 +102,14 @@ test('the PC that was opened while another one was being unpaired stays on scree
   const unpaired = pcs.unpair('b')
   await pick({ id: 'c' })
   await unpaired
-  expect(pcs.state()).toMatchObject({ shown: 'c', openedIds: ['c'] })
+  expect(pcs.state).toMatchObject({ shown: 'c', openedIds: ['c'] })
 })
 
 test('a PC that cannot be connected leaves this one on screen, with a note', async () => {
   const { pcs, api, pick } = await started()
   api.connect.mockRejectedValue(new Error('PC에 연결하지 않았어요'))
   await pick()
-  expect(pcs.state()).toMatchObject({ shown: undefined, note: PCS.failed })
+  expect(pcs.state).toMatchObject({ shown: undefined, note: PCS.failed })
 
   let fail = () => {}
   api.connect.mockReturnValue(new Promise((_, reject) => (fail = () => reject(new Error('timeout')))))
@@ -117,7 +117,7 @@ test('a PC that cannot be connected leaves this one on screen, with a note', asy
   pcs.showThisPc()
   fail()
   await settled()
-  expect(pcs.state().note).toBeUndefined()
+  expect(pcs.state.note).toBeUndefined()
 })
 
 test.each<[string, OtherPcsApi['list'], string | undefined]>([
@@ -129,7 +129,7 @@ test.each<[string, OtherPcsApi['list'], string | undefined]>([
   await pick()
   api.list.mockImplementation(list)
   await vi.advanceTimersByTimeAsync(REFRESH_MS)
-  expect(pcs.state().shown).toBe(shown)
+  expect(pcs.state.shown).toBe(shown)
 })
 
 test("signing out forgets the opened PCs, and a list that was on its way stays the old account's", async () => {
@@ -139,5 +139,5 @@ test("signing out forgets the opened PCs, and a list that was on its way stays t
   api.list.mockReturnValue(new Promise(() => {}))
   tell.engine({ type: 'auth.changed', status: SIGNED_OUT })
   await settled()
-  expect(pcs.state()).toMatchObject({ list: undefined, shown: undefined, openedIds: [] })
+  expect(pcs.state).toMatchObject({ list: undefined, shown: undefined, openedIds: [] })
 })

@@ -7,6 +7,7 @@ import {
   type PcRow,
   type RelayConnectionState,
 } from '@pelmoria/contract'
+import { PageStore } from '../kit'
 import type { OtherPcsApi } from './api'
 import { type PickerEntry, pairEndText } from './status'
 import { PCS } from './texts'
@@ -50,20 +51,13 @@ export const entriesOf = (list: OtherPcsList | undefined): PickerEntry[] => {
 }
 
 /** Decides which PC the window shows, and pairs this PC with new ones. */
-export class PcSwitch {
-  #state = NOTHING
-  readonly #listeners = new Set<() => void>()
+export class PcSwitch extends PageStore<PcsState> {
   /** The number of the latest request for the list, and of the latest answer that was applied. */
   #asked = 0
   #applied = 0
 
-  constructor(private readonly api: OtherPcsApi) {}
-
-  state = () => this.#state
-
-  subscribe = (changed: () => void) => {
-    this.#listeners.add(changed)
-    return () => void this.#listeners.delete(changed)
+  constructor(private readonly api: OtherPcsApi) {
+    super(NOTHING)
   }
 
   /** Keeps the list of PCs current. Returns the cleanup. */
@@ -73,7 +67,7 @@ export class PcSwitch {
     const stopApi = this.api.onEvent((event) => this.#handleEvent(event))
     const stopEngine = local.onEvent((event) => {
       // A new PC is registered only after the sign-in. The engine reports that as a change of the remote status.
-      if (event.type === 'remote.changed' && !this.#state.list?.selfId) void this.#load()
+      if (event.type === 'remote.changed' && !this.state.list?.selfId) void this.#load()
       if (event.type !== 'auth.changed') return
       if (!event.status.signedIn) this.#signOut()
       void this.#load()
@@ -85,23 +79,23 @@ export class PcSwitch {
     }
   }
 
-  showThisPc = () => this.#set({ shown: undefined, note: undefined })
+  showThisPc = () => this.set({ shown: undefined, note: undefined })
 
   pick = ({ pc, paired, self }: PickerEntry) => {
     if (self) this.showThisPc()
     else if (paired) void this.#showPc(pc.id)
-    else if (!pc.remote_enabled) this.#set({ note: PCS.turnOnRemote(pc.name) })
-    else if (!isOn(pc)) this.#set({ note: PCS.pcIsOff(pc.name) })
+    else if (!pc.remote_enabled) this.set({ note: PCS.turnOnRemote(pc.name) })
+    else if (!isOn(pc)) this.set({ note: PCS.pcIsOff(pc.name) })
     else void this.pair(pc)
   }
 
   async pair(pc: PcRow): Promise<void> {
     const asking: PairSheet = { pc, phase: 'asking' }
-    this.#set({ sheet: asking, note: undefined })
+    this.set({ sheet: asking, note: undefined })
     const start = await this.api.pair(pc.id).catch((): PairStart => ({ kind: 'failed' }))
-    const { sheet } = this.#state
+    const { sheet } = this.state
     if (sheet === asking) {
-      this.#set({
+      this.set({
         sheet:
           start.kind === 'requested'
             ? { pc, phase: 'waiting', code: start.code }
@@ -111,17 +105,17 @@ export class PcSwitch {
   }
 
   cancelPair = () => {
-    const { sheet } = this.#state
+    const { sheet } = this.state
     // If the call fails, the pairing expires by itself within minutes.
     if (sheet) this.api.cancelPair(sheet.pc.id).catch(() => {})
-    this.#set({ sheet: undefined })
+    this.set({ sheet: undefined })
   }
 
   async unpair(id: string): Promise<void> {
     // If the call fails, the reloaded list still shows the PC as paired.
     await this.api.unpair(id).catch(() => {})
-    const { shown, openedIds, states } = this.#state
-    this.#set({
+    const { shown, openedIds, states } = this.state
+    this.set({
       shown: shown === id ? undefined : shown,
       openedIds: openedIds.filter((other) => other !== id),
       states: { ...states, [id]: undefined },
@@ -135,8 +129,8 @@ export class PcSwitch {
   }
 
   async #showPc(id: string) {
-    const { openedIds } = this.#state
-    this.#set({
+    const { openedIds } = this.state
+    this.set({
       shown: id,
       note: undefined,
       openedIds: openedIds.includes(id) ? openedIds : [...openedIds, id],
@@ -145,20 +139,20 @@ export class PcSwitch {
       this.#setConnection(id, await this.api.connect(id))
     } catch {
       // The note opens a menu. That would take the focus from a person who has gone back to this PC and is typing.
-      if (this.#state.shown === id) this.#set({ shown: undefined, note: PCS.failed })
+      if (this.state.shown === id) this.set({ shown: undefined, note: PCS.failed })
     }
   }
 
   #handleEvent(event: OtherPcsEvent) {
-    const { sheet } = this.#state
+    const { sheet } = this.state
     if (event.type === 'changed') void this.#load()
     if (event.type === 'state') this.#setConnection(event.pcId, event.state)
     if (event.type !== 'paired' || sheet?.pc.id !== event.pcId) return
     if (event.result.kind === 'paired') {
-      this.#set({ sheet: undefined })
+      this.set({ sheet: undefined })
       void this.#showPc(event.pcId)
     } else {
-      this.#set({ sheet: { pc: sheet.pc, phase: 'result', text: pairEndText(event.result, sheet.pc.name) } })
+      this.set({ sheet: { pc: sheet.pc, phase: 'result', text: pairEndText(event.result, sheet.pc.name) } })
     }
   }
 
@@ -174,25 +168,24 @@ export class PcSwitch {
     }
     if (number <= this.#applied) return
     this.#applied = number
-    const { shown } = this.#state
+    const { shown } = this.state
     const listed = entriesOf(list).some(({ pc }) => pc.id === shown)
-    this.#set({ list, shown: listed ? shown : undefined })
+    this.set({ list, shown: listed ? shown : undefined })
   }
 
   /** Empties the state. Lists that were requested before are ignored when they arrive. */
   #signOut() {
     this.#applied = this.#asked
-    this.#set(NOTHING)
+    this.set(NOTHING)
   }
 
   #setConnection(id: string, state: RelayConnectionState) {
-    this.#set({ states: { ...this.#state.states, [id]: state } })
+    this.set({ states: { ...this.state.states, [id]: state } })
   }
 
-  #set(change: Partial<PcsState>) {
+  protected override set(change: Partial<PcsState>) {
     // While nobody is signed in, most loads change nothing, and must not render the window again.
-    if (Object.entries(change).every(([key, value]) => this.#state[key as keyof PcsState] === value)) return
-    this.#state = { ...this.#state, ...change }
-    for (const listener of this.#listeners) listener()
+    if (Object.entries(change).some(([key, value]) => this.state[key as keyof PcsState] !== value))
+      super.set(change)
   }
 }

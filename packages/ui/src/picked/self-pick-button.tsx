@@ -1,5 +1,6 @@
 import type { DesktopShell } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useLatest } from '../client/use-latest'
 import { IconButton, lazyComponent, PointerIcon } from '../kit'
 import { SELF_PICK_COPY } from './texts'
 
@@ -7,19 +8,8 @@ const SelfPick = lazyComponent(() => import('./self-pick').then(({ SelfPick }) =
 
 /** Lets the person pick an element of the application's own window. Only visible for accounts that the shell allows. */
 export const SelfPickButton = ({ shell, sessionKey }: { shell: DesktopShell; sessionKey: string }) => {
-  const [allowed, setAllowed] = useState(false)
+  const allowed = useLatest(shell.selfPick.allowed) === true
   const [picking, setPicking] = useState(false)
-
-  useEffect(() => {
-    let current = true
-    shell.selfPick
-      .allowed()
-      .catch(() => false)
-      .then((answer) => current && setAllowed(answer === true))
-    return () => {
-      current = false
-    }
-  }, [shell])
 
   if (!allowed) return null
   return (

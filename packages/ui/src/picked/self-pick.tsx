@@ -1,7 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
-import { type PointerEvent, useEffect, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { classes } from '../kit'
+import { classes, useWindowEvent } from '../kit'
 import { describeElement, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
@@ -20,15 +20,12 @@ export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
   const [hovered, setHovered] = useState<Element>()
   const [finishing, setFinishing] = useState(false)
 
-  useEffect(() => {
-    const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation() // the composer would stop the agent
-      onDone()
-    }
-    addEventListener('keydown', cancel, true)
-    return () => removeEventListener('keydown', cancel, true)
-  }, [onDone])
+  const cancel = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation() // the composer would stop the agent
+    onDone()
+  }
+  useWindowEvent('keydown', cancel, true)
 
   const pick = async (event: PointerEvent) => {
     event.preventDefault()

@@ -3,12 +3,11 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
-  useEffect,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react'
-import { classes } from '../kit'
+import { classes, useWindowEvent } from '../kit'
 import { LEAST_WIDTH, railWidth } from './rail-width'
 import { RAIL_COPY } from './texts'
 
@@ -32,11 +31,7 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
     last.current = width
     if (resized) setFixed(true)
   }, [width])
-  useEffect(() => {
-    const release = () => setFixed(false)
-    addEventListener('resize', release)
-    return () => removeEventListener('resize', release)
-  }, [])
+  useWindowEvent('resize', () => setFixed(false))
   // Keeps the buttons of a rail that is wider than its row visible. The chat scrolls away instead.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new width counts
   useLayoutEffect(() => {

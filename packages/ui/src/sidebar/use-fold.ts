@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
-import { motionOk, useNarrower } from '../kit'
+import { useState } from 'react'
+import { motionOk, useNarrower, useTimeout } from '../kit'
 import { useStored } from './use-stored'
 
 /** Ends the animation if the browser has skipped it, since no "transitionend" arrives then. */
@@ -40,12 +40,7 @@ export const useFold = (collapsible: boolean) => {
   }
   const animateTo = (next: boolean) => (motionOk() ? setGoal(next) : setFoldedNow(next))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each movement
-  useEffect(() => {
-    if (goal === null) return
-    const limit = setTimeout(finishAnimation, MORPH_FALLBACK_MS)
-    return () => clearTimeout(limit)
-  }, [goal])
+  useTimeout(finishAnimation, MORPH_FALLBACK_MS, goal !== null && (goal ? 'folding' : 'unfolding'))
 
   return {
     folded: collapsible && folded,

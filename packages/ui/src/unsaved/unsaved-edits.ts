@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback } from 'react'
+import { useMounted } from '../client/use-mounted'
 import { PageStore } from '../kit'
 
 /** An edit of the person that could not be saved. */
@@ -63,15 +64,9 @@ export type Say = (text: string, edit?: UnsavedEdit) => void
  * not be saved.
  */
 export const useSay = (show: (text: string) => void): Say => {
-  const isUnmounted = useRef(false)
-  useEffect(() => {
-    isUnmounted.current = false
-    return () => {
-      isUnmounted.current = true
-    }
-  }, [])
+  const mounted = useMounted()
   return useCallback(
-    (text, edit) => (isUnmounted.current && edit ? unsavedEdits.add(text, edit) : show(text)),
-    [show],
+    (text, edit) => (edit && !mounted.current ? unsavedEdits.add(text, edit) : show(text)),
+    [show, mounted],
   )
 }

@@ -1,6 +1,6 @@
 import type { SecretKind } from '@pelmoria/contract'
-import { type ChangeEvent, useRef } from 'react'
-import { Button, PlusIcon, UploadIcon } from '../kit'
+import { useRef } from 'react'
+import { Button, FileInput, PlusIcon, UploadIcon } from '../kit'
 import { VAULT_UI } from './texts'
 
 type Props = {
@@ -12,11 +12,6 @@ type Props = {
 
 export const VaultActions = ({ focused, onAdd, onImport }: Props) => {
   const chooser = useRef<HTMLInputElement>(null)
-  const onFileChosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0]
-    target.value = '' // so that the same file can be chosen again
-    if (file) onImport(file)
-  }
   return (
     <div className="flex flex-wrap gap-2">
       {(['login', 'token'] as const).map((kind) => (
@@ -29,7 +24,7 @@ export const VaultActions = ({ focused, onAdd, onImport }: Props) => {
         <UploadIcon size={16} />
         {VAULT_UI.import}
       </Button>
-      <input ref={chooser} type="file" accept=".csv,text/csv" hidden onChange={onFileChosen} />
+      <FileInput ref={chooser} accept=".csv,text/csv" onFiles={([file]) => file && onImport(file)} />
     </div>
   )
 }

@@ -1,5 +1,5 @@
-import { type ChangeEvent, type ComponentProps, type ReactNode, useRef } from 'react'
-import { type ButtonProps, CameraIcon, IconButton, PaperclipIcon } from '../../kit'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
+import { type ButtonProps, CameraIcon, FileInput, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
 
 type Props = { onFiles: (files: File[]) => void }
@@ -31,23 +31,10 @@ type ControlProps = Props &
 
 export const FilePicker = ({ accept, capture, multiple, onFiles, ...button }: ControlProps) => {
   const input = useRef<HTMLInputElement>(null)
-  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const files = [...(target.files ?? [])]
-    target.value = '' // otherwise the same file could not be chosen again
-    onFiles(files)
-  }
   return (
     <>
       <IconButton size="lg" {...button} onClick={() => input.current?.click()} />
-      <input
-        ref={input}
-        type="file"
-        hidden
-        onChange={choose}
-        accept={accept}
-        capture={capture}
-        multiple={multiple}
-      />
+      <FileInput ref={input} {...{ accept, capture, multiple, onFiles }} />
     </>
   )
 }

@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { endKeptPages } from '../../foreign-frame'
+import { useSubscription } from '../../kit'
 import { pickStore } from '../../picked'
 import { cardPlaceOf, draftKeyOf, keptWork, uiCardsOf } from '../../unsaved'
 import { discardAttachmentsOf } from './attachments'
@@ -28,18 +29,14 @@ export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[
   })
   useEffect(() => forgetRemoved())
   useEffect(() => () => forgetRemoved([]), [])
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'approval.decided') {
-          keptWork.put(cardPlaceOf(event.approval.id), undefined)
-          keptWork.forget(`0:${event.approval.id}`)
-        }
-        if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))
-        if (event.type !== 'session.removed') return
-        removed.current.add(event.key)
-        forgetRemoved()
-      }),
-    [client],
-  )
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'approval.decided') {
+      keptWork.put(cardPlaceOf(event.approval.id), undefined)
+      keptWork.forget(`0:${event.approval.id}`)
+    }
+    if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))
+    if (event.type !== 'session.removed') return
+    removed.current.add(event.key)
+    forgetRemoved()
+  })
 }

@@ -1,6 +1,6 @@
 import type { EngineClient, NetworkComputer, SessionView } from '@pelmoria/contract'
-import { useEffect } from 'react'
 import { useAnswer } from '../../client/use-answer'
+import { useInterval } from '../../kit'
 import type { ChatTarget } from '../chat-target'
 import { atNoteOf, type TagProject } from './tags'
 
@@ -33,9 +33,6 @@ const useTagProjects = (client: EngineClient, here: string | null | undefined, o
 
 const useTagComputers = (client: EngineClient, on: boolean) => {
   const { answer, problem, reload } = useAnswer(client, 'network.computers', on ? {} : null)
-  useEffect(() => {
-    const timer = on ? setInterval(reload, COMPUTERS_REFRESH_MS) : undefined
-    return () => clearInterval(timer)
-  }, [on, reload])
+  useInterval(reload, COMPUTERS_REFRESH_MS, on)
   return problem === undefined ? (answer?.computers ?? []) : []
 }

@@ -1,5 +1,7 @@
 import type { ChatMessage, EngineClient, SessionView } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
+import { useChange } from '../../client/use-change'
+import { useMounted } from '../../client/use-mounted'
 import { UI } from '../../texts'
 import { setFirstDraft } from '../composer/drafts'
 import type { OpenSession } from '../messages/open-session-context'
@@ -21,20 +23,11 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
 
   // Creating a conversation on another PC can take seconds. A second press is ignored, and a person who has gone
   // elsewhere stays there.
-  const creating = useRef(false)
-  const isHere = useRef(true)
-  useEffect(() => {
-    isHere.current = true
-    return () => {
-      isHere.current = false
-    }
-  }, [])
+  const { change } = useChange((problem) => setFailed(problem !== null))
+  const isHere = useMounted()
 
-  const continueFresh = async (open: OpenSession, projectId: string) => {
-    if (creating.current) return
-    creating.current = true
-    setFailed(false)
-    try {
+  const continueFresh = (open: OpenSession, projectId: string) =>
+    change(async () => {
       const { session } = await client.call('session.create', { projectId })
       // Not awaited: the menu of AIs shows whether it worked, and the first message waits for it.
       if (provider && provider.id !== 'claude')
@@ -45,11 +38,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
         UI.contextSeed(latestText(messages, 'user'), latestText(messages, 'assistant')),
       )
       if (isHere.current) open(session.key)
-    } catch {
-      setFailed(true)
-    }
-    creating.current = false
-  }
+    })
   const answerHandoff = (action: 'now' | 'skip') => {
     setHandoffFailed(false)
     client.call('session.handoff', { key, action }).catch(() => setHandoffFailed(true))
@@ -60,7 +49,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
     handoffFailed,
     onHandoff: answerHandoff,
     onOpen: onOpenSession,
-    onContinue: onOpenSession && projectId ? () => void continueFresh(onOpenSession, projectId) : undefined,
+    onContinue: onOpenSession && projectId ? () => continueFresh(onOpenSession, projectId) : undefined,
   }
 }
 

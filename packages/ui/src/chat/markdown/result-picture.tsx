@@ -1,5 +1,6 @@
-import { createContext, useEffect, useState } from 'react'
+import { createContext, useCallback } from 'react'
 import { ZoomableImage } from '../../attachments'
+import { useLatest } from '../../client/use-latest'
 
 /** Turns the path of a generated picture ("results/a.png") into an address that the page can show. */
 export type ResultLoader = (file: string) => Promise<string>
@@ -11,17 +12,8 @@ type Props = { file: string; address: string; alt: string; load: ResultLoader | 
 
 /** A generated picture. Its alternative text is shown until it has loaded, and if it cannot be read. */
 export const ResultPicture = ({ file, address, alt, load }: Props) => {
-  const [loaded, setLoaded] = useState<{ file: string; src: string }>()
-  useEffect(() => {
-    let wanted = true
-    load?.(file).then(
-      (src) => wanted && setLoaded({ file, src }),
-      () => {}, // the alternative text stays
-    )
-    return () => {
-      wanted = false
-    }
-  }, [file, load])
+  const read = useCallback(async () => load && { file, src: await load(file) }, [file, load])
+  const loaded = useLatest(read)
   if (loaded?.file === file) return <ZoomableImage src={loaded.src} address={address} alt={alt} />
   return <span className="text-muted-foreground">{alt || file}</span>
 }

@@ -1,6 +1,7 @@
 import type { FileRef } from '@pelmoria/contract'
-import { useContext, useState } from 'react'
+import { useContext } from 'react'
 import { formatBytes, saveFile } from '../../attachments'
+import { useChange } from '../../client/use-change'
 import { FileIcon, tooltip } from '../../kit'
 import { UI } from '../../texts'
 import { AttachmentContext } from './attachment-context'
@@ -8,20 +9,13 @@ import { AttachmentContext } from './attachment-context'
 /** A file that went with a message; a click saves it on this computer. */
 export const SentFile = ({ file: { id, name, mediaType, size } }: { file: FileRef }) => {
   const client = useContext(AttachmentContext)
-  const [busy, setBusy] = useState(false)
-
-  const download = async () => {
-    if (!client || busy) return
-    setBusy(true)
-    try {
+  const { change } = useChange(() => {}) // after a failure the person can press again
+  const download = () =>
+    change(async () => {
+      if (!client) return
       const { data } = await client.call('attachment.file', { id })
       saveFile({ name, mediaType, data })
-    } catch {
-      // Nothing was saved, and the person can press again.
-    } finally {
-      setBusy(false)
-    }
-  }
+    })
 
   return (
     <button

@@ -1,6 +1,7 @@
 import type { ImageRef } from '@pelmoria/contract'
-import { useContext, useEffect, useState } from 'react'
+import { useCallback, useContext } from 'react'
 import { ZoomableImage } from '../../attachments'
+import { useLatest } from '../../client/use-latest'
 import { UI } from '../../texts'
 import { AttachmentContext } from './attachment-context'
 import { SentPictures } from './sent-pictures'
@@ -10,21 +11,8 @@ const pictures = new SentPictures()
 /** A picture that was sent with a message; `n` is its number within the message. */
 export const SentImage = ({ image: { id }, n }: { image: ImageRef; n: number }) => {
   const client = useContext(AttachmentContext)
-  const [address, setAddress] = useState<string | null>(null)
-
-  useEffect(() => {
-    let live = true
-    if (client) {
-      pictures.read(client, id).then(
-        (read) => live && setAddress(read),
-        () => {}, // on failure the empty frame stays
-      )
-    }
-    return () => {
-      live = false
-    }
-  }, [client, id])
-
+  const read = useCallback(async () => client && pictures.read(client, id), [client, id])
+  const address = useLatest(read)
   return address ? (
     <ZoomableImage
       src={address}

@@ -1,6 +1,6 @@
 import './guide-tour.css'
-import { useEffect, useEffectEvent, useId, useRef } from 'react'
-import { Button, isByKey, MORPH_MS, motionOk } from '../../kit'
+import { useId, useRef } from 'react'
+import { Button, isByKey, MORPH_MS, motionOk, useWindowEvent } from '../../kit'
 import type { GuideApp } from '../guide-log'
 import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
@@ -30,18 +30,12 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
   const main = useRef<HTMLButtonElement>(null)
   const titleId = useId()
 
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return
+  useWindowEvent('keydown', (event) => {
+    if (!shown || event.key !== 'Escape' || event.defaultPrevented) return
     const focused = document.activeElement
     if (focused && focused !== document.body && !bubble.current?.contains(focused)) return
     skip()
   })
-  const showing = shown !== undefined
-  useEffect(() => {
-    if (!showing) return
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
-  }, [showing])
 
   if (!shown) return null
   const { tour } = guideText()

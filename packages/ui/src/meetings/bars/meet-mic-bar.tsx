@@ -1,5 +1,6 @@
 import { type EngineClient, isKeyOf } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useCallback } from 'react'
+import { useLatest } from '../../client/use-latest'
 import { Button } from '../../kit'
 import type { Route } from '../../routes/route'
 import { MEET_MIC_COPY as COPY } from '../texts'
@@ -35,10 +36,8 @@ export const MeetMicBar = ({ keys, ...props }: Props & { keys: string[] }) => (
 )
 
 const ConversationButton = ({ client, sessionKey, onRoute }: Props & { sessionKey: string }) => {
-  const [{ title, route }, setPlace] = useState(UNKNOWN)
-  useEffect(() => {
-    whereIs(client, sessionKey).then(setPlace, () => setPlace(UNKNOWN))
-  }, [client, sessionKey])
+  const find = useCallback(() => whereIs(client, sessionKey).catch(() => UNKNOWN), [client, sessionKey])
+  const { title, route } = useLatest(find) ?? UNKNOWN
   return (
     <Button
       variant="outline"

@@ -1,6 +1,6 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
-import { type ChangeEvent, useRef } from 'react'
-import { Button, MicIcon, Notice, Switch, UploadIcon } from '../../kit'
+import { useRef } from 'react'
+import { Button, FileInput, MicIcon, Notice, Switch, UploadIcon } from '../../kit'
 import { useStored } from '../../sidebar/use-stored'
 import { isCapturing, meetingBusyReason } from '../recorder/derived'
 import { IMPORT_ACCEPT, importAudioFile } from '../recorder/import-audio'
@@ -28,11 +28,6 @@ export const RecordControls = ({ client, shell, remote, projectId }: Props) => {
   const options = { device: remote, projectId }
   const record = () =>
     startMeetingRecording(client, { ...options, meetingTab: withTab ? meetingTab : undefined })
-  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0]
-    target.value = '' // else the same file could not be chosen again
-    if (file) void importAudioFile(file, client, options)
-  }
   const button = { disabled: busy !== null, title: busy ? CONTROLS_COPY.busy[busy] : undefined }
   return (
     <div className="flex flex-col gap-2">
@@ -44,7 +39,11 @@ export const RecordControls = ({ client, shell, remote, projectId }: Props) => {
         <UploadIcon size={14} />
         {CONTROLS_COPY.import}
       </Button>
-      <input ref={picker} type="file" hidden accept={IMPORT_ACCEPT} onChange={choose} />
+      <FileInput
+        ref={picker}
+        accept={IMPORT_ACCEPT}
+        onFiles={([file]) => file && importAudioFile(file, client, options)}
+      />
       <div className="flex flex-col gap-1.5 px-1 pt-1">
         {meetingTab && (
           <>

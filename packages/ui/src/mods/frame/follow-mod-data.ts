@@ -20,21 +20,18 @@ export const followModData = (
   { sessionKey, id, kinds }: { sessionKey: string; id: string; kinds: readonly ModDataKind[] },
   onData: (data: ModData) => void,
 ): (() => void) => {
-  let burst: ReturnType<typeof setTimeout> | undefined
   let minute: ReturnType<typeof setTimeout> | undefined
 
   const { reload, stop } = followAnswer(
     client,
-    { ask: () => client.call('mods.data', { sessionKey, id }), changes: () => false },
+    {
+      ask: () => client.call('mods.data', { sessionKey, id }),
+      changes: (event) =>
+        CHANGES.includes(event.type) && 'sessionKey' in event && event.sessionKey === sessionKey,
+      burstMs: RELOAD_MS,
+    },
     ({ answer, problem }) => answer && problem === undefined && onData(answer.data),
   )
-  const stopEvents = client.onEvent((event) => {
-    if (!CHANGES.includes(event.type) || !('sessionKey' in event) || event.sessionKey !== sessionKey) return
-    burst ??= setTimeout(() => {
-      burst = undefined
-      void reload()
-    }, RELOAD_MS)
-  })
   const reloadEveryMinute = () => {
     minute = setTimeout(
       () => {
@@ -48,8 +45,6 @@ export const followModData = (
 
   return () => {
     stop()
-    stopEvents()
-    clearTimeout(burst)
     clearTimeout(minute)
   }
 }

@@ -1,6 +1,6 @@
 import type { ModPlace } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import { Button, classes } from '../../kit'
+import { useState } from 'react'
+import { Button, classes, useTimeout } from '../../kit'
 import { MOD_COPY } from '../texts'
 
 /** The button ignores clicks for this long, so that a click meant for something else does not confirm the link. */
@@ -17,10 +17,7 @@ type Props = { url: string; place: ModPlace; onAnswer: (open: boolean) => void }
 
 export const LinkQuestion = ({ url, place, onAnswer }: Props) => {
   const [armed, setArmed] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setArmed(true), ARM_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  useTimeout(() => setArmed(true), ARM_MS)
   return (
     <div role="alert" className={classes('flex flex-col gap-2 p-3 text-sm', POSITION[place])}>
       <p className="max-h-40 overflow-y-auto">

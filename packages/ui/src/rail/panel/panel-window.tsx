@@ -1,6 +1,6 @@
 import type { PanelTool } from '@pelmoria/contract'
 import { type ComponentType, Suspense, useEffect } from 'react'
-import { Button, FailedState } from '../../kit'
+import { Button, FailedState, useSubscription } from '../../kit'
 import { draftKeyOf, keptWork, UnsavedBars } from '../../unsaved'
 import type { PanelBodyProps } from '../rail-tab'
 import { PANEL_COPY } from '../texts'
@@ -18,15 +18,11 @@ export const PanelWindow = ({ tool, body: Body, ...props }: Props) => {
   useEffect(() => {
     document.title = title ? `${label} · ${title}` : label
   }, [label, title])
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type !== 'session.removed' || event.key !== sessionKey) return
-        keptWork.forget(draftKeyOf(client, sessionKey))
-        shell?.panels.returnToRail()
-      }),
-    [client, shell, sessionKey],
-  )
+  useSubscription(client.onEvent, (event) => {
+    if (event.type !== 'session.removed' || event.key !== sessionKey) return
+    keptWork.forget(draftKeyOf(client, sessionKey))
+    shell?.panels.returnToRail()
+  })
   return (
     <div className="flex h-dvh flex-col bg-background">
       <header className="flex h-12 shrink-0 items-center gap-3 border-b border-border pr-3 pl-4">

@@ -1,25 +1,19 @@
 import type { DesktopShell, PanelRef } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 
+const NONE: PanelRef[] = []
+
 /** The open panel windows of all conversations. */
 export const usePanels = (shell: DesktopShell | undefined): PanelRef[] => {
-  const [open, setOpen] = useState<PanelRef[]>([])
+  const [open, setOpen] = useState<PanelRef[]>()
   const panels = shell?.panels
   useEffect(() => {
-    if (!panels) return
-    let outdated = false
-    const stop = panels.onChange((list) => {
-      outdated = true
-      setOpen(list)
-    })
-    panels.list().then(
-      (list) => outdated || setOpen(list),
+    const stop = panels?.onChange(setOpen)
+    panels?.list().then(
+      (list) => setOpen((pushed) => pushed ?? list),
       () => {}, // the next change brings the list
     )
-    return () => {
-      outdated = true
-      stop()
-    }
+    return stop
   }, [panels])
-  return open
+  return open ?? NONE
 }

@@ -1,6 +1,6 @@
 import type { EngineClient, EngineEvent } from '@pelmoria/contract'
-import { useEffect } from 'react'
 import { useFollowedState } from '../../client/use-followed-state'
+import { useInterval } from '../../kit'
 import { isAnswering, NOTHING_ASKED, type SideState, withAsked, withItem, withProblem } from './side-state'
 
 /** While a question is open, its answer is polled this often, in case the event was missed. */
@@ -21,12 +21,7 @@ export const useSideQuestions = (client: EngineClient, sessionKey: string) => {
     // cleared.
     changes: (event) => isHere(event) && (event.type === 'turn.ended' || event.type === 'session.cleared'),
   })
-  const answering = isAnswering(state)
-  useEffect(() => {
-    if (!answering) return
-    const recheck = setInterval(reload, SIDE_RECHECK_MS)
-    return () => clearInterval(recheck)
-  }, [answering, reload])
+  useInterval(reload, SIDE_RECHECK_MS, isAnswering(state))
 
   const ask = async (question: string): Promise<boolean> => {
     change((now) => ({ ...now, error: null }))

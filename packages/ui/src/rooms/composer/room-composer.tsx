@@ -21,7 +21,7 @@ import {
   Notice,
   PaperclipIcon,
   useComposition,
-  useOutsideState,
+  usePageStore,
 } from '../../kit'
 import { ROOM } from '../texts'
 import { PickedStrips } from './picked-strips'
@@ -57,7 +57,7 @@ export const RoomComposer = ({
   canAttach,
   canFiles,
 }: Props) => {
-  const state = useOutsideState(draft.subscribe, draft.snapshot)
+  const state = usePageStore(draft)
   const { text, error, pictures, reading, files } = state
   const size = compact ? 'md' : 'lg'
   const { afterComposition, compositionProps } = useComposition()

@@ -19,20 +19,20 @@ test('pictures being encoded hold their places and the send; a failed one frees 
   draft.addPictures([picture()])
   draft.setText('글')
   void draft.send(onSend)
-  expect(draft.snapshot()).toMatchObject({ reading: 4, error: ROOM.imageTooMany(4) })
+  expect(draft.state).toMatchObject({ reading: 4, error: ROOM.imageTooMany(4) })
   expect(onSend).not.toHaveBeenCalled()
 
-  await expect.poll(draft.snapshot).toMatchObject({ reading: 0, error: ROOM.imageTooBig })
+  await expect.poll(() => draft.state).toMatchObject({ reading: 0, error: ROOM.imageTooBig })
   draft.addPictures([picture()])
-  expect(draft.snapshot()).toMatchObject({ reading: 1, error: null })
+  expect(draft.state).toMatchObject({ reading: 1, error: null })
 })
 
 test('files are held against the size and the count', () => {
   const draft = start()
   draft.addDocs([doc('a', ROOM_FILE_BYTES), doc('b', ROOM_FILE_BYTES + 1), doc('c')])
-  expect(draft.snapshot()).toMatchObject({ files: { length: 2 }, error: ROOM.fileTooBig('b') })
+  expect(draft.state).toMatchObject({ files: { length: 2 }, error: ROOM.fileTooBig('b') })
   draft.addDocs(Array(9).fill(doc('d')))
-  expect(draft.snapshot()).toMatchObject({ files: { length: 10 }, error: ROOM.fileTooMany(10) })
+  expect(draft.state).toMatchObject({ files: { length: 10 }, error: ROOM.fileTooMany(10) })
 })
 
 test.each([
@@ -42,7 +42,7 @@ test.each([
 ])('drop %#', (files, hadFolders, canAttach, canFiles, state) => {
   const draft = start()
   draft.drop(files, hadFolders, { canAttach, canFiles })
-  expect(draft.snapshot()).toMatchObject(state)
+  expect(draft.state).toMatchObject(state)
 })
 
 test.each([
@@ -58,12 +58,12 @@ test.each([
   draft.setText('@AI 읽어 줘')
   draft.addDocs([doc('a')])
   const sending = draft.send(onSend)
-  expect(draft.snapshot().text).toBe('')
+  expect(draft.state.text).toBe('')
   draft.setText('다음 말')
   draft.addDocs([doc('b')])
   await Promise.all([draft.send(onSend), sending])
   expect(onSend).toHaveBeenCalledOnce()
-  expect(draft.snapshot()).toMatchObject(state)
+  expect(draft.state).toMatchObject(state)
 })
 
 test('while files for the AI go up, the next message can be sent', async () => {
@@ -80,5 +80,5 @@ test('while files for the AI go up, the next message can be sent', async () => {
   draft.addDocs([doc('a')])
   void send('@AI 읽어 줘')
   void send('다음 말')
-  expect([sent, draft.snapshot()]).toMatchObject([['@AI 읽어 줘', '다음 말'], { text: '', files: [] }])
+  expect([sent, draft.state]).toMatchObject([['@AI 읽어 줘', '다음 말'], { text: '', files: [] }])
 })

@@ -1,4 +1,5 @@
 import { ROOM_FILE_BYTES, ROOM_FILE_MAX, ROOM_IMAGE_MAX, type RoomImage } from '@pelmoria/contract'
+import { PageStore } from '../../kit'
 import { ROOM } from '../texts'
 
 /**
@@ -27,21 +28,14 @@ export const canSend = ({ text, pictures, files, reading }: DraftState) =>
   reading === 0 && (text.trim() !== '' || pictures.length + files.length > 0)
 
 /** The message that is being written in a room. */
-export class RoomDraft {
-  private state: DraftState = { text: '', error: null, pictures: [], reading: 0, files: [] }
-  private readonly listeners = new Set<() => void>()
+export class RoomDraft extends PageStore<DraftState> {
   private keys = 0
   private sending = false
   /** Messages whose text is sent only after their files. */
   private readonly waiting = new Set<{ text: string }>()
 
-  constructor(private readonly encode: (file: File) => Promise<RoomImage>) {}
-
-  snapshot = () => this.state
-
-  subscribe = (listener: () => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
+  constructor(private readonly encode: (file: File) => Promise<RoomImage>) {
+    super({ text: '', error: null, pictures: [], reading: 0, files: [] })
   }
 
   /** An empty text also clears the error, such as a note about missing files. */
@@ -143,10 +137,5 @@ export class RoomDraft {
         this.restore(text)
       })
     }
-  }
-
-  private set(change: Partial<DraftState>): void {
-    this.state = { ...this.state, ...change }
-    for (const listener of this.listeners) listener()
   }
 }

@@ -8,6 +8,7 @@ import {
   MORPH_MS,
   motionOk,
   surfaceClass,
+  useTimeout,
   XIcon,
 } from '../../kit'
 import { ROOM } from '../texts'
@@ -115,11 +116,7 @@ const Panel = ({ roomId, leaving, children }: PanelProps) => {
 const useExit = (open: boolean) => {
   const [mounted, setMounted] = useState(open)
   if (mounted !== open && (open || !motionOk())) setMounted(open)
-  useEffect(() => {
-    if (open || !mounted) return
-    const timer = setTimeout(() => setMounted(false), EXIT_MS)
-    return () => clearTimeout(timer)
-  }, [open, mounted])
+  useTimeout(() => setMounted(false), EXIT_MS, mounted && !open)
   return { mounted, leaving: mounted && !open }
 }
 

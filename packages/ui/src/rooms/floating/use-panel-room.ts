@@ -65,7 +65,7 @@ export const usePanelRoom = (
     roomBeforeOpening.current = null // only once: if the person returns to that room, it stays
     setNote(null)
     // If the person types in the open room while the call runs, that room stays.
-    const currentDraft = () => before && messageDraft(rooms, me, before.id).snapshot()
+    const currentDraft = () => before && messageDraft(rooms, me, before.id).state
     const draftBefore = currentDraft()
     rooms.projectRoom(repo).then(
       (answer) => stopped || showAnswer(answer, currentDraft() === draftBefore ? before : null),

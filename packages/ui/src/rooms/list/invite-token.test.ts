@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { createRoomsApi } from '../client/rooms-api'
+import { heldClient } from '../../../testing/held-client'
+import { engineRoomsApi } from '../client/rooms-api'
 import { inviteToken } from './invite-token'
 
 test.each([
-  [` ${createRoomsApi({} as never).inviteUrl('a/b+c')}\n`, 'a/b+c'],
+  [` ${engineRoomsApi(heldClient().client).inviteUrl('a/b+c')}\n`, 'a/b+c'],
   ['빵집 방이에요 (https://example.com/?join=abc)로 들어와요', 'abc'],
   ['https://example.com/?room=1', null],
   ['a'.repeat(31), null],

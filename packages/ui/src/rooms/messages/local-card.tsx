@@ -1,6 +1,7 @@
 import type { Approval, CardDecision } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { ApprovalCard, type OnRefused, useDecision } from '../../chat'
+import { useTimeout } from '../../kit'
 
 /** An approval that has no copy in the room after this time gets a card of its own. */
 const COPY_MS = 5000
@@ -28,10 +29,7 @@ export const LocalCard = ({ approval, onLocal, onRefused }: Props) => {
 /** An approval without a copy in the room, such as one that a background command requests after the AI has answered. */
 export const UncopiedCard = (props: Props) => {
   const [shown, setShown] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setShown(true), COPY_MS)
-    return () => clearTimeout(timer)
-  }, [])
+  useTimeout(() => setShown(true), COPY_MS)
   return (
     shown && (
       <div className="pt-4">

@@ -25,7 +25,7 @@ const start = () => {
     acks[index]?.()
     return vi.advanceTimersByTimeAsync(0)
   }
-  return { outbox, live, ack, entry: () => [...outbox.snapshot().values()][0] }
+  return { outbox, live, ack, entry: () => [...outbox.state.entries.values()][0] }
 }
 
 test('an unconfirmed message fails, goes again under its id, and leaves with the latest confirmation', async () => {

@@ -1,5 +1,6 @@
 import { clientMessageId, type RoomFileEntry, type RoomImage } from '@pelmoria/contract'
 import { desktopShell } from '../../boot/bridge'
+import { PageStore } from '../../kit'
 import { namesOf } from '../../unsaved'
 import type { LiveClient, Sent } from '../client/engine-live'
 import { type PutFile, putRoomFile } from '../client/put-room-file'
@@ -31,11 +32,9 @@ export interface OutboxEntry extends Draft {
 type Sender = Pick<LiveClient, 'send' | 'fileUploads'>
 
 /** The person's own messages until the room has confirmed them. Only a message's latest attempt changes its entry. */
-export class Outbox {
-  private entries: ReadonlyMap<string, OutboxEntry> = new Map()
+export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry> }> {
   private readonly attempts = new Map<string, number>()
   private readonly uploads = new Map<string, AbortController>()
-  private readonly listeners = new Set<() => void>()
 
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
@@ -48,24 +47,17 @@ export class Outbox {
     private readonly offline: () => boolean = () => !navigator.onLine,
     unsent: readonly Unsent[] = [],
   ) {
-    this.entries = new Map(unsent.map((text) => [text.id, { ...text, state: 'failed', try: 0 }]))
+    super({ entries: new Map(unsent.map((text) => [text.id, { ...text, state: 'failed', try: 0 }])) })
   }
-
-  snapshot = () => this.entries
 
   /**
    * The messages to store for the next start. Only their texts, since pictures and files would fill the page's storage.
    */
   unsent = (): Unsent[] =>
-    [...this.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {
+    [...this.state.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {
       const attached = namesOf(files?.picked ?? [], images?.length ?? 0)
       return { id, roomId, body, createdAt, ...(attached.length > 0 && { attached }) }
     })
-
-  subscribe = (listener: () => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
-  }
 
   /** Sends a message that has no files. */
   async sendDirect(live: Sender, roomId: string, body: string, images?: RoomImage[]): Promise<void> {
@@ -80,7 +72,7 @@ export class Outbox {
   }
 
   async retry(live: Sender, id: string): Promise<void> {
-    const entry = this.entries.get(id)
+    const entry = this.state.entries.get(id)
     if (!entry) return
     if (entry.files) await this.upload(live, id, entry, entry.files.picked)
     else
@@ -93,7 +85,7 @@ export class Outbox {
 
   /** Removes a message and aborts its upload. Returns false if there is none with that id. */
   drop(id: string): boolean {
-    const entry = this.entries.get(id)
+    const entry = this.state.entries.get(id)
     if (!entry) return false
     this.uploads.get(id)?.abort()
     this.remove(id, entry.try)
@@ -101,7 +93,8 @@ export class Outbox {
   }
 
   failPending = (): void => {
-    for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
+    for (const entry of this.state.entries.values())
+      if (entry.state === 'pending') this.fail(entry.id, entry.try)
   }
 
   /** Never earlier than the room's newest message, so that a message being sent is shown below it. */
@@ -181,23 +174,19 @@ export class Outbox {
   }
 
   private put(entry: OutboxEntry): void {
-    if (this.attempts.get(entry.id) === entry.try) this.publish(new Map(this.entries).set(entry.id, entry))
+    if (this.attempts.get(entry.id) === entry.try)
+      this.set({ entries: new Map(this.state.entries).set(entry.id, entry) })
   }
 
   private fail(id: string, attempt: number): void {
-    const entry = this.entries.get(id)
+    const entry = this.state.entries.get(id)
     if (entry?.try !== attempt) return
     this.put({ ...entry, state: 'failed', files: entry.files && { ...entry.files, progress: undefined } })
   }
 
   private remove(id: string, attempt: number): void {
-    if (this.entries.get(id)?.try === attempt)
-      this.publish(new Map([...this.entries].filter(([other]) => other !== id)))
-  }
-
-  private publish(entries: ReadonlyMap<string, OutboxEntry>): void {
-    this.entries = entries
-    for (const listener of this.listeners) listener()
+    if (this.state.entries.get(id)?.try === attempt)
+      this.set({ entries: new Map([...this.state.entries].filter(([other]) => other !== id)) })
   }
 }
 

@@ -40,7 +40,7 @@ export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string)
     draft.warn(attachedNames.missing(storageKey))
     draft.subscribe(() => {
       kept.set(draft.unsent())
-      const { files, pictures } = draft.snapshot()
+      const { files, pictures } = draft.state
       attachedNames.keep(
         storageKey,
         files.map(({ file }) => file),
@@ -65,13 +65,13 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
     const missing = storedMessages.flatMap(({ attached = [] }) => attached)
     if (missing.length > 0) {
       const draft = messageDraft(rooms, me, roomId)
-      const before = draft.snapshot()
+      const before = draft.state
       const withoutFiles = storedMessages.filter(({ attached }) => attached)
       draft.restore(...withoutFiles.map(({ body }) => body))
       draft.warn(UNSAVED_COPY.missing(missing))
-      const after = draft.snapshot()
+      const after = draft.state
       const undo = () => {
-        if (draft.snapshot() !== after) return // the person has begun to change it
+        if (draft.state !== after) return // the person has begun to change it
         draft.setText(before.text)
         draft.warn(before.error)
       }

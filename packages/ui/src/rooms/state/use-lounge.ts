@@ -1,5 +1,6 @@
 import type { Room, RoomChangeKind } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
+import { withoutOverlap } from '../../client/without-overlap'
 import type { RoomsApi } from '../client/rooms-api'
 import { initialOf } from './labels'
 
@@ -47,22 +48,14 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
   useEffect(() => {
     if (!rooms || !on) return
     let stopped = false
-    let running = false
-    let reloadNeeded = false
     /** One load at a time: each requests every room, and a busy team has a message every few seconds. */
-    const load = async () => {
-      reloadNeeded = true
-      if (running) return
-      running = true
-      while (reloadNeeded && !stopped) {
-        reloadNeeded = false
-        const loaded = await loadLounge(rooms).catch(() => null)
-        if (!stopped) setLounge(loaded)
-      }
-      running = false
-    }
-    load()
-    const stop = rooms.onChange(({ what }) => CHANGES.includes(what) && load())
+    const load = withoutOverlap(async () => {
+      if (stopped) return
+      const loaded = await loadLounge(rooms).catch(() => null)
+      if (!stopped) setLounge(loaded)
+    })
+    load('')
+    const stop = rooms.onChange(({ what }) => CHANGES.includes(what) && load(''))
     return () => {
       stopped = true
       stop()

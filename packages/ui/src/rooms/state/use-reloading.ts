@@ -1,10 +1,10 @@
-import type { Room, RoomChangeKind, Teammate } from '@pelmoria/contract'
+import type { Room, RoomChangeKind, RoomEvents, Teammate } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { followAnswer } from '../../client/follow-answer'
 import type { RoomsApi } from '../client/rooms-api'
 
 interface Reloading<Value> {
   value: Value
-  set: (value: Value) => void
   /** The error of the latest load; `value` then still holds the previous result. */
   error: string | null
   reload: () => void
@@ -29,42 +29,30 @@ export const useReloading = <Value>(
   const [state, setState] = useState({ value: initial, error: null as string | null, loaded: false })
   const latestLoad = useEffectEvent(load)
   const isWatched = useEffectEvent((kind: RoomChangeKind) => kinds.includes(kind))
-  const runRef = useRef<() => void>(undefined)
+  const following = useRef<{ reload: () => void }>(undefined)
 
   useEffect(() => {
     if (!enabled) return
-    let lastStarted = 0
-    let lastShown = 0
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const run = async () => {
-      clearTimeout(timer)
-      timer = undefined
-      const number = ++lastStarted
-      const result = await latestLoad().then(
-        (value) => ({ value, error: null }),
-        (error: Error) => ({ error: error.message }),
-      )
-      if (number < lastShown) return
-      lastShown = number
-      setState((last) => ({ ...last, ...result, loaded: true }))
-    }
-    runRef.current = run
-    run()
-    const stop = rooms.onChange((change) => {
-      if (isWatched(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId))
-        timer ??= setTimeout(run, COALESCE_MS)
-    })
+    const follower = followAnswer<Value, RoomEvents['rooms.changed']>(
+      { onEvent: rooms.onChange },
+      {
+        ask: () => latestLoad(),
+        changes: (change) =>
+          isWatched(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId),
+        burstMs: COALESCE_MS,
+      },
+      ({ answer, problem = null }) =>
+        setState((last) => ({ value: answer ?? last.value, error: problem, loaded: true })),
+    )
+    following.current = follower
     return () => {
-      lastShown = Number.POSITIVE_INFINITY
-      clearTimeout(timer)
-      runRef.current = undefined
-      stop()
+      following.current = undefined
+      follower.stop()
     }
   }, [rooms, roomId, enabled])
 
-  const reload = useCallback(() => runRef.current?.(), [])
-  const set = useCallback((value: Value) => setState((last) => ({ ...last, value })), [])
-  return { ...state, set, reload }
+  const reload = useCallback(() => void following.current?.reload(), [])
+  return { ...state, reload }
 }
 
 const LIST_CHANGES: RoomChangeKind[] = ['rooms', 'members', 'messages']

@@ -6,7 +6,8 @@ import {
   type RoomMember,
   type RoomMessageView,
 } from '@pelmoria/contract'
-import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useInterval, usePageStore, useSubscription, useTimeout, useWindowEvent } from '../../kit'
 import type { LiveClient } from '../client/engine-live'
 import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
@@ -45,16 +46,10 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   )
   const { cards, reloadCards } = useCards(rooms, roomId, live !== null, batch)
   const outbox = outboxOf(rooms, me, roomId)
-  const unsent = useSyncExternalStore(outbox.subscribe, outbox.snapshot)
+  const unsent = usePageStore(outbox).entries
 
-  useEffect(() => {
-    const timer = setInterval(members.reload, MEMBER_RELOAD_MS)
-    window.addEventListener('offline', outbox.failPending)
-    return () => {
-      clearInterval(timer)
-      window.removeEventListener('offline', outbox.failPending)
-    }
-  }, [members.reload, outbox])
+  useInterval(members.reload, MEMBER_RELOAD_MS)
+  useWindowEvent('offline', outbox.failPending)
 
   const views = useMemo(() => {
     const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
@@ -162,14 +157,9 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
     [live, roomId],
   )
   // Subscribe again when the members change: the person may have been removed and added back.
-  useEffect(
-    () =>
-      rooms.onChange((change) => {
-        if (change.what === 'members' && (change.roomId ?? roomId) === roomId)
-          setFailedSubscription(undefined)
-      }),
-    [rooms, roomId],
-  )
+  useSubscription(rooms.onChange, (change) => {
+    if (change.what === 'members' && (change.roomId ?? roomId) === roomId) setFailedSubscription(undefined)
+  })
   return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: isCurrent(left) }
 }
 
@@ -194,18 +184,11 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
   }, [rooms, roomId])
 
   // Try again: without its card nobody could decide the approval for which the AI waits.
-  useEffect(() => {
-    if (!live || failures === 0) return
-    const timer = setTimeout(reloadCards, CARDS_RETRY_MS)
-    return () => clearTimeout(timer)
-  }, [live, failures, reloadCards])
+  useTimeout(reloadCards, CARDS_RETRY_MS, live && failures)
 
-  useEffect(() => {
-    if (!live) return
-    return rooms.onChange((change) => {
-      if (change.what === 'approvals' && (change.roomId ?? roomId) === roomId) reloadCards()
-    })
-  }, [rooms, roomId, live, reloadCards])
+  useSubscription(live ? rooms.onChange : undefined, (change) => {
+    if (change.what === 'approvals' && (change.roomId ?? roomId) === roomId) reloadCards()
+  })
 
   useEffect(() => {
     const requestedIds = loads.current.requestedIds

@@ -1,8 +1,7 @@
-import { useEffect } from 'react'
 import { ACCOUNT_COPY } from '../../chat'
 import { changesAccounts } from '../../client/changes-accounts'
 import { useAnswer } from '../../client/use-answer'
-import { AccountIcon, Button, LoadingState, Notice, PlusIcon, Switch } from '../../kit'
+import { AccountIcon, Button, LoadingState, Notice, PlusIcon, Switch, useInterval } from '../../kit'
 import { Footnote, Section } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
 import { useAction } from '../use-action'
@@ -16,10 +15,7 @@ const ACCOUNTS_REFRESH_MS = 15_000
 /** The Claude logins. When one reaches its limit, conversations switch to another. */
 const AccountsSection = ({ client }: SectionProps) => {
   const { answer, problem, reload } = useAnswer(client, 'accounts.list', {}, changesAccounts)
-  useEffect(() => {
-    const timer = setInterval(reload, ACCOUNTS_REFRESH_MS)
-    return () => clearInterval(timer)
-  }, [reload])
+  useInterval(reload, ACCOUNTS_REFRESH_MS)
   const { shown, change } = useSetting(answer, reload)
   const { busy, note, run } = useAction(reload)
 

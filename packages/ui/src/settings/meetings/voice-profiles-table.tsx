@@ -11,15 +11,14 @@ import { PROFILES_COPY as COPY } from './texts'
 type Profiles = { profiles: VoiceProfileView[] }
 
 export const VoiceProfilesTable = ({ client }: { client: EngineClient }) => {
-  const { answer } = useAnswer(client, 'meeting.profiles', {})
-  const [changed, setChanged] = useState<Profiles>()
+  const { answer, set } = useAnswer(client, 'meeting.profiles', {})
   const [editing, setEditing] = useState<string>()
   const [question, setQuestion] = useState<Question>()
   const [problem, setProblem] = useState<string>()
-  const profiles = (changed ?? answer)?.profiles ?? []
+  const profiles = answer?.profiles ?? []
   const run = (call: Promise<Profiles>) => {
     setProblem(undefined)
-    call.then(setChanged, (error) => setProblem(errorText(error)))
+    call.then(set, (error) => setProblem(errorText(error)))
   }
   return (
     <Group title={COPY.title} lead={COPY.lead}>

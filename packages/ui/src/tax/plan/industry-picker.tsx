@@ -1,9 +1,9 @@
 import type { EngineClient, Industry, IndustrySearch } from '@pelmoria/contract'
 import { useCallback, useEffect, useState } from 'react'
 import { olderPc } from '../../client/older-pc'
+import { useLatest } from '../../client/use-latest'
 import { Button, fieldClass, Labelled, Notice, rovingList } from '../../kit'
 import { TAX_UI } from '../texts'
-import { useLatest } from './use-latest'
 
 const LEAST_QUERY = 2
 

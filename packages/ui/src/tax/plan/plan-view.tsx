@@ -1,9 +1,9 @@
 import type { EngineClient, TaxProfile, TaxState } from '@pelmoria/contract'
 import { useCallback, useState } from 'react'
+import { useLatest } from '../../client/use-latest'
 import { useLedgerChange } from '../use-ledger-change'
 import { ProfileForm } from './profile-form'
 import { TaxCurve } from './tax-curve'
-import { useLatest } from './use-latest'
 import { Year } from './year'
 
 const CURVE_RANGE = { from: 3_000_000, to: 10_000_000, step: 100_000 }
@@ -33,9 +33,14 @@ export const PlanView = ({ client, state, onState }: Props) => {
 }
 
 const Results = ({ client, profile }: { client: EngineClient; profile: TaxProfile }) => {
-  const plan = useLatest(useCallback(() => client.call('tax.plan', { profile }), [client, profile]))
+  const plan = useLatest(
+    useCallback(() => client.call('tax.plan', { profile }).catch(() => undefined), [client, profile]),
+  )
   const curve = useLatest(
-    useCallback(() => client.call('tax.curve', { profile, ...CURVE_RANGE }), [client, profile]),
+    useCallback(
+      () => client.call('tax.curve', { profile, ...CURVE_RANGE }).catch(() => undefined),
+      [client, profile],
+    ),
   )
   return (
     <>

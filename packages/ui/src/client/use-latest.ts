@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * The result of the latest `ask`, or undefined if it failed. A new function is called at once. Unlike `useAnswer`, this
- * keeps the previous result meanwhile, so that nothing flickers or collapses.
+ * The result of the latest `ask`. A new function is called at once. Unlike `useAnswer`, this keeps the previous result
+ * meanwhile and if the call fails, so that nothing flickers or collapses.
  */
 export const useLatest = <Answer>(ask: () => Promise<Answer> | undefined): Answer | undefined => {
   const [answer, setAnswer] = useState<Answer>()
@@ -10,7 +10,7 @@ export const useLatest = <Answer>(ask: () => Promise<Answer> | undefined): Answe
     let latest = true
     Promise.resolve(ask()).then(
       (next) => latest && setAnswer(next),
-      () => latest && setAnswer(undefined),
+      () => {},
     )
     return () => {
       latest = false

@@ -1,0 +1,21 @@
+import { useEffect, useEffectEvent } from 'react'
+
+/** Calls `run` after this time, unless `during` changes first. While that is falsy, no time runs. */
+export const useTimeout = (run: () => unknown, ms: number, during: unknown = true): void => {
+  const expire = useEffectEvent(run)
+  useEffect(() => {
+    if (!during) return
+    const timer = setTimeout(() => expire(), ms)
+    return () => clearTimeout(timer)
+  }, [ms, during])
+}
+
+/** Calls `run` again and again after this time, while `on`. */
+export const useInterval = (run: () => unknown, ms: number, on = true): void => {
+  const tick = useEffectEvent(run)
+  useEffect(() => {
+    if (!on) return
+    const timer = setInterval(() => tick(), ms)
+    return () => clearInterval(timer)
+  }, [ms, on])
+}
