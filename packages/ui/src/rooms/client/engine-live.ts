@@ -139,6 +139,8 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     },
     send,
     pending: () => [...waiters.values()].flat().length,
+    older: async (roomId: string, before: string) =>
+      (await client.call('rooms.live.older', { roomId, before })).messages,
     fileUploads: (roomId: string, messageId: string, files: RoomFileRequest[]) =>
       client.call('rooms.live.fileUploads', {
         roomId,

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
-import { heldClient } from '../../../testing/held-client'
-import { engineRoomsApi } from '../client/rooms-api'
+import { createRoomsApi } from '../client/rooms-api'
 import { inviteToken } from './invite-token'
 
 test.each([
-  [` ${engineRoomsApi(heldClient().client).inviteUrl('a/b+c')}\n`, 'a/b+c'],
+  [` ${createRoomsApi({} as never).inviteUrl('a/b+c')}\n`, 'a/b+c'],
   ['빵집 방이에요 (https://example.com/?join=abc)로 들어와요', 'abc'],
   ['https://example.com/?room=1', null],
   ['a'.repeat(31), null],

@@ -5,6 +5,7 @@ import type { RoomsApi } from '../client/rooms-api'
 
 export type LiveRooms = ReadonlyMap<string, LiveRoomEntry>
 
+const subscribeToNothing = () => () => {}
 const NOBODY: string[] = []
 const NOBODY_ONLINE: ReadonlySet<string> = new Set()
 
@@ -12,9 +13,11 @@ const NOBODY_ONLINE: ReadonlySet<string> = new Set()
  * The live client, or null while it is unavailable. After an outage it is a new object, so that hooks subscribe again.
  */
 export const useLive = ({ live }: RoomsApi): LiveClient | null => {
-  const generation = useSyncExternalStore(live.onFailed, () => (live.failed() ? null : live.generation()))
+  const generation = useSyncExternalStore(live?.onFailed ?? subscribeToNothing, () =>
+    !live || live.failed() ? null : live.generation(),
+  )
   return useMemo(() => {
-    if (generation === null) return null
+    if (!live || generation === null) return null
     return generation > 0 ? { ...live } : live
   }, [live, generation])
 }
