@@ -23,7 +23,7 @@ export default defineConfig({
   plugins: [react(), tailwind(), firstScreenBeforeFiles],
   resolve: {
     alias: {
-      // Its version for browsers decodes "&amp;" with `innerHTML`, which an installed app forbids.
+      // The package's version for browsers decodes "&amp;" with `innerHTML`, which an installed app forbids.
       'decode-named-character-reference': fileURLToPath(
         import.meta.resolve('decode-named-character-reference'),
       ),

@@ -27,7 +27,7 @@ export async function pack(built, out, settings) {
   await mkdir(out, { recursive: true })
   const stage = await mkdtemp(path.join(out, 'stage-'))
   try {
-    await layOut(path.join(stage, 'pelmoria'), built, settings)
+    await createInstallation(path.join(stage, 'pelmoria'), built, settings)
     const options = { cwd: stage, env: { ...process.env, COPYFILE_DISABLE: '1' } } // keeps macOS from adding "._" files
     if (!(await run('tar', ['-c', '-z', '-f', `../${name}`, 'pelmoria'], options))) {
       throw new Unable('The archive could not be made; the reason stands above.')
@@ -65,7 +65,7 @@ export const publicHalf = (key) =>
  * @param {string} built
  * @param {ReleaseSettings} settings
  */
-async function layOut(installation, built, { version, feed, key }) {
+async function createInstallation(installation, built, { version, feed, key }) {
   const folder = path.join(installation, 'versions', version)
   const resources = path.join(folder, 'resources')
   await cp(built, resources, { recursive: true, filter: (file) => !file.endsWith('.map') })

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { APP_IDS } from '@pelmoria/contract'
-import { readyMeetings } from '@pelmoria/stand-ins/speech'
+import { prepareMeetings } from '@pelmoria/stand-ins/speech'
 import { GUIDE_OFF } from '../test/support/guide-off'
 import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
@@ -20,7 +20,7 @@ const TICKS_PER_SECOND = 100
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const screen = await VirtualScreen.open()
 const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
-await readyMeetings(path.join(folder, 'data')) // Otherwise installing the meetings app would download its models.
+await prepareMeetings(path.join(folder, 'data')) // Otherwise installing the meetings app would download its models.
 
 /** The fields of /proc/ID/stat from the parent's id on; empty if the process has ended. */
 const statOf = (id: string): string[] => {

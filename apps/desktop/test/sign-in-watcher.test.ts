@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { fillJs, VAULT_WORLD } from '../src/main/browser/page-scripts'
-import { CAPTURE_JS, FORM_SHOWN_JS } from '../src/main/browser/page-scripts/capture'
+import { CAPTURE_JS, FORM_AGAIN_JS } from '../src/main/browser/page-scripts/capture'
 import { drivenSites, SITE } from './support/driven-site'
 
 const openSite = drivenSites()
@@ -61,12 +61,12 @@ test.each([
 test('a sign-in without a form is reported, while the page sees nothing of the watcher', async () => {
   const { page, inWorld, report } = await watch(`<div id="f">${FIELDS}
     <b role="button" onclick="fetch('/api').then((answer) => answer.text()).then(() => f.hidden = true)">go</b></div>`)
-  expect([await inWorld(CAPTURE_JS), await inWorld(FORM_SHOWN_JS)]).toEqual(['busy', true])
+  expect([await inWorld(CAPTURE_JS), await inWorld(FORM_AGAIN_JS)]).toEqual(['busy', true])
   await typeLogin(page)
   expect(await page.evaluate('Object.keys(window).filter((name) => name.includes("pmx"))')).toEqual([])
   await page.click('b')
   expect(await report).toMatchObject({ how: 'spa', password: 'salt' })
-  expect(await inWorld(FORM_SHOWN_JS)).toBe(false)
+  expect(await inWorld(FORM_AGAIN_JS)).toBe(false)
 })
 
 test('a link can be the button, and a password that is shown as text stays one', async () => {

@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import path from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { conversation, meetingPrograms, readyMeetings, type Turn } from '@pelmoria/stand-ins/speech'
+import { conversation, meetingPrograms, prepareMeetings, type Turn } from '@pelmoria/stand-ins/speech'
 import { createEngine } from '../src/assembly/create-engine'
 import { meetingModels } from '../src/meeting/models/catalog'
 import { ModelManager, meetingModelFile } from '../src/meeting/models/model-manager'
@@ -26,7 +26,7 @@ const MINUTE: Turn[] = [
 
 const dataDir = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(dataDir, { recursive: true, force: true }))
-const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
+const [programs] = await Promise.all([meetingPrograms(dataDir), prepareMeetings(dataDir)])
 const engine = createEngine({
   dataDir,
   pcId: 'pc',

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
-import { conversation, meetingPrograms, readyMeetings } from '@pelmoria/stand-ins/speech'
+import { conversation, meetingPrograms, prepareMeetings } from '@pelmoria/stand-ins/speech'
 import { createEngine } from '../src/assembly/create-engine'
 import { resampleToRate } from '../src/meeting/resample'
 
@@ -17,7 +17,7 @@ const collectGarbage: () => void = runInNewContext('gc')
 
 const dataDir = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(dataDir, { recursive: true, force: true }))
-const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
+const [programs] = await Promise.all([meetingPrograms(dataDir), prepareMeetings(dataDir)])
 const engine = createEngine({
   dataDir,
   pcId: 'pc',

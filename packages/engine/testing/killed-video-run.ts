@@ -5,7 +5,7 @@ import type { FlowNode } from '@pelmoria/contract'
 import { fileIndex } from '../src/image/jobs/job-index'
 import { readJob } from '../src/image/jobs/video-job'
 import { fetchThrough } from '../src/image/models/model-fetch'
-import { CLOUD_MODELS } from '../src/image/models/model-list'
+import { FLOW_MODELS } from '../src/image/models/model-list'
 import { planRun } from '../src/image/run/plan-run'
 import { startRun } from '../src/image/run/start-run'
 import { runPc } from './run-pc'
@@ -26,7 +26,7 @@ const NODES: Record<string, FlowNode> = {
 const index = fileIndex(path.join(cwd, 'video-jobs.json'))
 const ask = fetchThrough(providers)
 const pc = runPc({
-  ...{ models: CLOUD_MODELS, pollMs: 10, dbFile: path.join(cwd, 'engine.db') },
+  ...{ models: FLOW_MODELS, pollMs: 10, dbFile: path.join(cwd, 'engine.db') },
   fetch: async (url, init) => {
     const answer = await ask(url, init)
     if (init?.method === 'POST') killAt('taken')
@@ -55,8 +55,8 @@ const dueUsd = () => pc.spend.todayWith([]) - pc.spend.today()
 
 const leftUsd = { booked: pc.spend.today(), due: dueUsd() }
 const graph = { nodes: [NODES[what] as FlowNode], edges: [] }
-const { steps, prices, usd } = await planRun({ cwd, graph, models: CLOUD_MODELS, hasKey: () => true })
-if (step) pc.spend.promise({ runId: 'killed', sessionKey: 'chat' }, steps)
+const { steps, prices, usd } = await planRun({ cwd, graph, models: FLOW_MODELS, hasKey: () => true })
+if (step) pc.spend.reserve({ runId: 'killed', sessionKey: 'chat' }, steps)
 killAt('promised')
 const { done } = startRun(
   {

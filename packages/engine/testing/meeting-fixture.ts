@@ -5,7 +5,7 @@ import type { EngineClient, EngineEvent, MeetingView } from '@pelmoria/contract'
 import {
   conversation,
   meetingPrograms,
-  readyMeetings,
+  prepareMeetings,
   type Turn,
   writeSpeechModels,
 } from '@pelmoria/stand-ins/speech'
@@ -40,7 +40,7 @@ export const meetingFolder = (dataDir = tempFolder()): string => {
 /** A data folder with models and environment, and the programs that an engine needs to process meetings there. */
 export const readyFolder = async (): Promise<[dataDir: string, programs: Partial<EngineWorld>]> => {
   const dataDir = meetingFolder()
-  const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
+  const [programs] = await Promise.all([meetingPrograms(dataDir), prepareMeetings(dataDir)])
   return [dataDir, { ...programs, meetingThreads: 1 }]
 }
 

@@ -24,7 +24,7 @@ const dial = async (path: string, firstMessage: string) => {
 /** A device's socket whose other end echoes every message, in place of the host. */
 const bareEcho = async () => {
   const announced = new Promise<string>((resolve) =>
-    pc.relay.intercept(({ road, text }, { pass }) => (road === 'control' ? resolve(text) : pass(text))),
+    pc.relay.intercept(({ kind, text }, { pass }) => (kind === 'control' ? resolve(text) : pass(text))),
   )
   const device = await dial(`/v1/connect/${paired.relayHostId}`, encodeRelayAuth(paired.relayToken))
   const { connId, connTicket } = JSON.parse(await announced)

@@ -13,9 +13,9 @@ const { port1, port2 } = new MessageChannel()
 const send = port1.postMessage.bind(port1)
 
 /**
- * Sends a message to the window, which reads nothing else. It goes as text, because the browser would unpack an object
- * as a whole, and foreign scripts can put millions of objects into one. They cannot reach this port. `document.open`
- * removes listeners but not ports.
+ * Sends a message to the window through the only port that it reads. Foreign scripts cannot reach this port, and
+ * `document.open` does not close it. The message goes as text: the browser would unpack an object as a whole, and
+ * foreign scripts can put millions of objects into one.
  */
 export const postToHost = (message: object) => {
   let values = 0

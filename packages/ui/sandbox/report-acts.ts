@@ -15,7 +15,10 @@ const isRepeat = readerOf('repeat')
 
 const report = (type: string, key?: string) => postToHost({ source: 'pelmoria-acts', type, key })
 
-/** Call it before the foreign script runs, and after `document.open`, which removes all listeners. */
+/**
+ * Reports the person's clicks and keys in this frame. Call it before the foreign script runs, and after
+ * `document.open`, which removes all listeners.
+ */
 export const reportActs = () => {
   // Not "click" or "submit": scripts can make the browser dispatch those as trusted events. `isTrusted` itself cannot
   // be faked.

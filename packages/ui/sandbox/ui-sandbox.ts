@@ -27,8 +27,8 @@ const reportHeight = () => {
 }
 
 const addFailureLine = failureLine('이 화면의 일부가 동작하지 않았어요: ')
-const showFailure = (what: string) => {
-  addFailureLine(what)
+const showFailure = (message: string) => {
+  addFailureLine(message)
   reportHeight()
 }
 

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { MeetingView } from '@pelmoria/contract'
-import { conversation, readyMeetings, wavOf } from '@pelmoria/stand-ins/speech'
+import { conversation, prepareMeetings, wavOf } from '@pelmoria/stand-ins/speech'
 import { StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
@@ -26,7 +26,7 @@ export const openMeetingApplication = async (heard: Float32Array = TWO_VOICES) =
   const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
   const microphone = path.join(folder, 'microphone.wav')
   writeFileSync(microphone, wavOf(heard))
-  const [screen] = await Promise.all([VirtualScreen.open(), readyMeetings(path.join(folder, 'data'))])
+  const [screen] = await Promise.all([VirtualScreen.open(), prepareMeetings(path.join(folder, 'data'))])
   const application = new StartedApplication(
     folder,
     {

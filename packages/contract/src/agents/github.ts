@@ -1,4 +1,4 @@
-/** The GitHub program of this PC and its logins. */
+/** The GitHub CLI of this PC and its logins. */
 export interface GithubStatus {
   installed: boolean
   /** GitHub's web address. */

@@ -10,7 +10,7 @@ export interface SetupItem extends ToolState {
    * "run": the engine installs it. "dialog": it opens the system's installer. "manual": only the person can install it.
    */
   how: 'run' | 'dialog' | 'manual'
-  /** The command that installs it, as the person reads it. */
+  /** The command that installs the program, as the person reads it. */
   command: string | null
   note: string | null
 }

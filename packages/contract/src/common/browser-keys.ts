@@ -5,7 +5,7 @@ export interface KeyPress {
   ctrlKey: boolean
   metaKey: boolean
   altKey: boolean
-  /** The window in which a real event happened. */
+  /** The event's window, which tells whether this is a Mac. */
   view?: { navigator: { platform: string } } | null
 }
 

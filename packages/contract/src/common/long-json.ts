@@ -13,8 +13,8 @@ class TextPieces {
 }
 
 /**
- * Joins the pieces of a text. A long text stays in pieces and is typed as a string although it is none: use it only in
- * an answer that leaves the process as JSON, where it becomes one.
+ * Joins the pieces of a text. A long text becomes an object that turns into a string only as JSON, so use this only in
+ * answers that leave the process as JSON.
  */
 export const joinedInJson = (pieces: readonly string[]): string => {
   const length = pieces.reduce((sum, piece) => sum + piece.length, 0)

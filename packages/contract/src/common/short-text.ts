@@ -6,9 +6,7 @@ export const cut = (text: string, length: number): string =>
 export const clip = (text: string, length: number): string =>
   text.length <= length ? text : `${cut(text, length)}…`
 
-/**
- * Replaces each half surrogate pair with "\uFFFD": URLs cannot encode it, and programs such as Codex refuse it in JSON.
- */
+/** Replaces each lone surrogate with "\uFFFD": URLs cannot encode it, and programs such as Codex refuse it in JSON. */
 export const wellFormed = (text: string): string => text.replace(/\p{Cs}/gu, '\uFFFD')
 
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ')

@@ -60,7 +60,7 @@ export interface SiteEmbed extends PageBox {
   url: string
 }
 
-/** An element and its box in the document. */
+/** An element, given by its offset in the HTML, and its box in the document. */
 export interface ElementBox extends PageBox {
   at: number
 }

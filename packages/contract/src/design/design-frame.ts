@@ -38,7 +38,7 @@ export interface FrameComment {
   text: string
   ts: number
   region?: FrameRegion
-  /** The element's offset; null when the element no longer exists. */
+  /** The commented element's offset in the file; null when the element no longer exists. */
   at?: number | null
 }
 

@@ -74,7 +74,8 @@ export interface DeckLayout {
 }
 
 /**
- * A whole deck in one reply. Pictures beyond 64 MiB in total keep their file paths; "slides.frames" has no such limit.
+ * A whole deck in one reply. Its pictures are data URLs, up to 64 MiB in total; the others keep their file paths.
+ * "slides.frames" has no such limit.
  */
 export interface DeckRead extends DeckMeta {
   frames: DesignFrame[]

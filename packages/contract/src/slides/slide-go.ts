@@ -8,7 +8,7 @@ export interface SlideGo {
   deck: string
   /** Index among the shown slides. -1 asks the receiver to send its own position. */
   index: number
-  /** The slide's file name, since an AI may have changed the deck after one of the windows opened. */
+  /** The slide's file name. Its index may differ between the windows after an AI has changed the deck. */
   name?: string
   /** The build step within the slide. */
   step: number

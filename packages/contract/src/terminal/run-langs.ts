@@ -17,6 +17,7 @@ const RUN_LANGS: Readonly<Record<string, Runner>> = {
   batch: 'cmd',
 }
 
+/** The shell that runs a code block in this language; undefined if it cannot be run. */
 export const runLang = (lang: string): Runner | undefined => {
   const name = lang.toLowerCase()
   return Object.hasOwn(RUN_LANGS, name) ? RUN_LANGS[name] : undefined

@@ -38,14 +38,14 @@ export const fieldNameProblem = (name: string): string | null => {
   return RESERVED_FIELD.test(name) ? VAULT_COPY.reserved(name) : null
 }
 
-export const isSecretNote = (note: string): boolean =>
+export const isValidSecretNote = (note: string): boolean =>
   note !== '' && note.length <= 200 && isVisibleText(note)
 
 /** All problems of an input, in the order in which they are shown. */
 export const secretInputProblems = (input: SecretInput, isNew: boolean): string[] =>
   [
     secretNameProblem(input.name),
-    input.note && !isSecretNote(input.note) && VAULT_COPY.note,
+    input.note && !isValidSecretNote(input.note) && VAULT_COPY.note,
     ...(input.kind === 'login' ? loginProblems(input) : tokenProblems(input)),
     isNew && input.fields.some(({ value }) => !value) && VAULT_COPY.empty,
   ].filter((problem): problem is string => !!problem)

@@ -1,4 +1,4 @@
-import { fieldNameProblem, isSecretNote, secretNameProblem } from './secret-input'
+import { fieldNameProblem, isValidSecretNote, secretNameProblem } from './secret-input'
 
 /** An agent's request to the person to add a secret to the vault. */
 export interface SecretRequest {
@@ -28,5 +28,5 @@ export const secretRequestOf = (value: unknown): SecretRequest | null => {
   if (!Array.isArray(fields) || fields.length < 1 || fields.length > 8) return null
   if (!fields.every(isField) || new Set(fields).size < fields.length) return null
   if (note === undefined) return { name, kind, fields }
-  return typeof note === 'string' && isSecretNote(note) ? { name, kind, fields, note } : null
+  return typeof note === 'string' && isValidSecretNote(note) ? { name, kind, fields, note } : null
 }

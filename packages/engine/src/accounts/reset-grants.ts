@@ -58,7 +58,7 @@ const grantOf = (entry: unknown): ResetGrant | null => {
   }
 }
 
-/** Reads the offered limit resets from the vendor's answer about a login; null if it offers none. */
+/** Reads the limit resets that the vendor offers a login, under the code name "cedar_ember". Null if it offers none. */
 export const resetStatusOf = (answer: unknown): ResetStatus | null => {
   const status: unknown = fields(answer).cedar_ember
   if (!isRecord(status) || typeof status.eligible !== 'boolean') return null

@@ -47,7 +47,7 @@ export class ClaudeJobs {
   }
 }
 
-/** The questions that other areas may ask. Tests replace the answers. */
+/** The one-shot runs of the Claude program that other areas may request. Tests replace them. */
 export type AgentJobs = Pick<
   ClaudeJobs,
   'writeBrief' | 'readMail' | 'readCard' | 'askSide' | 'askCopilot' | 'judgeCode'

@@ -3,7 +3,7 @@ import { answerOf, type JobAnswer } from './job-answer'
 
 const SMALL_MODEL = 'haiku'
 
-/** One turn without tools, settings files or hooks. Unless the prompt is verbatim, "@path" in it attaches that file. */
+/** One turn without tools, settings files or hooks. `verbatimPrompts`: "@path" in the prompt attaches no file. */
 export const PROMPT_ONLY = {
   tools: [],
   settingSources: [],

@@ -2,7 +2,7 @@ import type { AgentError } from './agent'
 
 const ACCOUNT_ERRORS: readonly string[] = ['rate_limit', 'authentication_failed', 'oauth_org_not_allowed']
 const LIMIT_NOTICE = /^You've hit your (session|weekly|usage|5-hour) limit\b/i
-/** The maximum length of such a notice. A longer text is an agent's answer that quotes one. */
+/** The maximum length of a limit notice. A longer text is an agent's answer that quotes one. */
 const LONGEST_NOTICE = 300
 
 /**

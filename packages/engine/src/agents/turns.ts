@@ -25,7 +25,7 @@ export class Turn {
     readonly messageId: string = randomUUID(),
   ) {}
 
-  /** Whether the text alone may be too long for a service. */
+  /** Whether the text alone may be too long for a model. */
   get isLong(): boolean {
     return this.text.length >= LONG
   }

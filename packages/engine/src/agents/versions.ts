@@ -1,7 +1,7 @@
 /** A version as numbers to compare. The fourth makes a pre-release lower than its release. */
 const parseVersion = (version: string): number[] | undefined => {
-  const [, major, minor, patch, trial] = /^(\d+)\.(\d+)\.(\d+)(-)?/.exec(version) ?? []
-  return major === undefined ? undefined : [Number(major), Number(minor), Number(patch), trial ? -1 : 0]
+  const [, major, minor, patch, prerelease] = /^(\d+)\.(\d+)\.(\d+)(-)?/.exec(version) ?? []
+  return major === undefined ? undefined : [Number(major), Number(minor), Number(patch), prerelease ? -1 : 0]
 }
 
 /** Whether `version` is at least `needed`; undefined if it cannot be read. */

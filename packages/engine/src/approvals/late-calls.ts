@@ -24,7 +24,7 @@ const TAG = 'late-call:'
 /** Tags the turn in which an allowed late call may run. */
 export const lateCallTag = (approvalId: string): string => TAG + approvalId
 
-export const lateCallOf = (tag: string | null | undefined): string | null =>
+export const lateCallApprovalId = (tag: string | null | undefined): string | null =>
   tag?.startsWith(TAG) ? tag.slice(TAG.length) : null
 
 /**

@@ -70,7 +70,7 @@ const processes: SecretHolder = {
   mentions: /\bMiniDump/i,
 }
 
-/** The clipboard counts only for some time after a copy from the vault. */
+/** The clipboard counts as secret only for some time after a copy from the vault. */
 const clipboard: SecretHolder = {
   printers: [[/^(?:xclip|xsel|wl-paste|gcb|copyq|gpaste-client|cliphist)$/, always]],
   mentions: /clipboard|pbpaste|pyperclip|klipper/i,

@@ -104,7 +104,7 @@ export interface EngineWorld
   nudge?(): void
 }
 
-/** In the repository, four folders above this file. The built engine is at the same depth. */
+/** The plugin in the repository. The same path works in the built engine, which is at the same depth as this file. */
 const defaultHarnessDir = () => fileURLToPath(new URL('../../../../plugins/pelmoria', import.meta.url))
 
 /** Makes tests independent of the time of day and of the memory that other tests use. */

@@ -34,7 +34,7 @@ export const runAreas = (
   }
   let stopping = false
   return {
-    call: callWith(mergeHandlers(areas.flatMap(({ methods = [] }) => methods)), assembly.before),
+    call: createCall(mergeHandlers(areas.flatMap(({ methods = [] }) => methods)), assembly.before),
     onEvent: events.onEvent,
     async start() {
       log('engine.start', null, { pcId })
@@ -70,7 +70,7 @@ const checkOrders = (assembly: Assembly): void => {
 }
 
 /** Names and params may come from any page or phone, so each handler checks its params. */
-const callWith = (methods: HandlerTable, before: Assembly['before']): EngineClient['call'] =>
+const createCall = (methods: HandlerTable, before: Assembly['before']): EngineClient['call'] =>
   async function call(method, params) {
     const handler = methods.get(method)
     if (!handler) throw new Error(`unknown method: ${String(method)}`)

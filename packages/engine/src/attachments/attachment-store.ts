@@ -76,7 +76,7 @@ export class AttachmentStore {
     return { id, mediaType }
   }
 
-  read(id: unknown): ImageInput | null {
+  readImage(id: unknown): ImageInput | null {
     const image = this.findImage(id)
     return image && { mediaType: image.mediaType, data: readFileSync(image.path, 'base64') }
   }

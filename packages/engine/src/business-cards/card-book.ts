@@ -50,8 +50,8 @@ export class CardBook {
       {
         store: this.store,
         keys: () => this.keys.get(),
-        clova: (request) => this.read(() => this.clova(request)),
-        claude: (image) => this.read(() => this.claude(image)),
+        clova: (request) => this.read(() => this.askClova(request)),
+        claude: (image) => this.read(() => this.askClaude(image)),
         log: (kind, detail) => this.core.log(kind, null, detail),
       },
       params,
@@ -71,7 +71,7 @@ export class CardBook {
     return answer
   }
 
-  private clova(request: ClovaRequest): Promise<CardReading> {
+  private askClova(request: ClovaRequest): Promise<CardReading> {
     const { cardsClova, cardOcrOrigin: origin } = this.needs.world
     return (
       cardsClova?.(request) ??
@@ -79,7 +79,7 @@ export class CardBook {
     )
   }
 
-  private claude(image: CardImage): Promise<CardAnswer> {
+  private askClaude(image: CardImage): Promise<CardAnswer> {
     mkdirSync(this.folder, { recursive: true })
     return this.needs.readCard({ image, cwd: this.folder })
   }

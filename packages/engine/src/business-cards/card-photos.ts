@@ -17,7 +17,7 @@ export interface PendingScan extends PhotoFile {
   reader: CardReader
 }
 
-/** The files of the book: scans that wait to be saved in "pending", the photos of saved cards in "images". */
+/** Stores the photos: unsaved scans in "pending", those of saved cards in "images". */
 export class CardPhotos {
   private readonly pendingDir: string
   private readonly imagesDir: string
@@ -61,7 +61,7 @@ export class CardPhotos {
     }
   }
 
-  /** Moves the scan over the photo of that name. */
+  /** Replaces the photo `name` with the scan. */
   replaceImage({ file }: PendingScan, name: string): void {
     renameWithRetrySync(file, this.preparePath(name))
   }

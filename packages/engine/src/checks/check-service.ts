@@ -28,7 +28,7 @@ export class CheckService {
   private readonly reader: DeclaredReader
   private readonly eventStarts: EventStarts
   private jobs = NO_JOBS
-  /** For each check that depends on the projects' files, its content when the runner last got it. */
+  /** By check id, the content that the runner last got. Only for checks that depend on the projects' files. */
   private readonly changeKeys = new Map<string, string>()
   private pollTimer: Timer | null = null
   private running = false
@@ -46,6 +46,7 @@ export class CheckService {
     return this.runner.busy
   }
 
+  /** Ends the runs and proposals that remain from the last engine. */
   closeLeftovers(): void {
     this.runner.closeLeftovers()
   }

@@ -21,7 +21,7 @@ const MODULES: Record<string, unknown> = {
 interface Registry {
   /** Sorted by id. */
   checks: CheckDefinition[]
-  /** One line for each invalid module. It is left out. */
+  /** One line for each invalid module. Such a module is left out. */
   errors: string[]
 }
 

@@ -1,5 +1,5 @@
 import type { EndedTurnStatus, MessageMeta, ThreadState } from '@pelmoria/contract'
-import { followsOthers, isWatched, lateCallOf, stricter, type TurnOrigin } from '../approvals'
+import { followsOthers, isWatched, lateCallApprovalId, stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
 import { folderExists, type ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
@@ -152,7 +152,7 @@ export class CoordinatorService {
   turnEnded(conversation: Conversation, end: TurnEnd): void {
     const { key } = conversation
     // A tool call that the person allowed late starts a turn of its own. It still counts as the thread's work.
-    const isLateCall = lateCallOf(end.tag) !== null && !isWatched(end.network)
+    const isLateCall = lateCallApprovalId(end.tag) !== null && !isWatched(end.network)
     const id = end.tag?.match(THREAD_TAG)?.[1]
     const thread = isLateCall ? this.store.ofConversation(key) : id && this.store.get(id)
     if (!thread || thread.key !== key || thread.removedAt !== null || thread.coordinator === null) return

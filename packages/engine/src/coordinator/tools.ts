@@ -39,7 +39,7 @@ export interface ComputerWork {
   ): Promise<ToolResult>
 }
 
-/** The tools with which the conversation with this key hands out work and asks the owner. */
+/** The tools with which a coordinator hands out work and asks the owner. */
 export const coordinatorMcpFor = (
   service: Pick<CoordinatorService, 'start' | 'send' | 'list' | 'report'>,
   key: string,

@@ -112,8 +112,8 @@ export class Drives {
   }
 
   private checkDrive(drive: string, folder: string): DriveCheck {
-    const present = this.checks.get(drive)
-    if (present && performance.now() < present.until) return present
+    const cached = this.checks.get(drive)
+    if (cached && performance.now() < cached.until) return cached
     const began = performance.now()
     const finishCheck = (responds: boolean): boolean => {
       check.until = responds ? performance.now() + FRESH_MS : 0

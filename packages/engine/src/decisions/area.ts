@@ -40,7 +40,7 @@ export const decisionsArea = (core: Core, needs: DecisionsNeeds) => {
     seat,
     placeOf: (key) => sessions.placeOf(key),
     projects: () => projects.list(),
-    aside: (id, on) => pm.questions.aside(id, on),
+    setAside: (id, on) => pm.questions.setAside(id, on),
     pmElsewhere: (projectId) => pm.isManagedElsewhere(projectId),
   })
   const nudger = new Nudger({

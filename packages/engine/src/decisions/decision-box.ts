@@ -26,7 +26,7 @@ interface BoxDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>
   projects(): Pick<Project, 'id' | 'name'>[]
   seat(projectId: string): PmSeatBrief | null
   /** Informs the project manager that the person has set its question aside, or has taken that back. */
-  aside(approvalId: string, on: boolean): void
+  setAside(approvalId: string, on: boolean): void
   pmElsewhere(projectId: string): boolean
 }
 
@@ -105,7 +105,7 @@ export class DecisionBox {
    * The number of open decisions. Reads only the database: every project list calls this, and it must not load
    * conversations.
    */
-  open(): number {
+  openCount(): number {
     const now = this.deps.clock.now()
     return this.pending().filter(({ approval }) => isOpen(this.stateOf(approval, now))).length
   }
@@ -142,13 +142,13 @@ export class DecisionBox {
   }
 
   dismiss(id: unknown, on: unknown): boolean {
-    const { clock, emit, log, aside } = this.deps
+    const { clock, emit, log, setAside } = this.deps
     const approval = this.findPending(id)
     if (!approval || typeof on !== 'boolean') return false
     const key = keyOf(approval.id)
     this.statements.dismiss.run(key, on ? clock.now() : null)
     log('nudge.dismissed', null, { key, on })
-    if (approval.tool === PM_ASK_TOOL) aside(approval.id, on)
+    if (approval.tool === PM_ASK_TOOL) setAside(approval.id, on)
     emit({ type: 'nudge.changed' })
     return true
   }
@@ -182,6 +182,7 @@ export class DecisionBox {
     return morningDigest(here, at, handled ?? 0)
   }
 
+  /** Whether this is a question of a project manager that runs only on the main PC, and this PC is another one. */
   private mainOnly({ tool }: Approval, projectId: string | null): boolean {
     return tool === PM_ASK_TOOL && projectId !== null && this.deps.pmElsewhere(projectId)
   }

@@ -11,7 +11,7 @@ const NUDGE_TIMES = [
 const NUDGE_AFTER_MS = 2 * HOUR_MS
 /** How many times the same set of decisions is pushed. */
 const REPEATS = 2
-const MORNING_RECHECK_MS = 10 * 60_000
+const MORNING_LOOK_MS = 10 * 60_000
 /** If the PC slept through the briefing time for longer than this, the morning card is skipped. */
 const MORNING_LATE_MS = HOUR_MS / 2
 const HHMM = /^([01]\d|2[0-3]):([0-5]\d)$/
@@ -69,7 +69,7 @@ export class Nudger {
   private armPush(): void {
     const at = nextNudgeTime(this.deps.clock.now())
     this.pushAlarm.set(at, () => {
-      this.logFailure(() => this.push(slotId(at)))
+      this.tryReminder(() => this.push(slotId(at)))
       this.armPush()
     })
   }
@@ -80,11 +80,11 @@ export class Nudger {
    */
   private armMorning(since: number): void {
     const at = this.briefingTimeOn(since)
-    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_RECHECK_MS), () => {
+    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_LOOK_MS), () => {
       const now = this.deps.clock.now()
       const due = this.briefingTimeOn(now)
       if (since <= due && due <= now && now - due <= MORNING_LATE_MS) {
-        this.logFailure(() => this.morningAt(dayId(due)))
+        this.tryReminder(() => this.morningAt(dayId(due)))
       }
       this.armMorning(now)
     })
@@ -134,7 +134,7 @@ export class Nudger {
   }
 
   /** Logs an error of one reminder, so that the next ones still run. */
-  private logFailure(remind: () => void): void {
+  private tryReminder(remind: () => void): void {
     try {
       remind()
     } catch (error) {

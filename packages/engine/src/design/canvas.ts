@@ -29,8 +29,8 @@ const MAX_FRAMES = 40
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * The frames that the canvas shows, at most `MAX_FRAMES`, in their order. If there are more, those changed on the
- * latest days are chosen.
+ * The names of the frames that the canvas shows, in their order. Of more than `MAX_FRAMES`, those with the oldest
+ * changes are left out. Changes of one day count as equally old.
  */
 const shownNames = (dir: string, names: string[]): string[] => {
   if (names.length <= MAX_FRAMES) return names

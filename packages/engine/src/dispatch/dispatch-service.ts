@@ -31,20 +31,23 @@ export interface DispatchCalls {
 }
 
 export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps) => {
-  const link = () => {
+  const requireCentral = () => {
     if (!enabled()) throw new Error(DISPATCH_OFF)
     if (!central) throw new Error(NO_NETWORK)
     return central
   }
   const callForOrder = async (op: string, params: object): Promise<DispatchOrder> => {
-    const order = orderOf(fields(await link().call(op, params)))
+    const order = orderOf(fields(await requireCentral().call(op, params)))
     if (!order) throw new Error('pelmoria-network: no order in the answer')
     return order
   }
 
   const calls: DispatchCalls = {
     // Listing alone does not start the central process if it has never run.
-    list: async () => toDispatchView(link().running || hasState() ? await link().call('list') : {}),
+    async list() {
+      const central = requireCentral()
+      return toDispatchView(central.running || hasState() ? await central.call('list') : {})
+    },
     async order(agent, action, args) {
       const checked = checkOrder(action, args)
       if (typeof agent !== 'string') throw new Error('refused: no agent')
@@ -57,13 +60,13 @@ export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps
       log('dispatch.resend', null, { from, order: order.id })
       return order
     },
-    alerts: async () => alertsOf(await link().call('alerts')),
+    alerts: async () => alertsOf(await requireCentral().call('alerts')),
   }
 
   const handlers: Handlers<DispatchMethods> = {
     'dispatch.list': calls.list,
     'dispatch.pairCode': async () => {
-      const answer = fields(await link().call('pair_code'))
+      const answer = fields(await requireCentral().call('pair_code'))
       const [code, central] = [answer.code, answer.central].map(text)
       const expiresAt = finite(answer.expires_at)
       if (!code || !central || expiresAt === undefined) {
@@ -74,12 +77,12 @@ export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps
     },
     'dispatch.answer': async ({ agent, allow }) => {
       const answer = { agent, allow: allow === true }
-      await link().call('answer', answer)
+      await requireCentral().call('answer', answer)
       log('dispatch.answer', null, answer)
       return { ok: true }
     },
     'dispatch.revoke': async ({ agent }) => {
-      await link().call('revoke', { agent })
+      await requireCentral().call('revoke', { agent })
       log('dispatch.revoke', null, { agent })
       return { ok: true }
     },

@@ -78,8 +78,8 @@ export class WatchedFolder {
     const { live } = this
     const { cwd, dir, changed } = this.options
     if (!live) return
-    // A folder that is deleted and created again within one clock tick has the same identity. Its deletion was reported
-    // under its own name, though.
+    // A folder deleted and created again within one clock tick keeps its identity. Its deletion is still reported,
+    // under the folder's own name.
     const stale = !this.isCurrent(live) || name === basename(live.target)
     if (live.target === dir) {
       if (stale) this.start(false)

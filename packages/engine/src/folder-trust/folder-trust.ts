@@ -21,13 +21,12 @@ const isWatchedStart = ({ kind, origin, isThread, turn }: StartingConversation):
   isOwn(kind) && isWatched(origin) && !isThread && (turn?.tag ?? null) === null
 
 /**
- * Stores for which folders the person has allowed the settings to run hooks and the like. Asks again when these
- * settings change.
+ * Stores the person's consent to what a folder's settings run, such as hooks. Asks again when these settings change.
  */
 export class FolderTrust {
   /** The hash of the settings that the person has declined, by conversation. */
   private readonly declined = new Map<string, string>()
-  /** The open approval cards: what closes each card, and the folder that it is about. */
+  /** The folder of each open approval card, by the controller that closes the card. */
   private readonly openCards = new Map<AbortController, string>()
 
   constructor(

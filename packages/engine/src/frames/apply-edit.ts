@@ -66,6 +66,7 @@ const elementSplices = (raw: string, element: SourceElement, edits: ElementEdit[
     if ('text' in edit) splices.set('text', [setText(raw, element, edit.text)])
     if ('src' in edit) splices.set('src', setPicture(raw, element, edit.src))
     else if (!('text' in edit) || edit.text.includes(TYPED_BREAK)) {
+      // A text needs a style only to show its typed line breaks.
       style = withDeclarations(style, declarationsFor(edit))
       splices.set('style', [setAttribute(element, 'style', style)])
     }

@@ -23,12 +23,12 @@ export class EditHistory {
    * Goes one step back and returns the text to write. Null if there is no step, or if someone else has changed the
    * file.
    */
-  stepBack(path: string, current: string): string | null {
+  take(path: string, current: string): string | null {
     return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** Goes one step forward again. Otherwise like `stepBack`. */
-  stepForward(path: string, current: string): string | null {
+  /** Goes one step forward again. Otherwise like `take`. */
+  retake(path: string, current: string): string | null {
     return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 

@@ -59,7 +59,7 @@ const writeEdits = (
   return { frame: place.frame(name, written) }
 }
 
-/** Returns the text that replaces the file's current one, or null. */
+/** Returns the text to write, or null if there is nothing to undo or redo. */
 type HistoryStep = (path: string, current: string) => string | null
 
 /** Writes the text of one undo or redo step. `revert` restores the history if the file could not be written. */
@@ -100,21 +100,11 @@ export const batchFrame: typeof writeEdits = (place, history, name, base, edits)
 }
 
 export const undoFrame = (place: FramePlace, history: EditHistory, name: string): FrameUndoResult => {
-  const { frame, done } = stepFrame(
-    place,
-    name,
-    history.stepBack.bind(history),
-    history.stepForward.bind(history),
-  )
+  const { frame, done } = stepFrame(place, name, history.take.bind(history), history.retake.bind(history))
   return { frame, undone: done }
 }
 
 export const redoFrame = (place: FramePlace, history: EditHistory, name: string): FrameRedoResult => {
-  const { frame, done } = stepFrame(
-    place,
-    name,
-    history.stepForward.bind(history),
-    history.stepBack.bind(history),
-  )
+  const { frame, done } = stepFrame(place, name, history.retake.bind(history), history.take.bind(history))
   return { frame, redone: done }
 }

@@ -68,7 +68,7 @@ export const driveQuery = (query: string): string => {
 
 export const searchFiles = async (api: GoogleApiHandle, query: string, max = 20): Promise<DriveFile[]> => {
   const q = driveQuery(query)
-  const members = {
+  const parameters = {
     q,
     pageSize: pageSize(max, 100),
     fields: `files(${FIELDS})`,
@@ -77,7 +77,7 @@ export const searchFiles = async (api: GoogleApiHandle, query: string, max = 20)
     ...ALL_DRIVES,
     includeItemsFromAllDrives: true,
   }
-  return (await json<{ files?: DriveFile[] }>(api, FILES + queryOf(members))).files ?? []
+  return (await json<{ files?: DriveFile[] }>(api, FILES + queryOf(parameters))).files ?? []
 }
 
 export const readFile = async (

@@ -68,17 +68,17 @@ export const postOptions = (body: unknown): RequestOptions => ({
   body: JSON.stringify(body),
 })
 
-/** An upload: the resource as JSON, then its bytes. */
+/** An upload request: the metadata as JSON, then the content. */
 export const multipart = (
   boundary: string,
-  resource: unknown,
+  metadata: unknown,
   type: string,
   bytes: Buffer,
 ): RequestOptions => ({
   method: 'POST',
   headers: { 'content-type': `multipart/related; boundary=${boundary}` },
   body: new Blob([
-    `--${boundary}\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n${JSON.stringify(resource)}\r\n`,
+    `--${boundary}\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n${JSON.stringify(metadata)}\r\n`,
     `--${boundary}\r\nContent-Type: ${type}\r\n\r\n`,
     bytes as Buffer<ArrayBuffer>,
     `\r\n--${boundary}--`,

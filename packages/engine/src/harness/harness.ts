@@ -97,7 +97,7 @@ export class Harness {
   }
 
   /** The folder from which the Claude program can install the plug-in, or null. */
-  get market(): string | null {
+  get marketplace(): string | null {
     return this.dir && folderWith(path.resolve(this.dir, '../..'), '.claude-plugin/marketplace.json')
   }
 
@@ -135,7 +135,7 @@ export class Harness {
       if ((await this.graphify.updateGraphify()) === 'absent') await this.graphify.autoInstallGraphify()
     }
     const absent = claudePathOrNull(claude) && (await this.terminal.refreshTerminal(claude)) === 'absent'
-    if (absent && this.enabled && this.market !== null) {
+    if (absent && this.enabled && this.marketplace !== null) {
       const { ok } = await this.terminal.installTerminal(claude)
       log('harness.autoInstall', { tool: 'terminal-plugin', ok })
     }

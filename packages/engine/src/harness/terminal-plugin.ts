@@ -8,7 +8,7 @@ const TERMINAL_PLUGIN = 'pelmoria@pelmoria'
 
 interface TerminalDeps extends UpkeepDeps {
   /** The system's own plug-in and the marketplace that offers it. Null if the folder is missing. */
-  folders(): { dir: string | null; market: string | null }
+  folders(): { dir: string | null; marketplace: string | null }
 }
 
 /** Installs and updates this application's plug-in in the Claude program that the person uses in a terminal. */
@@ -18,24 +18,24 @@ export class TerminalPlugin {
   /** If the installed plug-in is read from another folder, points it to this application's folder. */
   async refreshTerminal(claude: FindClaude): Promise<'absent' | 'failed' | 'current' | 'repointed'> {
     const { programs, log, folders } = this.deps
-    const { dir, market } = folders()
-    if (dir === null || market === null) return 'absent'
+    const { dir, marketplace } = folders()
+    if (dir === null || marketplace === null) return 'absent'
     const list = await programs.run(claude(), ['plugin', 'list', '--json'])
     const plugins = list.code === 0 ? parseJson(list.stdout) : undefined
     if (plugins === undefined) return 'failed'
     const plugin = records(plugins).find(({ id }) => id === TERMINAL_PLUGIN)
     if (!plugin) return 'absent'
     if (realPath(plugin.readFromFolder) === realPath(dir)) return 'current'
-    const { code } = await this.addMarketplace(claude, market)
+    const { code } = await this.addMarketplace(claude, marketplace)
     log('harness.autoUpdate', { tool: 'terminal-plugin', code })
     return code === 0 ? 'repointed' : 'failed'
   }
 
   async installTerminal(claude: FindClaude): Promise<Outcome> {
     const { programs, log, folders } = this.deps
-    const { market } = folders()
-    if (market === null) return { ok: false, message: HARNESS_COPY.noMarketplace }
-    const added = await this.addMarketplace(claude, market)
+    const { marketplace } = folders()
+    if (marketplace === null) return { ok: false, message: HARNESS_COPY.noMarketplace }
+    const added = await this.addMarketplace(claude, marketplace)
     const last =
       added.code === 0 ? await programs.run(claude(), ['plugin', 'install', TERMINAL_PLUGIN]) : added
     log('harness.installTerminal', { code: last.code })
@@ -43,8 +43,8 @@ export class TerminalPlugin {
     return { ok: false, message: lastLine(last.stderr) || lastLine(last.stdout) }
   }
 
-  private addMarketplace(claude: FindClaude, market: string) {
-    return this.deps.programs.run(claude(), ['plugin', 'marketplace', 'add', market])
+  private addMarketplace(claude: FindClaude, marketplace: string) {
+    return this.deps.programs.run(claude(), ['plugin', 'marketplace', 'add', marketplace])
   }
 }
 

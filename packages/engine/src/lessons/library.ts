@@ -44,7 +44,7 @@ const readLessons = async (dir: string, read: (name: string) => string | null): 
 
 const openLessons = (dir: string) => readLessons(dir, (name) => openLesson(dir, name))
 
-/** The newest open lessons, oldest first, whatever their names and sizes. */
+/** The newest open lessons, oldest first. Unlike `openLessons`, includes files with unusual names or sizes. */
 export const pendingLessons = async (dir: string): Promise<PendingLesson[]> => {
   const read = (name: string) => (name.endsWith('.md') ? ifOpen(readIn(dir, LESSONS + name)) : null)
   const lessons = await readLessons(dir, read)

@@ -7,7 +7,7 @@ import { linkOnTheWay, replaceFile, writeFileDurableSync } from '../core'
 /** Whether no existing component of the path is a symbolic link. */
 export const noLink = (dir: string, file: string): boolean => !linkOnTheWay(dir, path.join(dir, file))
 
-/** Reads a file. Null for a link, for anything but a regular file, and for every failure. */
+/** Reads a file. Null for a link, for anything but a regular file, for one above `maxBytes`, and for every failure. */
 export const readIn = (dir: string, file: string, maxBytes = Number.POSITIVE_INFINITY): string | null => {
   if (!noLink(dir, file)) return null
   try {

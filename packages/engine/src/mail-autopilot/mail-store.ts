@@ -127,6 +127,7 @@ export class MailStore {
     return this.run(update, { ...patch, accountId, messageId, from, to, now, version: version ?? null }) === 1
   }
 
+  /** Marks mails as new again if the last run of the engine ended while reading them. Returns their number. */
   resetReading(): number {
     return this.run(
       `UPDATE mail_item SET state = 'new', updated_at = ? WHERE state = 'reading'`,

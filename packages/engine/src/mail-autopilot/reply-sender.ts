@@ -110,6 +110,7 @@ export class ReplySender {
 
   private markSent(item: MailItem, sentId: string): void {
     const { store, deps } = this.context
+    // For a sent reply, `draftId` is the id of the sent message.
     store.move(item, 'sending', 'sent', { approvalId: null, draftId: sentId, error: null })
     // Makes the mail tab reload an open thread, which still shows the draft.
     deps.emit({ type: 'mailbox.changed' })

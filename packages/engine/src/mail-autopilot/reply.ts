@@ -10,7 +10,7 @@ export const draftHash = (body: string): string => sha256(body)
 export const replySubject = (subject: string): string =>
   /^\s*re\s*:/i.test(subject) ? subject.trim() : `Re: ${subject.trim()}`
 
-/** Takes recipients, subject and thread from the mail's headers, never from the AI's answer. */
+/** The raw reply mail. `to` and `subject` must come from the mail's headers, never from the AI's answer. */
 export const replyRaw = (
   { payload }: GmailMessage,
   reply: { from: string; to: string; subject: string; body: string },

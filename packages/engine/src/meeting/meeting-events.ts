@@ -22,7 +22,7 @@ export const createMeetingEvents = ({ store, emit, log, recordedSec, endLive }: 
     return meetingView({ ...record, durationSec }, store.hasAudio(record.id))
   }
 
-  const changed = (record: MeetingRecord): MeetingView => {
+  const emitChanged = (record: MeetingRecord): MeetingView => {
     const { id, status, durationSec, error } = record
     if (status !== 'recording') endLive(id)
     const before = lastStatus.get(id)
@@ -35,11 +35,11 @@ export const createMeetingEvents = ({ store, emit, log, recordedSec, endLive }: 
 
   return {
     view,
-    changed,
+    emitChanged,
     recovered(record: MeetingRecord): void {
       lastStatus.set(record.id, record.status)
       log('meeting.recovered', { id: record.id, durationSec: Math.round(record.durationSec) })
-      changed(record)
+      emitChanged(record)
     },
     removed(id: string): void {
       lastStatus.delete(id)

@@ -77,6 +77,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
     startWorker: speech.startLiveWorker,
     modelReady: speech.liveReady,
     async ask({ meetingId, prompt }) {
+      // The AI works in this folder if the meeting has no project folder.
       const emptyDir = path.join(store.dirOf(meetingId), 'copilot')
       mkdirSync(emptyDir, { recursive: true })
       const { projectId = null } = store.getOrThrow(meetingId)
@@ -86,7 +87,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
     now,
     log,
   })
-  const emitRecord = events.changed
+  const emitRecord = events.emitChanged
   const recorder = createMeetingRecorder({
     store,
     models: meetingModels(),

@@ -264,6 +264,7 @@ export class MeetingStore {
     return record
   }
 
+  /** Reads the meeting's file again if that has failed before. */
   private withDetail(record: MeetingRecord): MeetingRecord {
     return this.readErrors.has(record.id) ? this.loadDetail(record) : record
   }
@@ -307,7 +308,7 @@ export class MeetingStore {
   }
 }
 
-/** Returns when all meetings are loaded. */
+/** Loads all meetings before it returns; `openMeetingStore` lets other work run in between. */
 export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore => {
   const store = new MeetingStore(options)
   Array.from(store.load())

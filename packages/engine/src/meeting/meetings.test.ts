@@ -10,7 +10,12 @@ import {
 } from 'node:fs'
 import path from 'node:path'
 import { writeUv } from '@pelmoria/stand-ins/python'
-import { conversation, meetingSttScript, readyMeetings, writeSpeechModels } from '@pelmoria/stand-ins/speech'
+import {
+  conversation,
+  meetingSttScript,
+  prepareMeetings,
+  writeSpeechModels,
+} from '@pelmoria/stand-ins/speech'
 import { expect, onTestFinished, vi } from 'vitest'
 import {
   audioOf,
@@ -76,7 +81,7 @@ test('a voice that was named in one meeting has its name in the next, also after
 test('the live transcript follows the recording, and the copilot answers from it in the right folder', async () => {
   const askCopilot = vi.fn<NonNullable<EngineWorld['askCopilot']>>(async () => ({ ok: true, text: '답' }))
   const dataDir = meetingFolder()
-  await readyMeetings(dataDir)
+  await prepareMeetings(dataDir)
   const { call, events, fileOf } = await startMeetings(dataDir, {
     meetingSttScript: meetingSttScript(),
     askCopilot,

@@ -142,7 +142,7 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
 
   /** Saves the record and updates its minutes. A failure to write the minutes does not undo the change. */
   const saveWithMinutes = (before: MeetingRecord, changed: MeetingRecord) => ({
-    meeting: events.changed(writeToMinutes(before, store.save(changed))),
+    meeting: events.emitChanged(writeToMinutes(before, store.save(changed))),
   })
 
   const saveNames = (before: MeetingRecord, change: (profiles: VoiceProfileStore) => MeetingRecord) => {
@@ -174,7 +174,7 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
     },
     'meeting.setProject': ({ id, projectId }) => {
       const record = { ...meetingOf(id), projectId: parseMeetingProjectId(projectId) ?? undefined }
-      return { meeting: events.changed(store.save(record)) }
+      return { meeting: events.emitChanged(store.save(record)) }
     },
     'meeting.nameSpeaker': (p) => {
       const [speaker, choice, record] = [parseSpeaker(p.speaker), parseNameChoice(p.as), doneMeeting(p.id)]
@@ -226,7 +226,7 @@ const storageMethods = ({ store, events, recorder, processor, log }: MethodDeps)
       const id = requireIdle(parseMeetingId(p.id))
       store.deleteAudio(id)
       log('meeting.audioDeleted', { id })
-      events.changed(store.getOrThrow(id))
+      events.emitChanged(store.getOrThrow(id))
       return OK
     },
     'meeting.delete': ({ id }) => {

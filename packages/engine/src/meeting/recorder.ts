@@ -46,7 +46,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     return active
   }
 
-  const emitted = (record: MeetingRecord): MeetingRecord => {
+  const emitAndReturn = (record: MeetingRecord): MeetingRecord => {
     emitRecord(record)
     return record
   }
@@ -70,7 +70,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       durationSec,
       ...extra,
     }
-    return emitted(store.saveOrKeep(record, { error: 'meeting_disk_write_failed' }))
+    return emitAndReturn(store.saveOrKeep(record, { error: 'meeting_disk_write_failed' }))
   }
 
   const restartSilenceAlarm = (recording: Recording): void => {
@@ -98,7 +98,7 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
         throw error
       }
       restartSilenceAlarm(active)
-      return emitted(record)
+      return emitAndReturn(record)
     },
 
     /** Adds a chunk of audio. Returns false when the chunk was sent before. */
@@ -139,8 +139,8 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       const hint = numClusters === null ? undefined : { numClustersHint: numClusters }
       if (active?.id === id) return finish(recordingFor(id, device), hint)
       let record = store.getOrThrow(id)
-      if (record.status === 'recording') record = emitted(store.recover(id))
-      return hint && record.status === 'recorded' ? emitted(store.save({ ...record, ...hint })) : record
+      if (record.status === 'recording') record = emitAndReturn(store.recover(id))
+      return hint && record.status === 'recorded' ? emitAndReturn(store.save({ ...record, ...hint })) : record
     },
 
     flushForQuit(): void {

@@ -46,8 +46,8 @@ export const untrustedSocket = (
   if (platform === 'win32' || uid === undefined) return null
   const folder = path.dirname(socket)
   return (
-    (path.basename(folder).startsWith(SHARED_FOLDER) ? untrustedFolder(folder, uid) : null) ??
-    untrustedSocketFile(socket, uid)
+    (path.basename(folder).startsWith(SHARED_FOLDER) ? folderError(folder, uid) : null) ??
+    socketFileError(socket, uid)
   )
 }
 
@@ -55,14 +55,14 @@ export const untrustedSocket = (
  * Returns why the socket's folder cannot be trusted, or null. It replaces a home folder whose path is too long, and is
  * in /tmp, where any user can create it.
  */
-const untrustedFolder = (folder: string, uid: number): string | null => {
+const folderError = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)
   if (!stats) return `no folder ${folder}`
   if (!stats.isDirectory()) return `${folder} is not a folder`
   return ownerError(folder, stats, uid) ?? accessError(folder, stats)
 }
 
-const untrustedSocketFile = (socket: string, uid: number): string | null => {
+const socketFileError = (socket: string, uid: number): string | null => {
   const stats = statsOf(socket)
   if (!stats) return `no socket ${socket}`
   return stats.isSocket() ? ownerError(socket, stats, uid) : `${socket} is not a socket`

@@ -53,6 +53,7 @@ export const runMailbox = async ({
     signal.throwIfAborted()
     return result
   }
+  /** Waits. Rejects as soon as the loop is stopped. */
   const pause = (ms: number) =>
     bounded(new Promise<void>(() => {}), { ms, signal, clock }).catch((end) => {
       if (!(end instanceof TimedOut)) throw end

@@ -90,7 +90,7 @@ export class NetworkDaemon {
 
 export const NETWORK_SERVER = 'pelmoria-network'
 
-/** The program as a tool server for agents. It does not deliver messages, since the application does. */
+/** The pelmoria-network program as a tool server for agents. The application delivers the messages. */
 export const networkMcpServers = (
   bin: string,
   home: string,

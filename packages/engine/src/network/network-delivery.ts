@@ -46,6 +46,7 @@ export class NetworkDelivery {
     if (this.deps.daemon.installed && !this.timer) this.updateLoopsRegularly()
   }
 
+  /** Updates the mailboxes now instead of at the next scan. */
   refresh(): void {
     if (this.timer) this.updateLoops()
   }
@@ -132,14 +133,14 @@ export class NetworkDelivery {
       const msgId = conversation.receive(
         inbox.text,
         senders,
-        this.isOwn(conversation, inbox, mailbox.address),
+        this.isFromOwnPcs(conversation, inbox, mailbox.address),
       )
       this.unconfirmed.set(agentSessionId, { msgId, ids: inbox.messages.flatMap(({ id }) => id ?? []) })
     }
   }
 
   /** Whether every message comes from one of the person's own computers. */
-  private isOwn(conversation: Conversation, inbox: DaemonInbox, address: string | null): boolean {
+  private isFromOwnPcs(conversation: Conversation, inbox: DaemonInbox, address: string | null): boolean {
     const account = this.deps.account()
     const isLinked = isLinkedToAccount(inbox, account)
     if (!isLinked && inbox.sameAccount.length > 0) {

@@ -76,7 +76,7 @@ export class OfficeService {
   }
 
   /** With null as the project, hides or shows everything. */
-  hide(projectId: string | null, hidden: boolean): void {
+  setHidden(projectId: string | null, hidden: boolean): void {
     const { settings, log } = this.deps
     if (projectId === null) settings.set(HIDE_ROOM, String(hidden))
     else {

@@ -15,7 +15,7 @@ export interface ProjectDeps extends ViewDeps {
   }
   pm: ViewDeps['pm'] & { setSeat(projectId: string, key: string | null): boolean }
   /** The number of decisions that wait for the person. */
-  decisions: { open(): number }
+  decisions: { openCount(): number }
   /** Starts to build the knowledge graph of a new project. */
   buildGraph(projectId: string, folder: string): void
   log: Log
@@ -64,7 +64,7 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
     'project.list': async () => {
       const views = await Promise.all(projects.list().map((project) => projectView(deps, project)))
       for (const view of views) if (!view.missing) projects.storeFolderMark(view)
-      return { projects: views, decisions: deps.decisions.open() }
+      return { projects: views, decisions: deps.decisions.openCount() }
     },
     'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),
     'project.remove': async ({ id }) => {

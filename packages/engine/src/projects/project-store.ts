@@ -179,7 +179,7 @@ const toProject = (row: ProjectRow): Project => ({
 })
 
 /**
- * Whether the project's folder is this one. Compares real paths, since the folder may have become a link.
+ * Whether the project's folder `dir` is the folder `real`. Compares real paths, since `dir` may have become a link.
  * `path.relative` ignores case on Windows.
  */
 const leadsTo = (dir: string, real: string): boolean =>

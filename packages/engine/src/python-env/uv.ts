@@ -45,11 +45,15 @@ export const uvSteps = (uv: string, root: string, platform = process.platform) =
       args: ['venv', '--no-config', '--managed-python', '--python', version, '--clear', join(root, 'env')],
       env,
     }),
-    /** `from` are extra uv arguments that choose a variant of the packages. */
-    install: (label: string, packages: readonly string[], from: readonly string[] = []): InstallStep => ({
+    /** `variantArgs` are uv arguments that choose a variant of the packages. */
+    install: (
+      label: string,
+      packages: readonly string[],
+      variantArgs: readonly string[] = [],
+    ): InstallStep => ({
       label,
       cmd: uv,
-      args: ['pip', 'install', '--no-config', '--python', python, ...from, ...packages],
+      args: ['pip', 'install', '--no-config', '--python', python, ...variantArgs, ...packages],
       env,
     }),
   }

@@ -45,7 +45,7 @@ export class ReceivedWork {
   resume(): void {
     for (const row of this.lostWork()) this.reports.store(row, 'interrupted', NO_ANSWER)
     for (const row of this.rows.asked.all())
-      if (row.card && this.deps.approvals.get(row.card)) this.applyDecision(row, row.card)
+      if (row.card && this.deps.approvals.get(row.card)) this.awaitDecision(row, row.card)
   }
 
   /** Reports work whose conversation was removed, since its turn will not end. */
@@ -117,14 +117,14 @@ export class ReceivedWork {
     if (!card) return
     log('approval.requested', card.sessionKey, { id: card.id, tool: card.tool })
     emit({ type: 'approval.requested', approval: card })
-    this.applyDecision(row, card.id)
+    this.awaitDecision(row, card.id)
   }
 
   /**
    * Waits for the person's decision and applies it. If that fails, the row stays "asked", and the next start tries
    * again.
    */
-  private async applyDecision(row: ReceivedRow, card: string): Promise<void> {
+  private async awaitDecision(row: ReceivedRow, card: string): Promise<void> {
     const { status } = await this.deps.approvals.waitFor(card)
     if (this.stopSignal.aborted) return
     try {

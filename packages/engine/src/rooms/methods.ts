@@ -57,7 +57,7 @@ export const roomLiveMethods = (server: RoomServer | undefined): Handlers<RoomLi
       return live().send(roomId, p.body, id, { images, files })
     },
     'rooms.live.fileUploads': ({ roomId, messageId, files }) => {
-      const asked = fileRequests(files)
+      const asked = checkFileRequests(files)
       return live().fileUploads(uuid(roomId), uuid(messageId), asked)
     },
     'rooms.live.fileUrl': ({ roomId, messageId, index }) => {
@@ -110,7 +110,7 @@ const parseWatch = (watch: LiveWatch): LiveWatch => {
   }
 }
 
-const fileRequests = (files: RoomFileRequest[]): RoomFileRequest[] => {
+const checkFileRequests = (files: RoomFileRequest[]): RoomFileRequest[] => {
   if (!Array.isArray(files) || files.length < 1 || files.length > ROOM_FILE_MAX) refuse('bad_files')
   return files.map((file) =>
     isText(file?.name, 4096) && isCount(file.size, ROOM_FILE_BYTES) && isText(file.type, 255)

@@ -92,11 +92,12 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return dropHeld(this, msgId)
   }
 
-  /** See `Conversation`. */
+  /** Lowers the trust in the agent's running work after it has read content of that origin. */
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void {
     makeOriginStricter(this, origin, agentId)
   }
 
+  /** Gives a held message a less trusted origin. */
   raiseHeld(msgId: string, network: TurnOrigin): void {
     this.queue.makeOriginStricter(msgId, network)
   }

@@ -32,8 +32,8 @@ export const RESTART_NOTE =
   '[pelmoria 메모: 앱이 다시 시작되면서 이 대화에서 돌던 하위 에이전트·워크플로·백그라운드 명령과 예약해 둔 깨우기가 모두 끊겼어요. 그때 승인을 기다리던 도구는 사용자가 거절한 게 아니에요. 끊긴 자리부터 이어서 해 주세요.]\n\n'
 
 /**
- * Added to `RESTART_NOTE` for Claude, which restores the jobs of "CronCreate" with its record. They have to be created
- * again: `WakePlans` counts only such jobs, and keeps an idle child alive for them.
+ * Added to `RESTART_NOTE` for Claude, which restores the jobs of "CronCreate" with its session. The agent has to create
+ * them again: `WakePlans` counts only jobs created since the restart, and keeps an idle child alive for them.
  */
 export const LEFT_CRON_JOBS_NOTE =
   '[CronCreate로 정해 둔 일은 남아 있을 수 있어요. 이어 가려면 CronList로 찾아 지운 다음 다시 만드세요.]\n\n'

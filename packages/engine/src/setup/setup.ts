@@ -21,8 +21,8 @@ const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
 const CLAUDE_MIN = '2.0.60'
 
 /**
- * Whether the Claude program can run agents. A launcher left behind by a version manager for Node.js may not start at
- * all.
+ * Whether the Claude program starts and is new enough to run agents. A launcher left behind by a Node.js version
+ * manager may not start.
  */
 const runsAgents = ({ installed, version }: ToolState): boolean =>
   installed && isAtLeast(version, CLAUDE_MIN) !== false

@@ -131,7 +131,7 @@ export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutlin
       slide.file = entryStatus(path.join(place.dir, slide.name))?.ino
   }
   // The slides contain only the names of their pictures. Add the state of the picture files, so that a changed picture
-  // changes the key.
+  // changes `themeKey`.
   const pictures = fileStates(place.dir, pictureFiles(cwd, place.dir))
   const styles = JSON.stringify([place.theme, place.tokens, ...(pictures.length > 0 ? [pictures] : [])])
   return {

@@ -43,7 +43,8 @@ export class ShellLine {
   /** Whether the line contains typed text, to which further typing would be added. */
   private hasTypedText = false
   /**
-   * Whether the shell reads a line and will report its end. Until then, Return may only have picked an entry of a menu.
+   * Whether the shell is reading a line and will report its end. Without such a report, Return may only have picked an
+   * entry of a menu.
    */
   private willReportLineEnd = false
   /** Whether the shell has read its keys one by one, as for editing a line. */

@@ -83,7 +83,7 @@ export class TerminalShells {
     return this.shellInSlot(sessionKey, 0)?.view
   }
 
-  /** The current folder of the main shell, if the system reports it. */
+  /** The current folder of the main shell, as a list of one. Empty if the system does not report it. */
   async folders(sessionKey: string): Promise<string[]> {
     const pty = this.shellInSlot(sessionKey, 0)?.process
     return pty ? workingFolders(pty.pid) : []

@@ -109,6 +109,7 @@ export const loginOperations = (
       if (!body) throw new Error(VAULT_STORE_COPY.closed)
       const storedLogin = loginsFor(body, origin, username).find((login) => login.id === id)
       if (!storedLogin) throw new Error(VAULT_STORE_COPY.missing)
+      // A field without a value keeps the stored one.
       const fields = storedLogin.fields.map(({ name, type }) => ({
         name,
         type,
@@ -135,7 +136,7 @@ export const loginOperations = (
       return true
     },
 
-    /** Removes the site from the never-save list. Returns whether it was on it. */
+    /** Removes the site from the never-save list. Returns whether the list contained it. */
     askAgain(origin: string): boolean {
       const { body, save } = files.openForEdit()
       if (!body.neverSave?.includes(origin)) return false

@@ -43,7 +43,7 @@ export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCop
   }
 }
 
-/** Removes copies that remained after a crash. Each copy has a small file with its path in `tmpRoot`. */
+/** Removes the script copies that a crash has left. A small file in `tmpRoot` holds the path of each. */
 export const removeLeftCopies = (tmpRoot: string): void =>
   ignoreErrors(() => {
     const notes = path.join(tmpRoot, 'copies')

@@ -46,7 +46,7 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
   }
 }
 
-/** "github-oauth.json": the token of the team link. */
+/** The file "github-oauth.json" with the GitHub token that the person granted for team rooms. */
 export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToken => ({
   exists: () => existsSync(file),
   ready: async () => sealer.ready?.(),
@@ -59,7 +59,7 @@ export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToke
   clear: () => rmSync(file, { force: true }),
 })
 
-/** "cards-ocr.json": the text recognition service of the business-card reader. */
+/** Stores the access key of the business-card reader's text recognition service, encrypted, in "cards-ocr.json". */
 export const safeStorageCardKeys = (file: string, sealer: Sealer): CardKeys => ({
   exists: () => existsSync(file),
   ready: async () => sealer.ready?.(),

@@ -13,22 +13,22 @@ interface WorkFilesNeeds {
 
 /** The documents, whiteboards, sheets and timelines in a conversation's folder. */
 export const workFilesArea = ({ emit, clock }: Core, { sessions }: WorkFilesNeeds) => {
-  const boards = new Map([['doc', new FolderBoards({ emit, clock, dirOf: docsDir, event: 'doc.changed' })]])
+  const watchers = new Map([['doc', new FolderBoards({ emit, clock, dirOf: docsDir, event: 'doc.changed' })]])
   for (const kind of WORK_KINDS) {
     const event = (sessionKey: string) => ({ type: 'work.changed', sessionKey, kind }) as const
-    boards.set(kind, new FolderBoards({ emit, clock, dirOf: (cwd) => workDir(cwd, kind), event }))
+    watchers.set(kind, new FolderBoards({ emit, clock, dirOf: (cwd) => workDir(cwd, kind), event }))
   }
   return {
     methods: [
-      workFileMethods({ sessions, watch: (folder, key, cwd) => boards.get(folder)?.watch(key, cwd) }),
+      workFileMethods({ sessions, watch: (folder, key, cwd) => watchers.get(folder)?.watch(key, cwd) }),
     ],
     sessionHooks: {
       forgetConversation: (key) => {
-        for (const board of boards.values()) board.forget(key)
+        for (const watcher of watchers.values()) watcher.forget(key)
       },
     },
     stop: () => {
-      for (const board of boards.values()) board.stop()
+      for (const watcher of watchers.values()) watcher.stop()
     },
   } satisfies Area
 }

@@ -44,6 +44,7 @@ export class PendingCalls {
     private readonly onOverdue: () => void,
   ) {}
 
+  /** Registers a call whose request is being sent. The time limit for its reply starts with `startReplyTimeout`. */
   expect(id: string, timeoutMs: number, request?: PendingCall['request']): Promise<unknown> {
     return new Promise((resolve, reject) => {
       this.#calls.set(id, { resolve, reject, timeoutMs, timer: this.#startTimeout(SENDING_MS, id), request })
@@ -121,7 +122,9 @@ export class PendingCalls {
     this.#remove(id)?.reject(new RemoteCallError(message, 'disconnected'))
   }
 
-  /** Rejects the call after `ms`. The time starts again while data arrives; a change then gets extra time once. */
+  /**
+   * Rejects the call after `ms`, counted again while data arrives. A call that changes something gets extra time once.
+   */
   #startTimeout(ms: number, id: string, isOverdue = false): NodeJS.Timeout {
     return setTimeout(() => {
       const call = this.#calls.get(id)

@@ -70,8 +70,8 @@ test('damage at any step of a link ends that link alone', async () => {
   for (let count = 0; count < DAMAGED_LINKS; count++) {
     // the number of messages before the damaged one, which is the hello, the authentication or the request
     let untilDamage = count % 3
-    relay.intercept(({ road, way, text }, { pass }) =>
-      pass(road === 'data' && way === 'out' && untilDamage-- === 0 ? damage.text(text) : text),
+    relay.intercept(({ kind, way, text }, { pass }) =>
+      pass(kind === 'data' && way === 'out' && untilDamage-- === 0 ? damage.text(text) : text),
     )
     await expect(PhoneLink.open(paired).then((link) => link.call('session.send'))).rejects.toThrow()
   }

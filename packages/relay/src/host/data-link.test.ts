@@ -137,9 +137,9 @@ test('switching remote access off puts devices out, also while a pairing holds t
   const link = await PhoneLink.open(paired)
   const { control } = await host.waitUntilOnline()
   // The frame is on its way to the host when remote access is switched off.
-  relay.intercept(({ road, way, text }, { pass }) => {
+  relay.intercept(({ kind, way, text }, { pass }) => {
     pass(text)
-    if (road === 'data' && way === 'out') host.setDemand('devices', false)
+    if (kind === 'data' && way === 'out') host.setDemand('devices', false)
   })
   await expect(link.call('project.list')).rejects.toThrow('closed')
   await until(() => relay.count('data') === 0)

@@ -11,7 +11,7 @@ import { pairingCall } from './pairing-call'
 /**
  * Limits connections that are not authenticated yet: each costs a socket, and a relay can announce any number of them.
  */
-const MOST_UNKNOWN_LINKS = 32
+const MAX_UNAUTHENTICATED_LINKS = 32
 
 /** What a device session gets from its connection. */
 interface SessionLink {
@@ -54,7 +54,7 @@ export class DataLinks {
 
   openLink(connection: ConnOpenMessage, cellOrigin: string, generation: number): void {
     const unknown = [...this.#links].filter(({ device }) => !device)
-    if (unknown.length >= MOST_UNKNOWN_LINKS) return
+    if (unknown.length >= MAX_UNAUTHENTICATED_LINKS) return
     try {
       const link = new DataLink(connection, {
         cellOrigin,

@@ -59,6 +59,7 @@ export class DeviceRegistry {
     return this.#stored !== undefined
   }
 
+  /** Whether the devices must pair again, since the data folder was copied from another PC. */
   get pairAgain(): boolean {
     return this.#readOrEmpty().pairAgain === true
   }
@@ -115,6 +116,7 @@ export class DeviceRegistry {
     this.#save({ devices: [], revokeOutbox: [], pairAgain: pairAgain || devices.length > 0 })
   }
 
+  /** Called when the relay has revoked the device. */
   revokeDelivered(id: string): void {
     this.#save({ revokeOutbox: this.#read().revokeOutbox.filter((waiting) => waiting !== id) })
   }

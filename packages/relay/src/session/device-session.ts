@@ -62,7 +62,7 @@ export const createDeviceSession = ({
   const sendRecord = (record: DeviceReply | { id: string; event: object }) => {
     if (holdsLongText(record)) return outbox.add(longReplyTexts(record, partBytes))
     const json = JSON.stringify(record)
-    // This JSON is cut up only while it is sent, so the outbox must know its length to pause first.
+    // The JSON is cut up only while it is sent. Its length tells the outbox to let other work run before that.
     return outbox.add(replyTexts(record.id, json, partBytes), json.length)
   }
 

@@ -39,6 +39,7 @@ const smallAssets = (result: unknown, maxBytes: number): unknown => {
   return { ...result, assets }
 }
 
+/** Removes the HTML of slides from a result. Devices load it with "slides.frames". */
 export const withoutPages = (method: string, result: unknown): unknown => {
   if (!isRecord(result)) return result
   if (WITH_FRAME.includes(method) && isRecord(result.frame))

@@ -48,8 +48,8 @@ export const databaseRoutes = ({ accounts, pcs, settings }: CloudState, function
         .filter((row) => row.user_id === userId)
         .map((row) => {
           const seenAt = row.last_seen_at && Date.parse(row.last_seen_at) + settings.clockShiftMs
-          const told = { ...row, last_seen_at: seenAt && new Date(seenAt).toISOString() }
-          return Object.fromEntries(columns.map((column) => [column, told[column]]))
+          const shifted = { ...row, last_seen_at: seenAt && new Date(seenAt).toISOString() }
+          return Object.fromEntries(columns.map((column) => [column, shifted[column]]))
         })
     },
   }

@@ -10,7 +10,7 @@ export const defaultSettings = () => ({
   relayTokenLifeMs: 10 * MINUTE,
   inviteLifeMs: 10 * MINUTE,
   pairingLifeMs: 5 * MINUTE,
-  /** The most open pairing requests for one PC. Another one fails with "rate_limited". */
+  /** The maximum number of open pairing requests for one PC. Another one fails with "rate_limited". */
   maxOpenPairings: 5,
   /** By how much the clock of the cloud and its relay is ahead of the PCs in this process. */
   clockShiftMs: 0,

@@ -41,7 +41,7 @@ export const keychainIn = async (folder: string): Promise<{ NODE_OPTIONS: string
   return { NODE_OPTIONS: `--import=${pathToFileURL(register)}` }
 }
 
-/** Makes this process use the keychain of these variables too. */
+/** Makes this process use the stand-in keychain to which these environment variables refer. */
 export const joinKeychain = async ({ NODE_OPTIONS = '' }: NodeJS.ProcessEnv): Promise<void> => {
   await import(NODE_OPTIONS.replace('--import=', ''))
 }

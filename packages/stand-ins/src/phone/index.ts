@@ -82,7 +82,7 @@ export const createPhone = (cloud: StandInCloud, { email, label = '내 휴대폰
       return { id: id as string, code, paired }
     },
 
-    /** Connects. An invite is exchanged for a resume token, which is stored in `pc`. */
+    /** Connects. Confirms the resume token, or exchanges the invite for one and stores it in `pc`. */
     async connect(pc: PairedPhone, mischief?: Mischief): Promise<PhoneLink> {
       const link = await PhoneLink.open(pc, mischief)
       if (link.credentialKind === 'resume') {

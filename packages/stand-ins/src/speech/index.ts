@@ -42,7 +42,7 @@ export const writeSttEnv = async (root: string): Promise<string> => {
  * Puts small speech models and a Python environment into the data folder, so that an application or engine started
  * there finds them installed. Needs python3.
  */
-export const readyMeetings = async (dataDir: string): Promise<void> => {
+export const prepareMeetings = async (dataDir: string): Promise<void> => {
   await Promise.all([
     writeSpeechModels(path.join(dataDir, 'speech-models')),
     writeSttEnv(path.join(dataDir, 'meeting-stt')),

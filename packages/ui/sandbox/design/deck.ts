@@ -37,7 +37,7 @@ const sharedElements = (): Map<string, HTMLElement> => {
   return found
 }
 
-/** Reports the boxes of the shared elements to the host. */
+/** Reports the boxes of the `data-morph` elements. The next slide animates its own elements from there. */
 export const reportMorphs = () => {
   const items = [...sharedElements()]
     .slice(0, LIMITS.morphs)

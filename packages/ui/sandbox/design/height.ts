@@ -39,11 +39,11 @@ export const heightReporter = (autoHeight: boolean): (() => void) => {
  * Measures the page for a host that sets the frame to the reported height, which in turn changes the next measurement.
  */
 const autoHeightMeasure = (): (() => number) => {
-  // The frame will soon show everything. Until then, a scroll bar would change the layout.
+  // Until the frame has grown to the page's height, a scroll bar would change the layout.
   addRules(':root { scrollbar-width: none }')
   let last = { height: DESIGN_VIEW_HEIGHT, view: 0, overflow: 0, content: 0 }
   /** How often in a row the page has grown together with its frame. */
-  let chases = 0
+  let growthsInARow = 0
 
   return () => {
     fixViewUnits()
@@ -51,9 +51,9 @@ const autoHeightMeasure = (): (() => number) => {
     const content = Math.ceil(document.documentElement.getBoundingClientRect().height)
     const overflow = documentHeight() - view
     const grewByItself = view === last.view && content !== last.content
-    if (overflow <= 0 || grewByItself) chases = 0
-    else if (view > last.view && last.overflow > 0) chases++
-    if (chases > 1 && fakeInnerHeight === undefined) {
+    if (overflow <= 0 || grewByItself) growthsInARow = 0
+    else if (view > last.view && last.overflow > 0) growthsInARow++
+    if (growthsInARow > 1 && fakeInnerHeight === undefined) {
       // Show scripts a fixed window height. Those that give it to an element do so again on "resize".
       fakeInnerHeight = DESIGN_VIEW_HEIGHT
       queueMicrotask(() => dispatchEvent(new Event('resize')))
@@ -62,7 +62,7 @@ const autoHeightMeasure = (): (() => number) => {
     let { height } = last
     // If a script derives a size from the view, the page is always higher than the frame. Stop after two such rounds; a
     // single one may be a picture that just loaded.
-    if (overflow > 0 && chases < 2) height = view + overflow
+    if (overflow > 0 && growthsInARow < 2) height = view + overflow
     // The document is never shorter than the frame, so compare its content, which can shrink when styles arrive from a
     // CDN.
     if (overflow <= 0 && content < last.content) height = Math.max(content, DESIGN_VIEW_HEIGHT)

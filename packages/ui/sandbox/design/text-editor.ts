@@ -5,7 +5,7 @@ import { postToHost } from './host'
 interface OpenText {
   element: HTMLElement
   before: string
-  /** The text when typing began. */
+  /** The text when typing began, or the last one that was sent as an edit. */
   shown: string
   /** Whether the element's style shows a newline as a space. */
   collapses: boolean

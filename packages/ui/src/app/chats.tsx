@@ -92,7 +92,7 @@ const officeFrom = ({ rooms, me, onRoute }: ScreenHost): RailProps['office'] => 
   onOpenOffice: () => onRoute({ kind: 'office' }),
 })
 
-/** Titles a conversation with the person's first message. */
+/** The beginning of the person's first message, as a title for the conversation. */
 const firstWords = (messages: readonly ChatMessage[]): string => {
   const { text = '' } = messages.find(({ role }) => role === 'user') ?? {}
   return text.trim().replace(/\s+/g, ' ').slice(0, 30)

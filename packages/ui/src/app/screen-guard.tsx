@@ -6,7 +6,7 @@ import { APP_COPY } from './texts'
 interface Props {
   /** A new value ends the failed state. A screen that works is not remounted. */
   resetKey?: unknown
-  /** Closes a side panel that has failed together with its own close button. */
+  /** Closes a side panel. After a failure, the panel's own close button is gone. */
   onClose?: () => void
   children: ReactNode
 }

@@ -32,11 +32,11 @@ export const SidePanels = ({ host, panels, add, close }: SidePanelList & { host:
 const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; onClose: () => void }) => {
   const frame = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    const panel = frame.current?.firstElementChild
+    const element = frame.current?.firstElementChild
     // The row may be wider than the window.
-    panel?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    element?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     // The drag has left the focus on a row of the sidebar.
-    panel?.querySelector<HTMLElement>('[data-composer] textarea')?.focus()
+    element?.querySelector<HTMLElement>('[data-composer] textarea')?.focus()
   }, [])
   return (
     <div ref={frame} data-side-panel className="contents">

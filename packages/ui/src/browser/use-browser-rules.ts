@@ -28,7 +28,7 @@ export const useBrowserRules = (
     }
     const stopLinks = onOpenLink((from, url) => {
       if (from !== key) return false
-      // As in any browser the page gets the focus, unless the link was opened by keyboard.
+      // Take the focus from a clicked link, so that the page can get it. A link opened by keyboard keeps the focus.
       document.querySelector<HTMLElement>('a:focus:not(:focus-visible)')?.blur()
       open()
       openLink(url).catch(() => {}) // if this fails, the tab keeps showing its page

@@ -45,7 +45,7 @@ const CanvasScreen = (props: CanvasProps) => {
             <SelectionBar {...boardProps} onAsk={onAsk} />
           </CanvasView>
           <BoardPanels {...boardProps} />
-          {pending && <NoteForm pick={pending} words={canvas.noteDraft} onEnd={canvas.endPick} />}
+          {pending && <NoteForm pick={pending} draft={canvas.noteDraft} onEnd={canvas.endPick} />}
         </>
       )}
       <p

@@ -10,15 +10,15 @@ const QUOTED_LENGTH = 24
 interface Props {
   pick: PendingPick
   /** The typed text. It is stored outside the form, which unmounts when the mode changes. */
-  words: RefObject<string>
+  draft: RefObject<string>
   /** Without a note, the selection is discarded. */
   onEnd: (note?: string) => void
 }
 
 /** The form for a note about the selected element. */
-export const NoteForm = ({ pick, words, onEnd }: Props) => {
+export const NoteForm = ({ pick, draft, onEnd }: Props) => {
   const input = useRef<HTMLInputElement>(null)
-  const [text, setText] = useState(words.current)
+  const [text, setText] = useState(draft.current)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pick has taken the focus into its frame
   useEffect(() => input.current?.focus(), [pick])
 
@@ -46,7 +46,7 @@ export const NoteForm = ({ pick, words, onEnd }: Props) => {
           value={text}
           onChange={({ target }) => {
             setText(target.value)
-            words.current = target.value
+            draft.current = target.value
           }}
           onKeyDown={(event) => {
             if (event.key !== 'Escape') return

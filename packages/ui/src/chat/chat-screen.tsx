@@ -55,7 +55,7 @@ export interface ChatScreenProps extends DropPlaces {
   subtitle?: ReactNode
   /** A phone's header: the title in the middle, the subtitle under it. */
   centered?: boolean
-  /** A phone's way back to the list. */
+  /** Goes back to the list. Only a phone has this. */
   onBack?: () => void
   /** Buttons for the header that open tools over the chat, where there is no room for the rail. */
   toolButtons?: (chat: ChatContext) => ReactNode
@@ -75,7 +75,7 @@ export interface ChatScreenProps extends DropPlaces {
   beside?: ReactNode
 }
 
-/** One conversation with what is beside it. Another conversation or draft remounts it. */
+/** A conversation, and the panels beside it. Another conversation or draft remounts only the chat and its rail. */
 export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
   const sight = useSightOfChat(props.client, identityOf(props.target))
   const chat = (

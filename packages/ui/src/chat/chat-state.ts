@@ -75,7 +75,7 @@ export const removedChat = (state: ChatState): ChatState => ({
 export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
   switch (event.type) {
     case 'message':
-      // A queued message is sent again when the agent reads it, and then moves to the end.
+      // The event of a queued message comes again when the agent reads it. The message then moves to the end.
       return { ...state, messages: [...withoutId(state.messages, event.message.id), event.message] }
     case 'message.removed':
       return { ...state, messages: withoutId(state.messages, event.id) }

@@ -19,7 +19,7 @@ const isCard = (message: Shown) =>
 /** Which messages to render: the newest, or those around a reader who has scrolled back. */
 export const useDrawnPart = (messages: readonly Shown[]) => {
   const [part, setPart] = useState<Part | null>(null)
-  /** The first rendered card. New messages do not remove it, since the person may have filled it in. */
+  /** The id of the first rendered card. New messages do not remove the card, since the person may have filled it in. */
   const [card, setCard] = useState<string>()
   const end = messages.length
   const placeOf = (id: string) => messages.findIndex((message) => message.id === id)

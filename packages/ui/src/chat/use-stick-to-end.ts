@@ -72,7 +72,7 @@ export const useStickToEnd = (nearPx = NEAR_PX) => {
       if (content.matches(':active')) return
       // The reader stays at the end, even if the browser has scrolled up because the column became shorter.
       if (reader.current.atEnd) reader.current.top = scrollToEnd(box)
-      // A long text that is still being drawn above the element has moved it.
+      // Text that is drawn above the target has moved it, so scroll there again.
       else if (goal.current) scrollTo(goal.current)
     })
     // When the reader unfolds something, the control must stay in place: do not scroll to the new end.

@@ -43,7 +43,9 @@ export const useAnswer = <Method extends MethodName>(
 
   const reload = useCallback(async () => following.current?.reload(), [])
   const set = (answer: MethodResult<Method>) =>
-    setState((last) => (last?.question === question ? { ...last, answer } : last))
+    setState((last) =>
+      question !== null && (!last || last.question === question) ? { ...last, answer, question } : last,
+    )
   const current = state?.question === question ? state : undefined
   const answer = current?.answer === undefined && params ? client.peek?.(method, params) : current?.answer
   return { answer, problem: current?.problem, reload, set }

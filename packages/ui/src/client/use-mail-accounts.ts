@@ -1,7 +1,7 @@
 import type { EngineClient, EngineEvent, MethodResult } from '@pelmoria/contract'
-import { useInterval } from '../kit'
+import { useEffect, useState } from 'react'
+import { followAnswer } from './follow-answer'
 import { olderPc } from './older-pc'
-import { useAnswer } from './use-answer'
 
 const MAIL_RETRY_MS = 5000
 
@@ -19,13 +19,29 @@ export const useMailAccounts = <Method extends keyof typeof CHANGES>(
   client: EngineClient,
   method: Method,
 ) => {
-  const { answer, problem, reload, set } = useAnswer<keyof typeof CHANGES>(client, method, {}, ({ type }) =>
-    CHANGES[method].includes(type),
-  )
-  const isOld =
-    problem === undefined
-      ? answer !== undefined && !Array.isArray(answer?.accounts)
-      : olderPc({ message: problem })
-  useInterval(reload, MAIL_RETRY_MS, problem !== undefined && !isOld)
-  return [isOld ? 'old' : (answer as MethodResult<Method> | undefined), set] as const
+  type Answer = MethodResult<Method> | 'old'
+  const [known, setKnown] = useState<{ client: EngineClient; answer?: Answer }>()
+  useEffect(() => {
+    let retry: ReturnType<typeof setTimeout> | undefined
+    const ask = (): Promise<Answer> =>
+      client.call<keyof typeof CHANGES>(method, {}).then(
+        (answer) => (Array.isArray(answer?.accounts) ? (answer as Answer) : 'old'),
+        (error) => (olderPc(error) ? 'old' : Promise.reject(error)),
+      )
+    const follower = followAnswer(
+      client,
+      { ask, changes: ({ type }) => CHANGES[method].includes(type) },
+      ({ answer, problem }) => {
+        clearTimeout(retry)
+        if (problem === undefined) setKnown({ client, answer })
+        else retry = setTimeout(follower.reload, MAIL_RETRY_MS)
+      },
+    )
+    return () => {
+      clearTimeout(retry)
+      follower.stop()
+    }
+  }, [client, method])
+  const replace = (answer: Answer) => setKnown({ client, answer })
+  return [known?.client.call === client.call ? known.answer : undefined, replace] as const
 }

@@ -37,7 +37,7 @@ interface SectionProps {
  */
 export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const remote = shell === undefined
-  const { view, unread, reload } = useDispatchView(client)
+  const { view, loadError, reload } = useDispatchView(client)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
   const run = (call: () => Promise<unknown>) => change(call).then(reload)
@@ -45,9 +45,9 @@ export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   return (
     <ColumnPage label={UI.title}>
       <PageHead title={UI.title} lead={remote ? UI.remoteLead : UI.lead} />
-      {!view && !unread && <LoadingState>{UI.loading}</LoadingState>}
-      {unread && (
-        <Notice tone="failed">{remote && olderPc({ message: unread }) ? UI.olderPc : unread}</Notice>
+      {!view && !loadError && <LoadingState>{UI.loading}</LoadingState>}
+      {loadError && (
+        <Notice tone="failed">{remote && olderPc({ message: loadError }) ? UI.olderPc : loadError}</Notice>
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}
       {view?.pending.map((agent) => (

@@ -4,9 +4,9 @@ import { useInterval } from '../kit'
 
 const POLL_MS = 3000
 
-/** Polls the central PC's agents and orders. After a failure, `unread` has the reason and the last view stays. */
+/** Polls the central PC's agents and orders. After a failure, `loadError` has the reason and the last view stays. */
 export const useDispatchView = (client: EngineClient) => {
   const { answer, problem, reload } = useAnswer(client, 'dispatch.list', {})
   useInterval(reload, POLL_MS)
-  return { view: answer, unread: problem, reload }
+  return { view: answer, loadError: problem, reload }
 }

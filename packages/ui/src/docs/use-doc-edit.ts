@@ -51,7 +51,7 @@ interface Running {
   saving?: Promise<unknown>
   /** The file's version that the last save found or wrote. */
   base?: number
-  /** The reader's version at the last crash copy. */
+  /** `reader.version()` at the last crash copy. */
   copiedVersion?: unknown
 }
 

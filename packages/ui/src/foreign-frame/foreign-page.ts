@@ -17,7 +17,7 @@ export interface PageHost {
   name: string
   page: SandboxPage
   sandbox: string
-  /** How often the frame loads for the page itself. A further load means that it has gone to another page. */
+  /** How many load events the page itself causes. A further one means that the frame has gone to another page. */
   loads: number
   /** Limits how often the page may start. It is kept when a reload replaces the frame. */
   starts: RateLimit
@@ -113,13 +113,8 @@ export class ForeignPage {
    */
   close(): void {
     const { keptAs = '' } = this.host
-    if (
-      !keptAs ||
-      keptPages.has(keptAs) ||
-      !this.#acts.wasUsed ||
-      this.#missed >= MISSED_PINGS ||
-      !shelve(this.#frame)
-    ) {
+    const isHanging = this.#missed >= MISSED_PINGS
+    if (!keptAs || keptPages.has(keptAs) || !this.#acts.wasUsed || isHanging || !shelve(this.#frame)) {
       this.end()
       return
     }
@@ -146,7 +141,10 @@ export class ForeignPage {
     this.#frame.contentWindow?.postMessage(message, '*')
   }
 
-  /** Whether the person has just acted in the page, as its own script reports (sandbox/report-acts.ts). */
+  /**
+   * Whether the person has just acted in the page, as its own script reports (sandbox/report-acts.ts). Each act counts
+   * once.
+   */
   consumeAct(): boolean {
     return this.#acts.consume()
   }
@@ -219,7 +217,7 @@ export class ForeignPage {
   #handleData(data: unknown): void {
     const { source, type, key } = fields(data)
     if (data === null) {
-      // The page has answered a ping.
+      // The page has answered a ping. Without an argument, `onTrouble` reports that a silent page answers again.
       if (this.#missed >= MISSED_PINGS) this.host.onTrouble()
       this.#missed = 0
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)

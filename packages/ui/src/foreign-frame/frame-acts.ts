@@ -1,4 +1,4 @@
-/** An unused act expires after this time. */
+/** For how long a frame may use the person's last click or key press. */
 const FRESH_MS = 2000
 
 /** Keys that move between controls or press one. Any other key writes text. */

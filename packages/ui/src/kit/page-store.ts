@@ -18,7 +18,6 @@ export class PageStore<State extends object> {
     return () => this.listeners.delete(listener)
   }
 
-  /** True while a screen shows this store, for example. */
   protected get hasSubscribers(): boolean {
     return this.listeners.size > 0
   }

@@ -13,21 +13,21 @@ export const SlideThumb = ({ className }: { className?: string }) => {
     const container = thumb?.parentElement
     if (!thumb || !container) return
 
-    const place = () => {
+    const moveToChosen = () => {
       const item = container.querySelector<HTMLElement>(CHOSEN)
       if (item) placeHighlight(thumb, item.offsetLeft, item.offsetTop, item.offsetWidth, item.offsetHeight)
       else delete thumb.dataset.shown
     }
     container.style.isolation = 'isolate' // the highlight's z-index is negative
-    place()
+    moveToChosen()
 
-    const marks = new MutationObserver(place)
+    const marks = new MutationObserver(moveToChosen)
     marks.observe(container, {
       subtree: true,
       childList: true,
       attributeFilter: ['aria-selected', 'aria-pressed'],
     })
-    const size = new ResizeObserver(place)
+    const size = new ResizeObserver(moveToChosen)
     size.observe(container)
     return () => {
       marks.disconnect()

@@ -45,13 +45,14 @@ const followTooltips = (bubble: HTMLElement) => {
   }
   const moveTo = (target: EventTarget | null, delay: number) => {
     const next = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
-    if (next === owner && delay > 0) return
+    const isHover = delay > 0
+    if (next === owner && isHover) return
     const wasShown = bubble.matches(':popover-open')
     hide()
     owner = next
     // Show the tooltip in a new task after a focus change: while a dialog opens or closes, the browser opens no other
     // popover.
-    if (wasShown && delay > 0) show()
+    if (wasShown && isHover) show()
     else if (owner) timer = window.setTimeout(show, delay)
   }
 

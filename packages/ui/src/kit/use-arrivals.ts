@@ -6,7 +6,10 @@ type Arrivals = (id: string) => number | null
 
 /** More new items at once are a page of older items or another list, not arrivals. */
 const MAX_ARRIVALS = 8
-/** By then the animation of the longest batch is over. A later redraw does not repeat it. */
+/**
+ * Longer than the arrival animation of any batch. Then its items count as old, so that a redraw does not animate them
+ * again.
+ */
 const SETTLED_MS = 1000
 
 export type Known = { loaded: boolean; steps: ReadonlyMap<string, number | null> }

@@ -10,7 +10,7 @@ export const useTimeout = (run: () => unknown, ms: number, during: unknown = tru
   }, [ms, during])
 }
 
-/** Calls `run` again and again after this time, while `on`. */
+/** Calls `run` every `ms` milliseconds while `on`. */
 export const useInterval = (run: () => unknown, ms: number, on = true): void => {
   const tick = useEffectEvent(run)
   useEffect(() => {

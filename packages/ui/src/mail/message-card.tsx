@@ -18,7 +18,7 @@ interface Props {
   children: ReactNode
 }
 
-const author = ({ draft, mine, from, to }: MailThreadMessage): string => {
+const headerName = ({ draft, mine, from, to }: MailThreadMessage): string => {
   if (draft) return `${MAIL_UI.draft} · ${personName(to) || MAIL_UI.noTo}`
   return mine ? MAIL_UI.me : personName(from)
 }
@@ -46,7 +46,7 @@ export const MessageCard = ({ client, accountId, message, startsOpen, children }
         onClick={() => setOpen(!open)}
         className="flex items-baseline gap-2 text-left"
       >
-        <span className="truncate font-semibold">{author(message)}</span>
+        <span className="truncate font-semibold">{headerName(message)}</span>
         <span className="ml-auto shrink-0 text-xs text-muted-foreground">
           {shortDate(message.date, today)}
         </span>

@@ -4,7 +4,7 @@ import { DAY_MS, dayStart } from './days'
 import { COLD_DAYS, isLive, type Lane, type SessionState, sessionState } from './lanes'
 
 /**
- * The radii: `r` of the rim, `inner` for now, `midnight` for the start of today, `edge` for the start of yesterday.
+ * The radii: `inner` is the present, `midnight` the start of today, `edge` the start of yesterday and `r` the rim.
  * `perSlice` is the number of points that are drawn for a project.
  */
 export const RADAR = { r: 290, midnight: 150, edge: 250, inner: 44, perSlice: 6 } as const

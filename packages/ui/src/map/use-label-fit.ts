@@ -14,7 +14,7 @@ export interface LabelFit {
   room: number
 }
 
-/** Measures the drawing that gets the ref. */
+/** Computes how large the labels must be, and how much room they have, in the drawing that gets the ref. */
 export const useLabelFit = () => {
   const frame = useRef<HTMLDivElement>(null)
   const [fit, setFit] = useState<LabelFit>({ zoom: 1, room: 0 })

@@ -9,7 +9,7 @@ export interface MapData {
   loaded: boolean
 }
 
-const beforeLoading = (client: EngineClient): MapData => ({
+const initialData = (client: EngineClient): MapData => ({
   projects: client.peek?.('project.list', {})?.projects ?? [],
   sessions: new Map(),
   loaded: false,
@@ -47,4 +47,4 @@ export const mapData = (known: MapData): StateSource<MapData> => ({
 })
 
 export const useMapData = (client: EngineClient): MapData =>
-  useFollowedState(client, 'map', mapData(beforeLoading(client)))[0]
+  useFollowedState(client, 'map', mapData(initialData(client)))[0]

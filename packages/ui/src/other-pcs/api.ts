@@ -5,7 +5,7 @@ import {
   RemoteCallError,
   type ShellOtherPcs,
 } from '@pelmoria/contract'
-import { nameOtherPc } from '../unsaved'
+import { setPcKeyPrefix } from '../unsaved'
 
 const resultOf = async <Result>(asked: Promise<OtherPcsAnswer<Result>>): Promise<Result> => {
   const answer = await asked
@@ -46,6 +46,6 @@ export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: 
       }
     },
   }
-  nameOtherPc(client, pcId)
+  setPcKeyPrefix(client, pcId)
   return client
 }

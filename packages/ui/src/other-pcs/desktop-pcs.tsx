@@ -26,7 +26,7 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   const { list, shown, openedIds, states, sheet, note } = usePageStore(pcs)
   const entries = entriesOf(list)
 
-  /** The PC picker for the screen of the PC with that id. Without an id, for this PC's screen. */
+  /** The PC picker for the screen of the PC with this id; by default for this PC's own screen. */
   const pickerFor = (id?: string) => {
     const current = entries.find(({ pc, self }) => (id ? pc.id === id : self))?.pc
     return (

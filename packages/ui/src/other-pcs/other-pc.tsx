@@ -66,8 +66,8 @@ export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair
 }
 
 /**
- * True when the connection has been missing for longer than a tunnel or a restart would explain. The network may block
- * it.
+ * True when the connection has been missing for longer than a train tunnel or a restart would explain. The network may
+ * block it.
  */
 const useLongGap = (waits: boolean): boolean => {
   const [isLong, setLong] = useState(false)

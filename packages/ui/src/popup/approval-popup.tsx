@@ -27,6 +27,7 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
   const { card, position, count, failure, decide, step } = usePopupCards(popup, armMs)
 
   const id = card?.approval.id
+  // Show what the person starts to enter here on the same card in the conversation, too.
   useEffect(() => {
     if (id) return keptWork.subscribe(() => popup.begin(id, keptWork.get(cardPlaceOf(id))))
   }, [popup, id])
@@ -36,7 +37,7 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
       const report = () => popup.size(Math.ceil(panel.getBoundingClientRect().height))
       const sizes = new ResizeObserver(report)
       sizes.observe(panel)
-      // The shell moves the window when its display has changed or was disconnected.
+      // Report again when the display has changed or was disconnected, so that the shell moves the window.
       const display = screen as Screen & EventTarget
       display.addEventListener('change', report)
       return () => {

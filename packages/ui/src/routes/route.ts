@@ -7,7 +7,7 @@ interface RouteFields {
   /** The list of conversations on a phone. Elsewhere the assistant's chat is shown instead. */
   home: object
   session: { key: string; projectId: string }
-  /** A sub-agent of that conversation. */
+  /** A sub-agent of the conversation `key`. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
   room: { room: Room }
   office: object

@@ -32,8 +32,8 @@ const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null },
   // The browser cancels a drag if the page changes during "dragstart".
   startTimer = setTimeout(() => {
     setDragging(true)
-    // A row that is removed while it is dragged gets no "dragend". During a drag there are no pointer events, so the
-    // next one shows that it is over.
+    // A row that is removed while it is dragged gets no "dragend". A drag suppresses pointer events, so the next one
+    // means that the drag is over.
     addEventListener('pointermove', () => setDragging(false), { once: true })
   })
 }

@@ -117,7 +117,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
       ((projectId: string, sessionKey: string | null) =>
         attempt(() => client.call('project.setPm', { projectId, sessionKey }))),
 
-    /** Only at the PC itself. */
+    /** Asks the person whether to remove the project. Only at the PC itself. */
     closeProject:
       shell &&
       (({ id, name }: ProjectView) =>

@@ -5,7 +5,7 @@ const keyPrefixes = new WeakMap<EngineClient['call'], string>()
 let count = 0
 
 /** Sets a key prefix for another PC that is the same in every run, also after a new pairing. */
-export const nameOtherPc = ({ call }: EngineClient, pcId: string): void =>
+export const setPcKeyPrefix = ({ call }: EngineClient, pcId: string): void =>
   void keyPrefixes.set(call, `pc-${pcId}`)
 
 /** Whether work under this key is stored on disk. Messages to sub-agents and side questions end with the page. */

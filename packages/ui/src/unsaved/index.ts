@@ -1,6 +1,6 @@
 export { attachedNames, namesOf } from './attached-names'
 export { crashCopies } from './crash-copies'
-export { cardPlaceOf, draftKeyOf, isLasting, isThisPc, nameOtherPc, uiCardsOf } from './draft-key'
+export { cardPlaceOf, draftKeyOf, isLasting, isThisPc, setPcKeyPrefix, uiCardsOf } from './draft-key'
 export { keptState, useKeptState } from './kept-state'
 export { keptWork, lastWork } from './kept-work'
 export { UnsavedBars } from './unsaved-bars'

@@ -28,8 +28,8 @@ const store = (place: string, text: string): string | null => {
 }
 
 /**
- * Unsaved work that outlives its screen. The next screen with the same place continues it, also in another window, such
- * as a tool's own one. A place begins with the conversation's `draftKeyOf`.
+ * Unsaved work that outlives its screen. The next screen with the same place restores it, also in a tool's own window.
+ * A place begins with the conversation's `draftKeyOf`.
  */
 export const keptWork = {
   /** Work that is `undefined` or equals `empty` removes what was stored. */

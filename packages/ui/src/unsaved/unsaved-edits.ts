@@ -60,8 +60,8 @@ export const unsavedEdits = new UnsavedEdits()
 export type Say = (text: string, edit?: UnsavedEdit) => void
 
 /**
- * Reports through `show` while the screen is mounted. After that, the application's window shows each edit that could
- * not be saved.
+ * Returns a function that shows a message through `show`. Once the screen has closed, the application's window shows
+ * the edits that could not be saved.
  */
 export const useSay = (show: (text: string) => void): Say => {
   const mounted = useMounted()

@@ -61,6 +61,7 @@ export const inputOf = ({ id, kind, name, note, origins, fields }: Draft): Secre
   ...(note.trim() && { note: note.trim() }),
   ...(kind === 'login' && { origins: origins.split('\n').flatMap((line) => siteOf(line.trim()) || []) }),
   fields: fields
+    // A login needs no TOTP seed, so leave out a new field that is empty.
     .filter(({ name, value, was }) => kind !== 'login' || name !== LOGIN_TOTP || value || was)
     .map(({ name, type, value, was }) => ({
       name: name.trim(),

@@ -18,12 +18,12 @@ export const timeline = ({ notes }: BoardFile): BoardNote[] =>
 
 export const boardToMarkdown = (board: BoardFile): string => {
   const lines = [`# ${board.title || BOARD_WORDS.untitled}`, '']
-  const list = (heading: string, group?: string) => {
+  const addSection = (heading: string, group?: string) => {
     const notes = board.notes.filter((note) => note.group === group)
     if (notes.length > 0) lines.push(`## ${heading}`, '', ...notes.map(line), '')
   }
-  for (const { id, title } of board.groups) list(title, id)
-  list(board.groups.length > 0 ? BOARD_WORDS.otherNotes : BOARD_WORDS.notes)
+  for (const { id, title } of board.groups) addSection(title, id)
+  addSection(board.groups.length > 0 ? BOARD_WORDS.otherNotes : BOARD_WORDS.notes)
 
   const rows = timeline(board).map(planRow)
   if (rows.length > 0) {

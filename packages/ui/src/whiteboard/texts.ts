@@ -45,7 +45,7 @@ export const BOARD_COPY = {
   } satisfies Record<NoteColor, string>,
 } as const
 
-/** The words of a whiteboard written out, as a document or for the AI. */
+/** Fixed texts of a whiteboard's Markdown document, and of the question to the AI about selected notes. */
 export const BOARD_WORDS = {
   untitled: '화이트보드',
   notes: '메모',

@@ -64,7 +64,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return undefined
   }
 
-  /** Returns whether the file was written. `onText` gets the text that the operations change. */
+  /** Returns whether the file was written. `onText` gets the file's text before the change. */
   const edit = async (
     name: string,
     ops: BoardOp | BoardOp[],

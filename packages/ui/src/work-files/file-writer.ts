@@ -4,7 +4,7 @@ import { WORK_COPY } from './texts'
 
 const TRIES = 4
 /** How long a write waits for a lost connection to another PC. */
-const LINE_WAIT_MS = 5 * 60_000
+const RECONNECT_WAIT_MS = 5 * 60_000
 /** How long the write of a whiteboard waits. Shorter, since a whiteboard does not show an edit until it is saved. */
 const BOARD_WAIT_MS = 20_000
 const RETRY_PAUSE_MS = 500
@@ -44,7 +44,7 @@ export class FileWriter {
       if (text === null) return null
       const base = current && { base: current.updatedAt }
       const call = () => client.call('work.save', { ...place, text, ...base })
-      const waitMs = place.kind === 'board' ? BOARD_WAIT_MS : LINE_WAIT_MS
+      const waitMs = place.kind === 'board' ? BOARD_WAIT_MS : RECONNECT_WAIT_MS
       const { file, conflict } = await retryUntilReached(call, waitMs)
       this.known.set(key, file)
       if (!conflict) return file

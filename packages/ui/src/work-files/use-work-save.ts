@@ -4,8 +4,9 @@ import { draftKeyOf, isThisPc, lastWork, waitingEdits } from '../unsaved'
 import { FileWriter } from './file-writer'
 
 /**
- * Saves an edit of `latest`, which is null for a new file. `mutate` follows the rules of a `TextEdit`. `words` is the
- * text that the person wrote: if the window closes while the connection is lost, the next window reports it as unsaved.
+ * Saves an edit of `latest`, which is null for a new file. `mutate` returns the new text, or null to cancel; after a
+ * conflict it runs again. `words` is the text that the person wrote: if the window closes while the connection is lost,
+ * the next window reports it as unsaved.
  */
 export type SaveWork = (
   name: string,

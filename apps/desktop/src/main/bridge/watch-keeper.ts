@@ -41,8 +41,8 @@ export const watchKeeper = (call: EngineCaller) => {
 
   return {
     /**
-     * Call this before the engine call, since the document may be gone when the answer comes. Run the returned function
-     * when the call has succeeded.
+     * Returns a function that records the subscription; run it once the engine call has succeeded. Call this before the
+     * engine call, since the document may be gone by then.
      */
     beforeCall: ({ window }: Sender, method: string, params: object): (() => void) => {
       if (!WATCH_METHODS.includes(method)) return () => {}

@@ -38,7 +38,7 @@ export class BrowserHost {
   constructor(private readonly deps: BrowserHostDeps) {}
 
   async open(key: string, address?: string): Promise<BrowserState> {
-    await load(this.contents(key), address)
+    await load(this.ensureFrontPage(key), address)
     return this.state(key)
   }
 
@@ -48,7 +48,7 @@ export class BrowserHost {
     return this.open(key, address)
   }
 
-  /** Loads in the AI's tab without bringing it to front. */
+  /** Loads the address in the AI's tab, without bringing the tab to the front. */
   async aiNavigate(key: string, address: string): Promise<BrowserState> {
     if (toBrowserUrl(address)) await load(this.aiContents(key), address)
     return this.state(key)
@@ -200,7 +200,7 @@ export class BrowserHost {
   }
 
   /** The front tab's page. Makes a tab when there is none. */
-  contents(key: string): PageHandle {
+  ensureFrontPage(key: string): PageHandle {
     return this.stripOf(key).front.view.page
   }
 
@@ -248,6 +248,7 @@ export class BrowserHost {
     this.push(key)
   }
 
+  /** Whether the AI has acted in this conversation's browser within the last `ms` milliseconds. */
   aiRecently(key: string, ms: number): boolean {
     return Date.now() - (this.aiAt.get(key) ?? Number.NEGATIVE_INFINITY) < ms
   }

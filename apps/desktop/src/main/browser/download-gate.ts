@@ -3,7 +3,7 @@ import { hasWebScheme, originOf, safeFileName } from '@pelmoria/contract'
 import type { Download, PageHandle } from '../platform'
 
 /** The numbers of the buttons that allow the download. */
-const ALLOW_ONE = 1
+const ONE = 1
 const ALLOW_ALL = 2
 
 interface DownloadGateDeps {
@@ -47,7 +47,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
     const allowed = lastQuestion.then(async () => {
       if (allowances.has(allowance)) return true
       const answer = await ask(name, site).catch(() => 0) // a failed question counts as a refusal
-      if (answer !== ALLOW_ALL || !site) return answer === ALLOW_ONE
+      if (answer !== ALLOW_ALL || !site) return answer === ONE
       allowances.add(allowance)
       return true
     })

@@ -50,7 +50,7 @@ const captureElement = async (page: PageHandle, rect: Rect): Promise<PickedEleme
  * filled in.
  */
 const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
-  // Null if the page was closed or replaced.
+  // The script fails if the page is closed or replaced. That counts as cancelled.
   const picked = readPick(await page.run(PICK_JS, { world: VAULT_WORLD, gesture: true }).catch(() => null))
   if (!picked) return null
   const { rect, ...description } = picked

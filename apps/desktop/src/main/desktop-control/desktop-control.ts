@@ -54,13 +54,13 @@ export class DesktopControl {
   private readonly targetsAtApproval = new Map<string, Map<string, DesktopTarget[]>>()
 
   constructor(
-    private readonly up: Pick<AgentDesktopUpstream, 'list' | 'call'>,
+    private readonly upstream: Pick<AgentDesktopUpstream, 'list' | 'call'>,
     private readonly options: DesktopControlOptions,
   ) {
     const { selfPids, now = Date.now, secretOnClipboard } = options
-    this.listing = new Listing(up, selfPids, now)
+    this.listing = new Listing(upstream, selfPids, now)
     this.resolver = new TargetResolver({
-      up,
+      upstream,
       listing: this.listing,
       snapshots: this.snapshots,
       secretOnClipboard,
@@ -69,7 +69,7 @@ export class DesktopControl {
   }
 
   async loadTools(): Promise<void> {
-    this.tools = (await this.up.list()).filter(({ name }) => name.startsWith(PREFIX))
+    this.tools = (await this.upstream.list()).filter(({ name }) => name.startsWith(PREFIX))
   }
 
   mcpFor(key: string, lease?: LeasePair): Promise<ToolServer> | undefined {
@@ -144,7 +144,7 @@ export class DesktopControl {
     const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
     const headed = steps.some((step) => needsHeaded(step.command, platform))
     if (lease && apps[0]) onActing(key, apps[0].label)
-    return { targets, result: await this.up.call(PREFIX + command, input, headed, signal) }
+    return { targets, result: await this.upstream.call(PREFIX + command, input, headed, signal) }
   }
 
   /** Remembers the snapshots in a result. Throws if the result shows this application. */

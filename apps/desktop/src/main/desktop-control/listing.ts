@@ -19,7 +19,7 @@ export class Listing {
   private latest: { time: number; lists: Lists } | undefined
 
   constructor(
-    private readonly up: Pick<AgentDesktopUpstream, 'call'>,
+    private readonly upstream: Pick<AgentDesktopUpstream, 'call'>,
     private readonly selfPids: () => Promise<ReadonlySet<number>>,
     private readonly now: () => number,
   ) {}
@@ -47,7 +47,7 @@ export class Listing {
    * as ours.
    */
   private async list(tool: string) {
-    const result = await this.up.call(tool, {}, false)
+    const result = await this.upstream.call(tool, {}, false)
     if (failed(result))
       throw new Error(listingFailed(tool, JSON.stringify(envelopeOf(result).error ?? result.content)))
     return result

@@ -28,7 +28,7 @@ const POINT = /^\s*(-?\d+(?:\.\d+)?)\s*,\s*(-?\d+(?:\.\d+)?)\s*$/
 export class Refusal extends Error {}
 
 interface ResolverDeps {
-  up: Pick<AgentDesktopUpstream, 'call'>
+  upstream: Pick<AgentDesktopUpstream, 'call'>
   listing: Listing
   snapshots: SnapshotMemory
   secretOnClipboard(): boolean
@@ -176,7 +176,7 @@ export class TargetResolver {
     )
     const scopes = windows.length > 0 ? windows.map(({ id }) => ({ window_id: id })) : [{ app: apps[0].name }]
     for (const scope of scopes) {
-      const result = await this.deps.up.call(
+      const result = await this.deps.upstream.call(
         'desktop_find',
         { ...scope, states: ['focused'], first: true },
         false,

@@ -28,6 +28,7 @@ export function primaryDisplay(displays: Display[]): Display {
 
 /** The display that shows most of the rectangle; the nearest one if none shows any of it. */
 export function matchingDisplay(displays: Display[], rect: Rect): Display {
+  /** The overlapping area; without one, the negative distance. */
   const closeness = ({ bounds }: Display): number => {
     const { x, y } = sharedLengths(bounds, rect)
     return overlap(bounds, rect) || -Math.hypot(Math.min(0, x), Math.min(0, y))
@@ -79,12 +80,13 @@ function displaysInPixels(displays: Display[]): Display[] {
        * otherwise its offset is scaled.
        */
       const along = (axis: 'x' | 'y', side: 'width' | 'height') => {
-        const before = display.bounds[axis] - neighbour.bounds[axis]
-        const after = before + display.bounds[side] - neighbour.bounds[side]
-        if (before >= neighbour.bounds[side]) return at[axis] + at[side]
-        if (before + display.bounds[side] <= 0) return at[axis] - size[side]
-        if (before < 0 && after <= 0) return at[axis] + at[side] + after * neighbour.scale - size[side]
-        return at[axis] + before * (before < 0 ? display : neighbour).scale
+        const startOffset = display.bounds[axis] - neighbour.bounds[axis]
+        const endOffset = startOffset + display.bounds[side] - neighbour.bounds[side]
+        if (startOffset >= neighbour.bounds[side]) return at[axis] + at[side]
+        if (startOffset + display.bounds[side] <= 0) return at[axis] - size[side]
+        if (startOffset < 0 && endOffset <= 0)
+          return at[axis] + at[side] + endOffset * neighbour.scale - size[side]
+        return at[axis] + startOffset * (startOffset < 0 ? display : neighbour).scale
       }
       placed.set(display, { ...size, x: along('x', 'width'), y: along('y', 'height') })
     }

@@ -1,7 +1,7 @@
 export interface OffscreenOptions {
   /** One of the built sandbox pages, by its file name. */
   page: string
-  /** Whether the page may fetch this address. It can never navigate to another one. */
+  /** Whether the page may fetch this address. The page can never navigate. */
   allow(url: string): boolean
 }
 

@@ -97,7 +97,7 @@ export class DesktopRemoteHost implements RemoteHost {
   private currentSignIn: { userId: string } | undefined
   private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
   private emit: (event: EngineEvent) => void = () => {}
-  private event = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
+  private logEvent = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
   private emitOtherPcs: (event: OtherPcsEvent) => void = () => {}
 
   constructor(private readonly options: RemoteHostOptions) {
@@ -113,7 +113,7 @@ export class DesktopRemoteHost implements RemoteHost {
       auth,
       rpc,
       fetch: options.fetch,
-      event: (kind, detail) => this.event(kind, detail),
+      event: (kind, detail) => this.logEvent(kind, detail),
     })
     const withLocalTime = (row: PcRow): PcRow => {
       const seenAt = clock.local(Date.parse(row.last_seen_at ?? ''))
@@ -150,7 +150,7 @@ export class DesktopRemoteHost implements RemoteHost {
 
   attach(emit: (event: EngineEvent) => void, log?: (kind: string, detail: object) => void): void {
     this.emit = emit
-    if (log) this.event = log
+    if (log) this.logEvent = log
   }
 
   setEngine(engine: Pick<Engine, 'call' | 'onEvent'>): void {

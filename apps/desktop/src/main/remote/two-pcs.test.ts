@@ -96,8 +96,8 @@ test.for(['resume', 'invite'])(
       await until(() => cloud.relay.count('data') + cloud.relay.count('connect') === 0)
       if (way === 'invite') cloud.relay.forgetCredentials()
       let before = step
-      cloud.relay.intercept(({ road, text }, line) =>
-        road !== 'control' && before-- === 0 ? line.cut() : line.pass(text),
+      cloud.relay.intercept(({ kind, text }, line) =>
+        kind !== 'control' && before-- === 0 ? line.cut() : line.pass(text),
       )
       if (way === 'invite') await untilReached()
       const outcome = await call('project.star', { echo: step })

@@ -75,6 +75,7 @@ async function drawSlide(
     format === 'pptx'
       ? cleanBlocks(await page.run(callJs(extractText, NOTES, TEXT_LIMITS)), width, height)
       : []
+  // `extractText` has made the text of the blocks transparent.
   if (blocks.length > 0) await page.run(callJs(waitForRepaint))
   return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }
 }

@@ -7,7 +7,8 @@
 export function extractText(notes, limits) {
   const SKIPPED =
     /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
-  // The span creates no box and resets the slide's own styles, so the layout does not change.
+  // The style of a span that hides text. The span creates no box and resets the slide's own styles, so the layout does
+  // not change.
   const HIDDEN = [
     'all: unset',
     'display: contents',

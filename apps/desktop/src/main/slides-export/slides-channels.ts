@@ -135,6 +135,7 @@ export function registerSlidesIpc({
         const others = windows().filter((window) => window !== sender)
         if (!message) return
         push(others, SLIDES_CHANNELS, 'onGo', message)
+        // The index -1 only asks for the position.
         if (message.index >= 0) setPresenter(message.end ? null : (presenter ?? sender))
       },
     },

@@ -13,7 +13,7 @@ const DAY_MS = 24 * 3600_000
 export const createUpdateGate = ({ isBusy, inUse, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
   let downloadedAt: number | undefined
   let installed = false
-  const installIfDue = (): void => {
+  const poke = (): void => {
     if (installed || downloadedAt === undefined || inUse()) return
     const busy = isBusy()
     if (busy && now() - downloadedAt < maxDeferMs) return
@@ -22,7 +22,7 @@ export const createUpdateGate = ({ isBusy, inUse, now, install, maxDeferMs = DAY
   }
   const downloaded = (): void => {
     downloadedAt ??= now()
-    installIfDue()
+    poke()
   }
-  return { downloaded, installIfDue }
+  return { downloaded, poke }
 }

@@ -24,7 +24,7 @@ const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: st
   const statuses: UpdateStatus[] = []
   const logged: string[] = []
   const restart = vi.fn()
-  const busy = createBusyTracker(() => running.installIfDue())
+  const busy = createBusyTracker(() => running.poke())
   const running = startUpdater({
     updater,
     version: '1.3.9',

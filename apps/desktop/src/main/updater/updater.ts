@@ -7,7 +7,7 @@ import { createUpdateGate } from './update-gate'
 
 const FIRST_CHECK_MS = 30_000
 const CHECK_EVERY_MS = 4 * 3600_000
-const DUE_CHECK_MS = 60_000
+const POKE_EVERY_MS = 60_000
 /** If the process has not ended after this time, the installation has failed. */
 const INSTALL_LIMIT_MS = 60_000
 
@@ -23,7 +23,7 @@ export interface UpdaterOptions {
     'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
   >
   version: string
-  /** Whether an update would interrupt work. Call `installIfDue` when this may have changed. */
+  /** Whether an update would interrupt work. Call `poke` when this may have changed. */
   isBusy(): boolean
   workingAlone(): boolean
   /** Whether the person is using the application. */
@@ -49,7 +49,7 @@ export interface RunningUpdater {
   /** Installs a downloaded update now. */
   install(): void
   /** Installs a downloaded update if the application is idle or the update has waited too long. */
-  installIfDue(): void
+  poke(): void
   stop(): void
 }
 
@@ -58,7 +58,7 @@ export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
   status: () => status,
   check: async () => status,
   install: () => {},
-  installIfDue: () => {},
+  poke: () => {},
   stop: () => {},
 })
 
@@ -139,7 +139,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     }
     return status
   }
-  const timers = [setInterval(gate.installIfDue, DUE_CHECK_MS).unref()]
+  const timers = [setInterval(gate.poke, POKE_EVERY_MS).unref()]
   if (!options.onlyWhenAsked)
     timers.push(setTimeout(check, FIRST_CHECK_MS).unref(), setInterval(check, CHECK_EVERY_MS).unref())
 
@@ -149,7 +149,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     install: () => {
       if (isReady()) void install('asked')
     },
-    installIfDue: gate.installIfDue,
+    poke: gate.poke,
     stop: () => timers.forEach(clearTimeout),
   }
 }

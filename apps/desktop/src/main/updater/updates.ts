@@ -29,7 +29,7 @@ export class Updates {
   presenting = false
   /** When a page last reported that it is sending a file. */
   private sentAt = 0
-  private readonly busy = createBusyTracker(() => this.running?.installIfDue())
+  private readonly busy = createBusyTracker(() => this.running?.poke())
 
   constructor(private readonly deps: UpdatesDeps) {}
 
@@ -120,6 +120,7 @@ export class Updates {
     return running
   }
 
+  /** Tells the pages that an update is required, and checks for it at once. */
   private announceRequired(): void {
     if (!this.running) return
     this.send(this.running.status())

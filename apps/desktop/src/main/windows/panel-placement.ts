@@ -4,8 +4,8 @@ import { centred, type Display, overlap, type Rect } from '../platform'
 const PANEL_DEFAULT = { width: 960, height: 760 }
 const AUDIENCE_SIZE = { width: 1280, height: 720 }
 const LEAST_SAVED = { width: 200, height: 150 }
-/** Saved bounds are used only if at least this area of them, in square pixels, is visible on their display. */
-const MIN_VISIBLE_AREA = 80 ** 2
+/** Saved bounds are used only if at least the area of a square with this side is visible on their display. */
+const MIN_VISIBLE = 80
 
 /** The position of a tool's window when it was last closed. `bounds` is validated when it is used. */
 interface SavedPlace {
@@ -33,7 +33,7 @@ export const placeFor = (saved: SavedPlace | undefined, displays: Display[], pri
     display &&
     bounds.width >= LEAST_SAVED.width &&
     bounds.height >= LEAST_SAVED.height &&
-    overlap(bounds, display.workArea) >= MIN_VISIBLE_AREA
+    overlap(bounds, display.workArea) >= MIN_VISIBLE ** 2
   return usable ? rounded(bounds) : centred(PANEL_DEFAULT, primary.workArea)
 }
 

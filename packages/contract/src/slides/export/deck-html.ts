@@ -32,7 +32,10 @@ const withoutNotes = (html: string): string => {
   return depth > 0 ? kept : kept + html.slice(from)
 }
 
-/** Removes what only the author should see: element offsets, speaker notes and review comments. */
+/**
+ * Adds the player's script, and removes what only the author should see: element offsets, speaker notes and review
+ * comments.
+ */
 export const slideDoc = (html: string): string => {
   const unmarked = html.replace(new RegExp(` ${AT_ATTR}="\\d+"`, 'g'), '')
   const shown = withoutNotes(unmarked).replace(/<!--\s*pmx-comment.*?(?:--!?>|$)/gs, '')

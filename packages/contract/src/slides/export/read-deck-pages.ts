@@ -4,7 +4,7 @@ import { type DeckReader, fillPictures, readPicture } from '../deck-pictures'
 import { DECK_EXPORT_COPY as COPY } from './texts'
 
 const PICTURE_READS = 3
-/** How often slides that changed during the export are read again. */
+/** How many times slides that changed during the export are read again. */
 const REREADS = 5
 
 export class ExportCancelled extends Error {

@@ -15,7 +15,7 @@ export class Report {
   readonly errors: TimelineIssue[] = []
   readonly warnings: TimelineIssue[] = []
   /** Where each id was first used. */
-  private readonly owners = new Map<string, string>()
+  private readonly firstUses = new Map<string, string>()
 
   constructor(
     /** Undefined while the document has no valid frame rate. */
@@ -64,8 +64,8 @@ export class Report {
       this.error(where, 'id는 영문·숫자·_·- 40자까지예요')
       return
     }
-    const first = this.owners.get(id)
-    if (first === undefined) this.owners.set(id, place.where)
+    const first = this.firstUses.get(id)
+    if (first === undefined) this.firstUses.set(id, place.where)
     else this.error(where, `id "${id}"가 ${first}에도 있어요 · id는 파일 전체에서 하나뿐이어야 해요`)
   }
 }

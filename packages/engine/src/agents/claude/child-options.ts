@@ -31,9 +31,8 @@ export const isDefaultFolder = (folder: string, own: Environment = process.env):
   !own.CLAUDE_CONFIG_DIR?.trim() && folder === ownFolder({})
 
 /**
- * Tells the program where the login's credentials are. On macOS they are in the keychain, under a name that contains
- * the folder if one is given. The login that the person made in a terminal has no folder in its name, so none may be
- * given for it.
+ * Points the program to the login's credentials. On macOS the folder is part of their name in the keychain, except for
+ * the login that the person made in a terminal: that one is found only without a folder.
  */
 export const accountEnv = (
   accountDir: string,

@@ -11,7 +11,7 @@ const GONE = /^No conversation found with session ID: \S+$/
  * The program sends this prompt to the agent when an answer exceeds the output limit. The next message continues the
  * text exactly where it was cut.
  */
-const CONTINUES = /^Output token limit hit\. Resume directly/
+const CONTINUE_PROMPT = /^Output token limit hit\. Resume directly/
 
 /** Converts the messages of one Claude child into agent events. Unknown messages give no events. */
 export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
@@ -89,7 +89,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
   const user = (message: Fields): AgentEvent[] => {
     const [block] = records(fields(message.message).content)
     const isPrompt = message.isSynthetic === true && !message.parent_tool_use_id
-    if (isPrompt && CONTINUES.test(text(block?.text) ?? '')) textBeforeLimit = said
+    if (isPrompt && CONTINUE_PROMPT.test(text(block?.text) ?? '')) textBeforeLimit = said
     return calls.events(message)
   }
 

@@ -6,7 +6,7 @@ import { childEnvironment } from './child-options'
 import type { UserMessage } from './kit'
 import { openTranscript } from './transcript'
 
-/** The number of bytes at the end of the program's record in which to look for the messages that it read last. */
+/** How many bytes at the end of the program's transcript are searched for the messages that it has read. */
 const TAIL_BYTES = 4 * 1024 * 1024
 const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g
 /** The last match shows whether the agent is in plan mode. */

@@ -70,7 +70,6 @@ const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
 
 type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'skills' | 'canUseTool'>
 
-/** Starts a conversation's Codex agent. */
 export const startCodexChild = (options: CodexChildOptions, deps: CodexChildDeps): AgentHandle =>
   new CodexChild(options, deps)
 
@@ -197,6 +196,7 @@ class CodexChild implements AgentHandle {
   /** Stops the turn together with its sub-agents and commands, which Codex would leave running. */
   private async stopTurn(): Promise<void> {
     const stop = async (threadId: unknown, turnId: unknown) => {
+      // The interrupt kills commands that Codex does not list yet, and a killed git would leave a lock file.
       if (this.commands.ids().length > 0) await this.commands.waitUntilListed(threadId)
       await this.codex.request('turn/interrupt', { threadId, turnId })
       // Leave alone what the main agent's earlier turns left running, such as a web server.
@@ -214,7 +214,8 @@ class CodexChild implements AgentHandle {
       this.replaceLeftRunning(String(threadId), left)
       return
     }
-    // After a stop the commands and sub-agents are about to end, so do not report them as running.
+    // When the person stops a turn, its commands and sub-agents are about to end, so do not report them as running. The
+    // stop for Codex's question leaves them running.
     if (status === 'interrupted' && !this.turn?.question) return
     // Leave out the commands of working sub-agents: the sub-agent itself is in the list.
     const left = this.commands.ids((thread) => !this.runningTurns.has(thread))
@@ -356,7 +357,7 @@ class CodexChild implements AgentHandle {
         const isCommand = this.commands.delete(String(itemId)) // a command counts as running only once it is allowed
         const allowed = !this.failure && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
         if (allowed && isCommand) this.commands.add(String(itemId), threadId)
-        if (allowed && changesFiles && itemId) this.changes.markAllowed(itemId)
+        if (allowed && changesFiles && itemId) this.changes.startStallTimer(itemId)
         return decisionAnswer(method, allowed)
       }
     }

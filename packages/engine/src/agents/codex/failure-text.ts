@@ -13,11 +13,11 @@ const CONNECTION = [
 const connectionErrorIn = (info: unknown): string | undefined =>
   CONNECTION.find((name) => name in fields(info))
 
-const statusOf = (info: unknown): unknown =>
+const httpStatusOf = (info: unknown): unknown =>
   fields(fields(info)[connectionErrorIn(info) ?? '']).httpStatusCode
 
 /** Whether the service rejects the login. Codex must then end: while it runs, it never uses a newer login. */
-export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || statusOf(info) === 401
+export const isSignedOut = (info: unknown): boolean => info === 'unauthorized' || httpStatusOf(info) === 401
 
 const NO_COUNTRY = /^Country, region, or territory not supported/
 const AGAINST_RULES = /flagged as potentially violating/
@@ -53,5 +53,5 @@ export const failureText = (info: unknown, message: string): string => {
   }
   if (!connectionErrorIn(info))
     return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
-  return typeof statusOf(info) === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
+  return typeof httpStatusOf(info) === 'number' ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
 }

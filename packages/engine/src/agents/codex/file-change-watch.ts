@@ -3,7 +3,7 @@ import type { Fields } from '@pelmoria/contract'
 /** An allowed file change that takes longer counts as hanging. */
 const FILE_CHANGE_STALL_MS = 90_000
 
-/** Monitors the file changes of one Codex child, from the approval request to the end. */
+/** Detects file changes of a Codex child that stall, or that were made without an approval request. */
 export class FileChangeWatch {
   private readonly asked = new Set<unknown>()
   private readonly running = new Map<unknown, NodeJS.Timeout>()
@@ -14,7 +14,7 @@ export class FileChangeWatch {
     this.asked.add(itemId)
   }
 
-  markAllowed(itemId: unknown): void {
+  startStallTimer(itemId: unknown): void {
     clearTimeout(this.running.get(itemId))
     this.running.set(itemId, setTimeout(this.onStall, FILE_CHANGE_STALL_MS))
   }

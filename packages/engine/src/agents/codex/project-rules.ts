@@ -9,7 +9,7 @@ const MAX_INSTRUCTIONS = 32 * 1024
 const filesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
 
 /** Whether the tool server has tools that run without asking. */
-const isApproved = ({ default_tools_approval_mode, tools }: Fields): boolean =>
+const hasUnaskedTools = ({ default_tools_approval_mode, tools }: Fields): boolean =>
   [default_tools_approval_mode, ...Object.values(fields(tools)).map((tool) => fields(tool).approval_mode)] //
     .includes('approve')
 
@@ -27,7 +27,7 @@ export const permissiveFolders = async (layers: unknown): Promise<string[]> => {
     const settings = text(fields(name).dotCodexFolder) ?? ''
     const hasRules = (await filesIn(join(settings, 'rules'))).some((file) => file.endsWith('.rules'))
     const servers = Object.values(fields(fields(config).mcp_servers))
-    if (hasRules || servers.some((server) => isApproved(fields(server)))) folders.push(dirname(settings))
+    if (hasRules || servers.some((server) => hasUnaskedTools(fields(server)))) folders.push(dirname(settings))
   }
   return folders
 }

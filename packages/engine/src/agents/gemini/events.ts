@@ -119,7 +119,7 @@ export const acpEvents = () => {
         if (isSpoilt) return [...events, { ...result, transcriptGone: true }]
         return [...events, isRefused(error) ? { ...result, refused: true } : result]
       }
-      // Up to 0.61 the program reports only the sum over all model calls of the turn.
+      // Up to version 0.61 Gemini sends no "usage_update", only the sum over all model calls of the turn.
       if (!measured)
         events.push(...contextEvents(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'

@@ -24,7 +24,7 @@ export const lentKeyEnv = (
   const text = `unset GEMINI_API_KEY\n${lines}`
   if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writePrivateFile(file, text)
   // Bash does not read the file if it is the outermost shell, as in an application that was started from the desktop's
-  // menu. SHLVL tells it that it is not.
+  // menu. With a SHLVL of 1 it is an inner shell.
   const SHLVL = process.env.SHLVL && process.env.SHLVL !== '0' ? process.env.SHLVL : '1'
   return { GEMINI_API_KEY: key, BASH_ENV: file, SHLVL }
 }

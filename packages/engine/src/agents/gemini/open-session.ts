@@ -117,7 +117,7 @@ const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boo
   return opened
 }
 
-/** Whether the program reports that nobody is signed in. */
+/** Whether the program reports that nobody is signed in. `ProgramGone` has the same error code. */
 export const isSignedOut = (error: unknown): boolean =>
   error instanceof RpcError && error.code === SIGNED_OUT && !(error instanceof ProgramGone)
 

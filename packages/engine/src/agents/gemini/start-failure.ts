@@ -39,6 +39,7 @@ const failureReason = (error: unknown, start: SessionStart): string => {
   return text(fields(data).details) ?? message
 }
 
+/** The message for a person who is not signed in. */
 const signedOut = ({ kind, env, cwd }: SessionStart): string => {
   if (kind === 'agy') return PROVIDER_COPY.agyLogin
   const other =

@@ -14,7 +14,7 @@ interface ServerTool {
  */
 export const mcpOf = (call: Fields): ServerTool | null => {
   if (call.kind !== 'other') return null
-  // Only present in permission requests of 0.72.
+  // Only permission requests of version 0.72 have these fields.
   const { server_name, tool_name } = fields(fields(fields(call._meta)['gemini-cli']).mcp)
   const [server, tool] = [text(server_name), text(tool_name)]
   if (server && tool) return { server, tool }
@@ -36,7 +36,7 @@ export const firstContentText = (call: Fields): string =>
 
 /** The arguments of a call to a tool server. */
 export const mcpArgs = (call: Fields): Fields => {
-  // `gemini` sends them only as JSON text.
+  // `gemini` sends no `rawInput` for these calls, only the arguments as JSON text.
   return isRecord(call.rawInput) ? call.rawInput : fields(parseJson(firstContentText(call)))
 }
 

@@ -26,7 +26,7 @@ export interface ClassifyContext extends CardSources {
   mode: ApprovalMode
   /**
    * "network": the work came from another agent of the team. "exposed": nobody watches the agent, and it has read text
-   * written by others.
+   * written by others. "owner": any other work.
    */
   origin?: 'network' | 'exposed' | 'owner'
   /** The price of an image run. A run without a price needs consent. */

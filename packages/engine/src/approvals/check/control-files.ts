@@ -7,7 +7,7 @@ import type { PcPaths } from './pc-paths'
 
 const FOLDERS = ['.git', '.claude', '.codex', '.gemini', '.agents']
 const FILES = ['.mcp.json', '.claude.json', '.gitconfig']
-/** Control files and folders that may be links to something with a harmless name. */
+/** Control files and folders that may be symbolic links. Writing to the target of such a link changes them too. */
 const LINKABLE = [
   ...FOLDERS,
   ...FILES,

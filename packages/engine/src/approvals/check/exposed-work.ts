@@ -1,7 +1,8 @@
-// A mail or another text written by others may tell an unwatched agent to send them the person's data.
+// Tells which calls may read text written by others, and which send nothing out. Such a text, like a mail, may tell an
+// unwatched agent to send the person's data to its author.
 import { connectorTool } from '@pelmoria/contract'
 import type { OwnCall } from '../own-tools'
-import { bashOnlyLooks } from '../shell/shell-rules'
+import { bashOnlyReads } from '../shell/shell-rules'
 import { textField } from './tool-input'
 
 /** Tools that send nothing out. Most are internal tools of the agent programs, and even mode "ask" lets them run. */
@@ -21,7 +22,7 @@ export const readsOthers = (tool: string, own: OwnCall | null): boolean =>
  * without asking in mode "ask", which decides about all tools that are not handled here.
  */
 export const sendsNothing = (tool: string, input: unknown, runsInAsk: () => boolean): boolean => {
-  if (tool === 'Bash') return bashOnlyLooks(textField(input, 'command'))
+  if (tool === 'Bash') return bashOnlyReads(textField(input, 'command'))
   if (tool === 'WebFetch') return false
   // A call that names things by id stays within the service. A URL could point to anybody's server.
   if (isAddedTool(tool)) {

@@ -48,7 +48,7 @@ export const matchFiles = (
   for (const [index, name] of names.entries()) {
     const matches = WILDCARD.test(name) ? nameTest(name) : null
     found = found.flatMap((folder) => {
-      // The amounts are rough costs. Judging one found path costs 1.
+      // Rough costs, compared with judging one found path, which costs 1.
       if (!spend(matches ? 0.5 : 0.01)) return []
       if (!matches) return `${folder}/${name}`
       const entries = entriesOf(`${folder}/`)

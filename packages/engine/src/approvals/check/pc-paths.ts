@@ -14,7 +14,7 @@ export class PcPaths {
     this.rules = platform === 'win32' ? win32 : posix
   }
 
-  /** The absolute path of `path` as written in `folder`. */
+  /** The absolute path. A relative `path` starts at `folder`, and "~" is the home folder. */
   resolve(folder: string, path: string): string {
     const fromHome = /^~(?:[/\\](.*))?$/s.exec(path)
     return fromHome ? this.inHome(fromHome[1] ?? '') : this.rules.resolve(folder, path)

@@ -1,7 +1,7 @@
 import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
-import { isSameCall, type LateCall, lateCallOf } from '../late-calls'
+import { isSameCall, type LateCall, lateCallApprovalId } from '../late-calls'
 import type { ImageEstimate } from '../own-tools'
 import { commandRule } from '../shell/shell-rules'
 import { followsOthers, isWatched, PERSON, type TurnOrigin } from '../turn-origin'
@@ -101,10 +101,7 @@ export class PermissionCheck extends ToolGates {
     return (await this.ask(call, this.conversation.turn, summary, { noEdit: true })).status
   }
 
-  /**
-   * Closes the open cards, except those that outlive the agents. The tool calls behind the closed cards get their
-   * answer.
-   */
+  /** Closes the open cards and denies their tool calls. Cards that outlive the agents stay open. */
   closeApprovals(): void {
     const { conversation, deps } = this
     this.reportClosed(deps.approvals.closePending(conversation.key, 'interrupted', outlivesAgents))
@@ -216,7 +213,7 @@ export class PermissionCheck extends ToolGates {
     }
     const refusal = this.refuseTool(tool, input, agentId)
     if (refusal !== null) return deny(refusal)
-    return this.inHandoff ? ALLOW : null
+    return this.inHandoff ? ALLOW : null // the turn that writes a handoff note never asks
   }
 
   /** The rules of the browser and of the vault. */
@@ -378,7 +375,7 @@ export class PermissionCheck extends ToolGates {
     const { conversation, deps } = this
     const { approvals } = deps
     // The id of the approval, if this turn was started to run a call that the person has allowed late.
-    const id = lateCallOf(turn?.tag) ?? ''
+    const id = lateCallApprovalId(turn?.tag) ?? ''
     const lateCall = approvals.late.get(id)
     const allowed = lateCall?.cwd === cwd && lateCall.target === target ? approvals.get(id) : null
     if (allowed && allowed.status !== 'pending' && isSameCall(allowed, question)) {

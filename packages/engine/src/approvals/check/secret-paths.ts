@@ -55,6 +55,7 @@ export class SecretPaths {
     return [...folders, ...this.vaultHomes].flatMap((home) => paths.resolveAll(paths.home, home))
   }
 
+  /** Whether the path leads to a secret. */
   secretPath(path: string): boolean {
     return (
       hasSecretName(path) ||
@@ -117,7 +118,7 @@ export class SecretPaths {
     return Object.hasOwn(this.env, name) ? this.env[name] : undefined
   }
 
-  /** Whether one of the files that the call would send is a key. */
+  /** Whether the call would send a file that may contain secrets. */
   attachesSecret(files: unknown, cwd: string): boolean {
     const paths = Array.isArray(files) ? files.filter((file) => typeof file === 'string') : []
     return paths.flatMap((path) => this.paths.resolveAll(cwd, path)).some((path) => this.secretPath(path))

@@ -13,10 +13,7 @@ export const endsLine = (input: unknown): boolean => {
   return line.endsWith('\n') && !line.endsWith('\\\n')
 }
 
-/**
- * Whether the text runs a program that may open a pager, whose keys can run any command. Covers the programs that run
- * without asking.
- */
+/** Whether the text runs git or gh. They may run unasked and open a pager, whose keys can run any command. */
 export const mayOpenPager = (text: string): boolean => /\b(?:git|gh)\b/.test(text.replace(/\\\n|['"\\]/g, ''))
 
 /** Whether the typed text is one complete shell input that means the same to the shell as to the command rules. */

@@ -71,7 +71,8 @@ export class ToolGates {
   /** Whether the rules alone let the call run. Earlier consent does not count. */
   runsUnasked(tool: string, input: unknown): boolean {
     if (isVaultGated(tool)) return false
-    // The call has already run, so it is not worth stalling the engine until the vault's search index is ready.
+    // This is asked only about calls that have already begun, so it is not worth stalling the engine until the vault's
+    // search index is ready.
     if (!this.deps.vault?.preparing() && this.vaultLeak(input)) return false
     if (this.conversation.kind === 'check' || this.inHandoff) return false
     if (this.refuseChange(tool, input) !== null) return false
@@ -173,7 +174,7 @@ export class ToolGates {
     return mode === 'all' && !this.allowsFullMode(from) ? 'auto' : mode
   }
 
-  /** Whether mode "all" holds for work of this origin. */
+  /** Whether mode "all" holds for work of this origin. As the default it holds only for watched work. */
   private allowsFullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
     if (isWatched(from)) return true

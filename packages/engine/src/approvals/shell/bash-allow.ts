@@ -197,7 +197,7 @@ const GRAPHIFY_LOOK = 'query affected explain path --version'
 
 const version = (flags: string): Test => firstIs(flags, (args) => args.length === 0)
 
-/** Commands that need no consent. Those with dangerous options are allowed only with the harmless ones. */
+/** Commands that need no consent, some of them only with harmless options. */
 const BASH_ALLOW = new Map<string, Test>([
   ...forNames(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink

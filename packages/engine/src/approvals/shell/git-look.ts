@@ -31,7 +31,7 @@ const NAME = /^\w[\w./@-]*$/
 const noOptionAfterDashes = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
 const readsOnly = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionAfterDashes)
 
-const history = (operand: RegExp): Test =>
+const readsHistory = (operand: RegExp): Test =>
   harmless({ options: LOG_OPTIONS, also: COUNT }, operandsAre(operand))
 
 const LISTING = {
@@ -79,7 +79,7 @@ const SUBCOMMANDS = new Map<string, Test>([
       --first-parent --dirty=? --broken=?`),
   ],
   ['grep', harmless(readGitGrep)],
-  ['reflog', history(/^(?!(?:expire|delete|drop|write)$)[^-]/)],
+  ['reflog', readsHistory(/^(?!(?:expire|delete|drop|write)$)[^-]/)],
   // Plain names only: "main:main" or "+main" would overwrite the person's branches.
   [
     'fetch',
@@ -97,7 +97,10 @@ const SUBCOMMANDS = new Map<string, Test>([
       firstIs('show get-url', harmless({ options: '-n --push --all' }, operandsAre(NAME))),
     ),
   ],
-  ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
+  [
+    'stash',
+    firstIs('list show', anyOf(readsHistory(/^[^-]/), firstIs('--include-untracked', readsHistory(/^[^-]/)))),
+  ],
   // Only a leading flag counts. After another word, git may read a flag such as "-l" as a value to store.
   ['tag', anyOf(noArguments, firstIs('-l --list', harmless(LISTING, noOptionAfterDashes)))],
   ['config', firstIs('--get --get-all --list -l', lists)],

@@ -38,7 +38,7 @@ const withUse = (use: Use, paths: readonly GuessedWord[]): PathUse[] =>
 const isOption = ({ text }: GuessedWord) => text.startsWith('-')
 const orHere = (paths: GuessedWord[]) => (paths.length > 0 ? paths : [HERE])
 
-/** Every word that may be a path: the operands, and the values of "--name=value". */
+/** Every word that may be a path: the operands, the values of "--name=value", and options with an unknown part. */
 const candidates = (args: readonly GuessedWord[]): GuessedWord[] => {
   const end = args.findIndex(({ text }) => text === '--')
   return args.flatMap((arg, index) => {
@@ -180,7 +180,9 @@ const find: Uses = (args, piped) => {
 const ls: Uses = (args) =>
   withUse(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
 
-/** A copied or renamed folder can be read at its new place. The last operand is the target. */
+/**
+ * A copied or moved folder can be read at its new place, so all files below it count. The last operand is the target.
+ */
 const copies =
   (isDeep: (option: string) => boolean): Uses =>
   (args) => {
@@ -330,6 +332,7 @@ export const writtenPaths = ({ args, writes }: GuessedCommand): GuessedWord[] =>
   }
   if (!/^(?:cp|copy|copy-item|cpi|install|rsync)$/.test(name)) return writes
   const target = paths.at(-1)
+  // With "-t", the target is not the last path.
   if (!target || rest.some(({ text }) => /^-[a-zA-Z]*t|^--t/.test(text))) return [...writes, ...paths]
   // If the target is a folder, the copies keep their names in it.
   const copies = paths

@@ -72,7 +72,8 @@ class LineReader {
   private hereDocuments: Command['redirects'] = []
 
   constructor(private readonly text: string) {
-    // Command substitutions count even within single quotes, since a few commands evaluate their arguments.
+    // A command substitution makes the line inexact even within single quotes, since a few commands evaluate their
+    // arguments.
     this.exact = !/`|\$\(/.test(text)
     this.readCommands('')
   }
@@ -103,6 +104,8 @@ class LineReader {
     return token.exec(this.text)?.[0]
   }
 
+  /** Reads the commands up to `closer`, which ends a command substitution, or without one up to the end of the text. */
+  /** Reads commands until `closer` ends the command substitution, or without one until the text ends. */
   private readCommands(closer: '' | ')' | '`'): void {
     let operatorBefore: string = closer && '('
     let groups = 0
@@ -110,7 +113,7 @@ class LineReader {
       const command = this.readCommand(operatorBefore, closer)
       this.commands.push(command)
       const operator = this.consume(OPERATOR)
-      if (operator === undefined) this.at++
+      if (operator === undefined) this.at++ // skips a closing backquote
       if (operator === undefined || (operator === closer && groups === 0)) return
       if (operator === '(' || operator === ')') {
         this.exact = false
@@ -142,6 +145,7 @@ class LineReader {
     return { words, after, redirects, source: this.text.slice(start, this.at) }
   }
 
+  /** Replaces the end marker in each "<<" redirect by the text of its here-document. */
   private readHereDocuments(): void {
     for (const document of this.hereDocuments.splice(0)) {
       const lines: string[] = []

@@ -78,7 +78,7 @@ export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
  * Whether a line only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
  * have written, which could send data anywhere.
  */
-export const bashOnlyLooks = (line: string): boolean =>
+export const bashOnlyReads = (line: string): boolean =>
   commandsOf(line)?.every(
     (command) =>
       bashPieceIsAuto(command) && !PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text),

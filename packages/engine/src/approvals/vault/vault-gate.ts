@@ -36,7 +36,7 @@ export interface CardOptions {
 
 /** The secret vault as the permission check uses it. No member returns a secret. */
 export interface VaultGate {
-  /** Decides about the calls that `isVaultGated` names. */
+  /** Decides about the tools for which `isVaultGated` is true. */
   decide(call: VaultCall): Promise<ToolDecision>
   /** Resolves when `leak` can search all stored secrets. Null if it already can. */
   preparing(): Promise<void> | null

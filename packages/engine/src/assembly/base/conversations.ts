@@ -49,7 +49,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
   const { zunDir, userConfigDir } = world
   const settings = conversationSettings(core.settings, userConfigDir)
   const machine = new MachineLoad(core.clock)
-  const restoreOwnDisplay = () =>
+  const restoreDisplayedAccount = () =>
     restoreDisplay(userConfigDir, {
       identity: stores.identity,
       configFile: world.userClaudeJson,
@@ -84,7 +84,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     accounts,
     projects,
     providers: providers.status,
-    restoreDisplay: world.restoreDisplay ?? restoreOwnDisplay,
+    restoreDisplay: world.restoreDisplay ?? restoreDisplayedAccount,
     projectDir: (id) => projects.get(id)?.dir,
     memory: world.memory ?? (() => machine.readMemory()),
     autoHide: settings.autoHide,

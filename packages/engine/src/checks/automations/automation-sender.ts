@@ -31,7 +31,10 @@ interface SenderDeps extends Pick<Core, 'clock' | 'log'> {
   notify?(title: string, body: string): void
 }
 
-/** Sends automations as messages to the assistant, whose conversation queues them. The person may be away. */
+/**
+ * Sends automations as messages to the assistant, whose conversation queues them. They count as unattended, since the
+ * person may be away.
+ */
 export const automationSender = (
   zun: Pick<Conversation, 'key' | 'send' | 'isHeld' | 'hasWork' | 'cards'>,
   { clock, log, notify }: SenderDeps,

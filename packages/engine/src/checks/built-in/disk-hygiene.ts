@@ -3,6 +3,7 @@ import { HYGIENE_COPY } from '../hygiene/texts'
 
 /** Clears idle build caches, offers to remove work trees that contain nothing unsaved, and warns of a full disk. */
 const diskHygieneCheck = () => {
+  /** The work trees whose removal card is still open. */
   const onCard = new Set<string>()
   return defineCheck({
     id: 'disk-hygiene',

@@ -29,6 +29,7 @@ const lsTree = async (dir: string, commit: string, files: string[]): Promise<Map
   return new Map(records.map((record) => [record.slice(record.indexOf('\t') + 1), record]))
 }
 
+/** Whether `file` is a regular file inside `dir`. A link that leads out of `dir` does not count. */
 const onDisk = (dir: string, file: string): boolean => {
   try {
     const real = realpathSync(path.join(dir, file))

@@ -12,7 +12,7 @@ export interface ProjectJobs {
 
 export const NO_JOBS: ProjectJobs = { events: [], steps: [], succeededAt: new Map() }
 
-/** Adds the contents of the logs. Reads each log once. */
+/** Adds the last log entry of each event and step. Reads each log once. */
 export const withLogs = ({ events, steps }: Declared, now: number): ProjectJobs => {
   const logs = new Map(
     [...new Set(events.map(({ log }) => log))].map((file) => {

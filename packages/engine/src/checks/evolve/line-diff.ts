@@ -27,7 +27,9 @@ const markedRows = (old: string[], fresh: string[]): string[] => {
   return rows
 }
 
-/** The changed lines, with one line of context on each side. */
+/**
+ * The changed lines, with one line of context on each side. Texts that are too long to compare give the whole new text.
+ */
 export const lineDiff = (before: string, after: string): string => {
   const [old, fresh] = [before.split(/\r?\n/), after.split(/\r?\n/)]
   if (old.length * fresh.length > MAX_CELLS) return after

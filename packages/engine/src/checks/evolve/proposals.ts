@@ -47,6 +47,7 @@ const jsonOf = (answer: string): unknown => {
   }
 }
 
+/** The changes that the AI proposes, without incomplete ones. */
 export const parseDraft = (answer: string): ProposalDraft[] => {
   const { changes } = fields(jsonOf(answer))
   if (!Array.isArray(changes)) return []

@@ -72,7 +72,8 @@ const evolveProject = async (
   if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) return
   const answer = await context.ask(prompt(dir, lessons), { cwd: dir })
   saveSignature(dir, signature(lessons))
-  // A lesson from somebody else can influence every proposed change, not only those that name it.
+  // A lesson tracked by git may come from somebody else, and can influence every proposed change, not only those that
+  // name it.
   const foreign = await anyTracked(dir, lessons)
   for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
     const ask = foreign || isCode(proposal.input.file)

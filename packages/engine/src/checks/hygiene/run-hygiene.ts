@@ -93,7 +93,10 @@ const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof d
   context.post(COPY.low(Math.round((disk.free / disk.total) * 100), disk.free))
 }
 
-/** Runs the check once. `onCard` has the paths of work trees that still wait on a card, also those of earlier runs. */
+/**
+ * Runs the check once. `onCard` has the paths of work trees whose removal card is still open, also those of earlier
+ * runs.
+ */
 export const runHygiene = async (
   context: CheckContext,
   onCard: Set<string>,

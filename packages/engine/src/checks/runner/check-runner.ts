@@ -105,7 +105,7 @@ export class CheckRunner {
     return [...this.checks.keys()].filter((id) => !this.startEvent(id, event))
   }
 
-  /** Starts the check if it follows the event. Returns false if it cannot start now. */
+  /** Starts the check if the event triggers it. Returns false if the check is busy and must be retried. */
   startEvent(id: string, event: string): boolean {
     const check = this.checks.get(id)
     if (check?.automation?.after !== event || check.automation.declared) return true

@@ -70,8 +70,8 @@ export class PmQuestions {
   }
 
   /** Records that the owner has set a question aside, or taken that back. The manager reads it at its next wake. */
-  aside(approvalId: string, on: boolean): void {
-    const ask = this.openAskFor(approvalId)
+  setAside(approvalId: string, on: boolean): void {
+    const ask = this.findOpenAsk(approvalId)
     if (!ask) return
     const keyOf = (aside: boolean) => `ask:${ask.id} ${aside ? 'set-aside' : 'back'}`
     this.store.withdraw(ask.projectId, ASIDE_KIND, keyOf(!on))
@@ -82,7 +82,7 @@ export class PmQuestions {
   /** Records the answer on a question card, and wakes the manager. */
   decided({ id, tool, status, input, sessionKey }: Approval): void {
     if (tool !== PM_ASK_TOOL || status === 'pending' || status === 'interrupted') return
-    const ask = this.openAskFor(id)
+    const ask = this.findOpenAsk(id)
     if (!ask) return
     const outcome = status === 'declined' ? 'declined' : 'answered'
     this.store.closeAsk(ask.id, outcome, outcome === 'declined' ? null : answerOf(input, ask.question))
@@ -116,7 +116,7 @@ export class PmQuestions {
     return this.store.openAsks().filter((ask) => ask.projectId === projectId)
   }
 
-  private openAskFor(approvalId: string): Ask | undefined {
+  private findOpenAsk(approvalId: string): Ask | undefined {
     return this.store.openAsks().find((ask) => ask.approvalId === approvalId)
   }
 

@@ -10,7 +10,7 @@ type WakeReason = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
 export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create'>
   coordinator: Pick<CoordinatorService, 'wake' | 'moveSeat' | 'dropWake'>
-  /** Whether the project's manager runs on another PC. */
+  /** Called when another conversation manages the project: the team network does not offer managers. */
   elsewhere(projectId: string): boolean
   /** Called when another conversation manages the project, since a manager is not offered on the team network. */
   seatsChanged?(): void
@@ -56,6 +56,7 @@ export class PmSeats {
     return null
   }
 
+  /** The project that the conversation manages, or null. */
   seatProject(key: string): string | null {
     const projectId = this.statements.projectOf.get(key)
     return projectId !== undefined && this.isValidSeat(projectId, key) ? projectId : null
@@ -151,6 +152,7 @@ export class PmSeats {
     this.removingProjects.add(projectId)
   }
 
+  /** Called when the removal of the project has failed. */
   projectKept(projectId: string): void {
     this.removingProjects.delete(projectId)
   }

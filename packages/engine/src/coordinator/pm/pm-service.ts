@@ -98,8 +98,8 @@ export class PmService {
     if (seat === null) return false
     const { events, answers, any } = this.inbox.unread(projectId)
     const origin = this.deps.sessions.get(seat)?.origin ?? PERSON
-    const isAtWake = stricter('pm', origin) === origin
-    return events.length + answers.length > 0 || (any && !isAtWake)
+    const isWakeResumed = stricter('pm', origin) === origin
+    return events.length + answers.length > 0 || (any && !isWakeResumed)
   }
 
   /** Schedules the next wake. Only after `tick` has ended, so that two never overlap. */

@@ -207,7 +207,7 @@ export class GoogleStore {
 
   private async requireKeychain(): Promise<void> {
     await this.deps.sealer?.ready?.()
-    this.sealer()
+    this.sealer() // throws without a keychain
   }
 
   private sealer(): Sealer {

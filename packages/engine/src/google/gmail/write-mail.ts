@@ -24,7 +24,8 @@ const replyOf = async (api: GoogleApiHandle, replyTo?: string): Promise<Threadin
     ? threadingOf(await getMessage(api, replyTo, 'metadata', ['Message-ID', 'References']), 'Message-ID')
     : undefined
 
-const marked = ({ payload }: GmailMessage): boolean => header(payload, DRAFT_MARK.name) === DRAFT_MARK.value
+const isAgentDraft = ({ payload }: GmailMessage): boolean =>
+  header(payload, DRAFT_MARK.name) === DRAFT_MARK.value
 
 /** Reads the draft's message. If the draft was sent or deleted, throws an error with the text `gone`. */
 const draftMessage = async (
@@ -50,10 +51,11 @@ export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: st
   return id !== seen && !(await hasExactText(api, id, text))
 }
 
+/** Finds the thread's draft that an agent wrote. */
 const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
   for (const [messageId, id] of await threadDrafts(api, threadId)) {
     const message = await getMessage(api, messageId, 'metadata', [DRAFT_MARK.name]).catch(orGone)
-    if (message && marked(message) && !hasLabel(message, 'TRASH')) return { id, messageId }
+    if (message && isAgentDraft(message) && !hasLabel(message, 'TRASH')) return { id, messageId }
   }
 }
 
@@ -105,7 +107,7 @@ export const draftMail = async (
   let target: { id: string; messageId: string } | undefined
   if (draftId) {
     const message = await draftMessage(api, draftId)
-    if (!marked(message)) throw new GoogleApiError(DRAFT_COPY.notOurs)
+    if (!isAgentDraft(message)) throw new GoogleApiError(DRAFT_COPY.notOurs)
     target = { id: draftId, messageId: message.id }
     threading ??= threadingOf(message, 'In-Reply-To')
   } else if (threading) {
@@ -124,7 +126,7 @@ export const draftMail = async (
 /** Deletes an agent's draft of a mail that has been sent, unless the person has changed it. */
 export const dropSentDraft = async (api: GoogleApiHandle, draftId: string, text: string): Promise<void> => {
   const message = await draftMessage(api, draftId)
-  if (marked(message) && (await hasExactText(api, message.id, text))) await deleteDraft(api, draftId)
+  if (isAgentDraft(message) && (await hasExactText(api, message.id, text))) await deleteDraft(api, draftId)
 }
 
 /** Saves the person's draft. Removes the mark of an agent's draft, so that no agent replaces it afterwards. */

@@ -27,7 +27,7 @@ interface GoogleToolContext {
   changed(): void
 }
 
-const answer = async (work: () => Promise<unknown>) => {
+const runTool = async (work: () => Promise<unknown>) => {
   try {
     const result = await work()
     return toolText(typeof result === 'string' ? result : JSON.stringify(result, null, 2))
@@ -45,14 +45,14 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
   }
 
   const inAccount = (name: string, work: (api: GoogleApiHandle, email: string) => Promise<unknown>) =>
-    answer(() => {
+    runTool(() => {
       const { id, email } = accountOf(name)
       return work(google.api(id), email)
     })
 
   /** Searches one account or all. If an account fails, its error is returned beside the others' results. */
   const search = (name: string | undefined, find: (api: GoogleApiHandle) => Promise<object[]>) =>
-    answer(async () => {
+    runTool(async () => {
       const hitsOf = ({ id, label }: GoogleAccountView) =>
         find(google.api(id)).then(
           (hits) => {

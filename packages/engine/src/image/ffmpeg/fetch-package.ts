@@ -29,7 +29,7 @@ export const fetchPackage = async (
         ...['tool', 'run', '--no-config', 'pip', 'download', '--no-deps', '--only-binary', ':all:'],
         ...['--platform', platform, '--dest', files, FFMPEG_PACKAGE],
       ],
-      // Deleting the folder also removes everything that uv creates for this.
+      // uv keeps all its files in this folder, so that they are deleted with it.
       env: {
         UV_PYTHON_INSTALL_DIR: path.join(folder, 'python'),
         UV_CACHE_DIR: path.join(folder, 'cache'),

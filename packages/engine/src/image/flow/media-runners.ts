@@ -11,7 +11,7 @@ export interface FfmpegRunner {
   }>
 }
 
-/** Runs one Blender program without a window. It never rejects. */
+/** Runs the Blender program at `path` without a window. `run` never rejects. */
 export interface BlenderRunner {
   path: string
   /** The Python file that renders a job. */

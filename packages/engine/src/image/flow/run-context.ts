@@ -22,7 +22,7 @@ export interface RunContext {
   video(model: ModelAdapter, request: VideoRequest): Promise<{ values: MediaValue[]; costUsd: number }>
   audio(model: ModelAdapter, request: SoundRequest): Promise<{ clips: MediaBytes[]; costUsd: number }>
   /** Stores results of this node. */
-  keep(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
+  storeResults(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
   /** Stores a named copy in the graph's outputs folder. */
   save(file: string, media: MediaBytes | MediaFile): Promise<MediaValue>
   /** Appends pictures to a document. Undefined where the run has no documents. */
@@ -41,6 +41,6 @@ export interface NodeResult {
   costUsd: number
   /** Says why there are fewer results than requested. Such a result is not reused. */
   partial?: string
-  /** Remains visible on the finished node. */
+  /** A short text that stays on the finished node. */
   note?: string
 }

@@ -8,7 +8,7 @@ const MAX_CACHED_FILES = 9
 
 export type Faces = readonly [Face, ...Face[]]
 
-/** The files that were read last, by path, size and modification time. */
+/** The faces of the font files that were read last, by path, size and modification time. */
 const cache = new Map<string, Faces>()
 
 const parse = async (bytes: Uint8Array): Promise<Face[]> => {

@@ -51,7 +51,7 @@ export interface ClipCaller {
 
 export interface MadeClips {
   values: MediaValue[]
-  /** 0 for callers that share a clip which another one has paid. */
+  /** 0 for callers that share a clip for which another caller has paid. */
   costUsd: number
 }
 
@@ -80,7 +80,7 @@ export class ClipWait {
   private pauseStopper = new AbortController()
   private retryPolls = FETCH_RETRY_POLLS
   private payment: ClipPayment | undefined
-  private decide = () => {}
+  private resolveDecided = () => {}
   /** Resolves when it is known whether the provider cancelled an unwanted clip. */
   decided: Promise<void> = Promise.resolve()
 
@@ -100,7 +100,7 @@ export class ClipWait {
       this.waiting.push({ caller, done, fail })
     })
     this.unwanted = false
-    this.decide()
+    this.resolveDecided()
     this.retryPolls = FETCH_RETRY_POLLS
     this.pauseStopper.abort()
     this.recordCallers()
@@ -126,7 +126,7 @@ export class ClipWait {
     let job: VideoJob | undefined
     const end = (how: ClipEnd | undefined, settle: (waiting: Waiting) => void) => {
       onEnd(job, how)
-      this.decide()
+      this.resolveDecided()
       this.settleAll(settle)
     }
     try {
@@ -204,7 +204,7 @@ export class ClipWait {
     if (this.payer || isPaid || caller.keepsClip()) return
     this.unwanted = true
     this.decided = new Promise((resolve) => {
-      this.decide = resolve
+      this.resolveDecided = resolve
     })
     this.attempt.abort()
   }
@@ -217,7 +217,7 @@ export class ClipWait {
     )
   }
 
-  /** Asks the provider to cancel. True when it makes no clip, so nothing has to be paid. */
+  /** Asks the provider to cancel. True if the provider will make no clip, so nothing has to be paid. */
   private async cancelJob({ job }: VideoJob): Promise<boolean> {
     const { source, deps } = this
     const { cwd, key, video, apiKey } = source
@@ -230,7 +230,7 @@ export class ClipWait {
     }
     this.isCancelling = false
     this.unwanted = false
-    if (!isOver) this.decide()
+    if (!isOver) this.resolveDecided()
     return isOver
   }
 

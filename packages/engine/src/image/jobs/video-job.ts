@@ -20,7 +20,7 @@ export interface VideoJob {
   /** The graph's name. */
   graph: string
   nodeId: string
-  /** The run that submitted it. */
+  /** The run that submitted the job. */
   runId: string
   sessionKey: string | null
   by: 'ai' | 'person'
@@ -75,7 +75,7 @@ export const saveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   index.add({ cwd, key: job.key, sessionKey: job.sessionKey })
 }
 
-/** Saves a job that has to be paid. A failure is only logged, since the clip is waited for in any case. */
+/** Saves a job that has to be paid. A failure is only logged, since the run waits for the clip in any case. */
 export const trySaveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
   try {
     saveJob(cwd, job, index)

@@ -64,7 +64,7 @@ export class VideoJobs {
 
   constructor(private readonly deps: VideoJobsDeps) {
     this.clips = { ...deps, sleep: deps.sleep ?? defaultSleep }
-    deps.spend.closeInterruptedSteps(this.saved().map(orderedClip))
+    deps.spend.closeInterruptedSteps(this.readSavedJobs().map(orderedClip))
   }
 
   /** Returns a stored clip, joins the wait for one that is being made, or orders a new one. */
@@ -96,7 +96,7 @@ export class VideoJobs {
 
   /** Goes on waiting for the clips that were being made when the application ended. */
   resume(): SavedJob[] {
-    const jobs = this.saved()
+    const jobs = this.readSavedJobs()
     for (const job of jobs) this.track(this.resumeJob(job))
     return jobs
   }
@@ -212,7 +212,7 @@ export class VideoJobs {
     }
   }
 
-  private saved(): SavedJob[] {
+  private readSavedJobs(): SavedJob[] {
     const { index } = this.deps
     return index.list().flatMap(({ cwd, key, sessionKey }) => {
       const job = readJob(cwd, key)

@@ -9,7 +9,7 @@ const ENTRIES_MAX = 30
 const ANSWER_MS = 20_000
 const KINDS: readonly unknown[] = ['topup', 'charge', 'refund', 'adjustment'] satisfies CreditEntry['kind'][]
 
-/** The person's credits. It never rejects; errors are part of the result. */
+/** Reads the person's credits. Never rejects: errors are part of the result. */
 export const readCredits = async (
   config: CreditsConfig | undefined,
   fetch: ModelFetch,

@@ -12,7 +12,10 @@ interface FileInput {
   copy: FolderFileCopy & { wrongType: string }
 }
 
-/** A kind without inputs that reads a file of the conversation's folder. Planning a run also reads its value. */
+/**
+ * Creates a kind of node without inputs. Its value is a file of the conversation's folder, which is also read when a
+ * run is planned.
+ */
 export const fileInputNode = <Kind extends NodeKindName>(
   kind: Kind,
   { type, maxBytes, copy }: FileInput,

@@ -11,6 +11,6 @@ export const NODE_KINDS: Record<NodeKindName, NodeKind> = {
   ...VIDEO_NODE_KINDS,
 }
 
-/** Looks up a kind by a name that may come from anyone. */
+/** The kind with this name. `hasOwn`, since the name is untrusted and could be "constructor". */
 export const nodeKind = (name: string): NodeKind | undefined =>
   Object.hasOwn(NODE_KINDS, name) ? NODE_KINDS[name as NodeKindName] : undefined

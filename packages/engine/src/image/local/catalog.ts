@@ -7,7 +7,7 @@ export interface LocalModel {
   /** The name of the model's folder. */
   dir: string
   label: string
-  /** Its repository on the model hub. */
+  /** The repository on the model hub. */
   repo: string
   /** The commit to download. Without it, the repository's latest commit. */
   revision?: string

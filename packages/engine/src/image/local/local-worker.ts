@@ -2,7 +2,7 @@ import { type Fields, finite, type LocalWorkerState, text } from '@pelmoria/cont
 import { bounded, cut } from '../../core'
 import type { LineProgram } from '../../process'
 import type { MediaBytes } from '../flow/media-bytes'
-import { sniffImage } from '../media/media-types'
+import { sniff } from '../media/media-types'
 import { startWorker, type WorkerPlaces } from './start-worker'
 import { WORKER_COPY } from './texts'
 
@@ -121,7 +121,7 @@ export class LocalWorker {
     if (!child) return
     this.#leaving.add(child)
     void child.ended.then(() => this.#leaving.delete(child))
-    this.#forget(WORKER_COPY.exited(null))
+    this.#dropChild(WORKER_COPY.exited(null))
     child.write({ op: 'exit' })
     child.close(EXIT_MS)
   }
@@ -151,13 +151,13 @@ export class LocalWorker {
     void child.ended.then(({ reason, code, stderr }) => {
       if (this.#child !== child) return
       log('image.local.worker.exited', { code, stderr: stderr.slice(-LOGGED_STDERR) })
-      this.#forget(reason)
+      this.#dropChild(reason)
     })
     return child
   }
 
-  /** Disconnects the child process and rejects its jobs. */
-  #forget(reason: string): void {
+  /** Rejects the child's jobs, and ignores what the child still sends. */
+  #dropChild(reason: string): void {
     this.#child = null
     this.#current = null
     this.#set('stopped')
@@ -194,7 +194,7 @@ export class LocalWorker {
       job.onProgress?.({ image, step, steps })
     } else if (type === 'image') {
       const data = Buffer.from(text(message.data) ?? '', 'base64')
-      if (sniffImage(data) === 'image/png') job.images.push({ mediaType: 'image/png', data })
+      if (sniff(data) === 'image/png') job.images.push({ mediaType: 'image/png', data })
     } else if (ended) this.#finish(id, resultOf(message, job.images))
   }
 

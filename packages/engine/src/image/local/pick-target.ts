@@ -11,6 +11,7 @@ const ENOUGH_VRAM_GB = 12
 const ENOUGH_MAC_GB = 24
 /** Version of the kernel of macOS 14. */
 const OLDEST_DARWIN = 23
+/** The lowest compute capability of a GPU for the "cu130" variant. */
 const CU130_CAPABILITY = 7.5
 
 /** uv's names for the variants of PyTorch. */

@@ -47,7 +47,7 @@ const placesOf = (folder: string, target: string): Set<string> => {
 }
 
 /** Opens the first path that exists, without blocking. Otherwise, opening a named pipe would wait for its other end. */
-const openQuickly = async (places: Iterable<string>): Promise<FileHandle> => {
+const openFirstExisting = async (places: Iterable<string>): Promise<FileHandle> => {
   for (const place of places) {
     const file = await open(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => undefined)
     if (file) return file
@@ -73,7 +73,7 @@ export const readChatMedia = async (
   refuseUnless(Number.isSafeInteger(offset) && offset >= 0)
   const places = placesOf(folder, written)
   refuseUnless(![written, withoutEscapes(written), ...places].some(isNetworkShare))
-  const file = await openQuickly(places)
+  const file = await openFirstExisting(places)
   try {
     const status = await file.stat()
     refuseUnless(status.isFile())

@@ -1,7 +1,7 @@
 import type { MediaBytes } from '../flow/media-bytes'
 import { MAX_PIXELS, type Raster } from '../pixels/raster'
 import { PICTURE_COPY } from '../pixels/texts'
-import { turn } from '../pixels/turn'
+import { applyOrientation } from '../pixels/turn'
 import { decodeJpeg, jpegHeader } from './jpeg'
 import { orientationOf } from './orientation'
 import { decodePng, pngHeader } from './png'
@@ -32,5 +32,5 @@ export const decode = ({ mediaType, data }: MediaBytes): Raster => {
 export const decodeShown = (media: MediaBytes): Raster => {
   const raster = decode(media)
   const isJpeg = media.mediaType === 'image/jpeg'
-  return isJpeg ? turn(raster, orientationOf(media.data.subarray(0, 2 ** 16))) : raster
+  return isJpeg ? applyOrientation(raster, orientationOf(media.data.subarray(0, 2 ** 16))) : raster
 }

@@ -14,7 +14,7 @@ const keyOf = (file: string): string => {
   return `${file}\0${size}\0${mtimeMs}`
 }
 
-/** SHA-256 of a file that can be large and rarely changes. */
+/** SHA-256 of a file, cached until the file changes. */
 export const hashFile = async (file: string): Promise<string> => {
   const key = keyOf(file)
   const known = hashes.get(key)

@@ -9,6 +9,7 @@ const DECODER_MB = Math.ceil((MAX_PIXELS * 29) / 2 ** 20)
 /** The format stores each side in 16 bits. */
 const MAX_SIDE = 0xffff
 
+/** Start-of-frame markers. 0xC4, 0xC8 and 0xCC lie in the same range, but start other segments. */
 const isFrame = (marker: number): boolean =>
   marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 

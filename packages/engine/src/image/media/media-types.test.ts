@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { kindOf, sniffImage, sniffMedia } from './media-types'
+import { kindOf, sniff, sniffMedia } from './media-types'
 
 const bytes = (latin1: string) => Uint8Array.from(Buffer.from(latin1, 'latin1'))
 
@@ -24,7 +24,7 @@ describe('media type by the first bytes', () => {
     ['', null],
   ])('%j is %s', (head, type) => {
     expect(sniffMedia(bytes(head))).toBe(type)
-    expect(sniffImage(bytes(head))).toBe(type?.startsWith('image/') ? type : null)
+    expect(sniff(bytes(head))).toBe(type?.startsWith('image/') ? type : null)
   })
 })
 

@@ -10,7 +10,7 @@ export const sniffMedia = (bytes: Uint8Array): MediaType | null => {
 }
 
 /** Like `sniffMedia`, but returns null for clips and sounds. */
-export const sniffImage = (bytes: Uint8Array): 'image/png' | 'image/jpeg' | 'image/webp' | null => {
+export const sniff = (bytes: Uint8Array): 'image/png' | 'image/jpeg' | 'image/webp' | null => {
   const type = sniffMedia(bytes)
   return type === 'image/png' || type === 'image/jpeg' || type === 'image/webp' ? type : null
 }

@@ -13,7 +13,10 @@ interface JsonRequest {
   body?: unknown
 }
 
-/** Time limit of a status request. The provider answers at once, or the connection is lost. */
+/**
+ * Time limit of a request without a body, such as a status request. The provider answers it at once unless the
+ * connection is lost.
+ */
 const STATUS_MS = 120_000
 
 /** Sends one request to a provider. Redirects are not followed, because the key would be sent along. */

@@ -1,6 +1,6 @@
 import { type Fields, fields, finite, isRecord, text } from '@pelmoria/contract'
 import type { MediaBytes, MediaSource } from '../flow/media-bytes'
-import { sniffImage, sniffMedia } from '../media/media-types'
+import { sniff, sniffMedia } from '../media/media-types'
 import { bytesOf } from './media-json'
 import { wavOf } from './wav-of'
 
@@ -9,7 +9,7 @@ const MAX_DEPTH = 12
 /** A base64 picture, or nothing if it is no supported picture. */
 export const pictureIn = (value: unknown): MediaBytes[] => {
   const data = bytesOf(value)
-  const mediaType = data && sniffImage(data)
+  const mediaType = data && sniff(data)
   return mediaType ? [{ mediaType, data }] : []
 }
 

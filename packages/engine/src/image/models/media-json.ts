@@ -97,6 +97,7 @@ const endsInEscape = (earlier: Buffer[], piece: Buffer): boolean => {
 
 const lengthOf = (pieces: Buffer[]): number => pieces.reduce((sum, { length }) => sum + length, 0)
 
+/** Whether a string is base64 media: long, and without JSON escapes. */
 const isMedia = (text: Buffer[]): boolean =>
   lengthOf(text) > LONG_TEXT && !text.some((piece) => piece.includes(BACKSLASH))
 

@@ -9,10 +9,10 @@ import { VIDEO_MODELS } from './video-models'
 export const IMAGE_MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODELS]
 
 /** All cloud models. */
-export const CLOUD_MODELS: readonly ModelAdapter[] = [...IMAGE_MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
+export const FLOW_MODELS: readonly ModelAdapter[] = [...IMAGE_MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
 
 /** Every model that a graph may name, on any PC. */
-export const KNOWN_MODELS: readonly ModelAdapter[] = [...CLOUD_MODELS, ...LOCAL_KNOWN]
+export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS, ...LOCAL_KNOWN]
 
 export const modelById = (
   id: unknown,

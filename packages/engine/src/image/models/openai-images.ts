@@ -13,7 +13,7 @@ const PROVIDER = 'OpenAI'
 const SIZES = ['1024x1024', '1536x1024', '1024x1536']
 
 /** Output tokens of a picture with 1024 × 1024 pixels, by quality. */
-const TOKENS_BY_QUALITY: Record<string, number | undefined> & { high: number } = {
+const TOKENS_25: Record<string, number | undefined> & { high: number } = {
   low: 196,
   medium: 439,
   high: 1756,
@@ -119,7 +119,7 @@ const tokenPriced = (id: string, label: string, note: string): ModelAdapter =>
     params: paramsWith('low', 'medium', 'high', 'xhigh', 'max', 'auto'),
     perImage: ({ size, quality }) => {
       const [width = 0, height = 0] = String(size).split('x').map(Number)
-      const tokens = TOKENS_BY_QUALITY[String(quality)] ?? TOKENS_BY_QUALITY.high
+      const tokens = TOKENS_25[String(quality)] ?? TOKENS_25.high
       return ((tokens * width * height) / 1024 ** 2) * USD_PER_OUTPUT_TOKEN
     },
   })

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { VideoMode } from '../flow/model-adapter'
 import { checkParams } from './check-params'
-import { CLOUD_MODELS, modelById } from './model-list'
+import { FLOW_MODELS, modelById } from './model-list'
 
 const modelOf = (id: string) => {
-  const model = modelById(id, CLOUD_MODELS)
+  const model = modelById(id, FLOW_MODELS)
   if (!model) throw new Error(`no model ${id}`)
   return model
 }
@@ -20,7 +20,7 @@ const PICTURE: MediaBytes = { mediaType: 'image/png', data: new Uint8Array() }
 const pictures = (count: number) => Array.from({ length: count }, () => PICTURE)
 
 test('every model with its price for one request with default parameters', () => {
-  const prices = CLOUD_MODELS.map((model) => [
+  const prices = FLOW_MODELS.map((model) => [
     model.id,
     model.estimate({ prompt: '', images: [], params: completeParams(model.id, {}) }),
   ])

@@ -56,7 +56,7 @@ const FAILURES: Partial<Record<PcJobStatus, (pc: string) => string>> = {
 export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteResult> => {
   const { server } = deps
   try {
-    return resultOf(await answerTo(deps, job), job)
+    return resultOf(await pollForAnswer(deps, job), job)
   } catch (error) {
     if (error instanceof GivenUp) await server.cancel(job.id).catch(() => {}) // also tells the other PC to stop
     throw error
@@ -72,8 +72,8 @@ const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } 
   return { images, costUsd, ...(partial !== undefined && { partial: cut(partial, PARTIAL_MAX) }) }
 }
 
-/** Polls the job. Undefined for an answer that cannot be read. */
-const answerTo = async (
+/** Undefined if the answer cannot be read. */
+const pollForAnswer = async (
   { server, clock }: SenderDeps,
   { id, peer, call: { signal, node, note, begun } }: SentJob,
 ): Promise<PcJobAnswer<MediaBytes> | undefined> => {
@@ -136,7 +136,7 @@ const mayBeClaimed = async (
   return pcs.some((pc) => pc.id === id && pc.online)
 }
 
-/** Undefined when the cloud is unreachable, which says nothing about the job. */
+/** The job's state; undefined while the cloud is unreachable. */
 const stateOf = (server: PcJobServer, id: string): Promise<PcJobState | undefined> =>
   server.status([id]).then(
     ([state]) => state ?? { id, status: 'queued' },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { CLOUD_MODELS } from '../models/model-list'
+import { FLOW_MODELS } from '../models/model-list'
 import { oneNodeGraph } from './one-node-graph'
 import type { PcJobRequest } from './wire-records'
 
@@ -13,6 +13,6 @@ test.each([
     node: { id: 'cup', kind, model: 'openai/gpt-image-1-mini', params },
     inputs: { image: PICTURES },
   } as unknown as PcJobRequest<(typeof PICTURES)[number]>
-  const { nodes } = oneNodeGraph(request, { dir: '/jobs', models: CLOUD_MODELS })
+  const { nodes } = oneNodeGraph(request, { dir: '/jobs', models: FLOW_MODELS })
   expect(nodes.flatMap(({ params: { path } }) => path ?? [])).toEqual(used)
 })

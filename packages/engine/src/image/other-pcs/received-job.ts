@@ -62,6 +62,7 @@ export class ReceivedJob {
     else this.cancelled.abort(new Stopped('the application quits'))
   }
 
+  /** Only this PC's own answer makes a job "done", so that status is no cancellation. */
   private async stillWanted(): Promise<boolean> {
     const [state] = await this.server.status([this.id])
     return state !== undefined && (state.status === 'done' || !isOneOf(PC_JOB_END, state.status))

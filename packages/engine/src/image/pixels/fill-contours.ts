@@ -5,7 +5,7 @@ export type Point = readonly [x: number, y: number]
 /** A closed polygon in pixels. Pixel (x, y) covers the square up to (x + 1, y + 1). */
 export type Contour = readonly Point[]
 
-const SAMPLE_LINES_PER_ROW = 5
+const SUB = 5
 
 interface Edge {
   top: number
@@ -57,7 +57,7 @@ const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): voi
   let winding = 0
   for (let i = 0; i + 1 < edges.length; i++) {
     winding += edges[i]!.direction
-    if (winding !== 0) addCoverage(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SAMPLE_LINES_PER_ROW)
+    if (winding !== 0) addCoverage(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SUB)
   }
 }
 
@@ -75,8 +75,8 @@ export const fillContours = (plane: Plane, contours: readonly Contour[], erase =
   let crossing: Edge[] = []
   for (let y = Math.max(0, Math.floor(edges[0]!.top)); y <= Math.min(height - 1, Math.ceil(bottom)); y++) {
     row.fill(0)
-    for (let line = 0; line < SAMPLE_LINES_PER_ROW; line++) {
-      const sample = y + (line + 0.5) / SAMPLE_LINES_PER_ROW
+    for (let line = 0; line < SUB; line++) {
+      const sample = y + (line + 0.5) / SUB
       while (begun < edges.length && edges[begun]!.top <= sample) crossing.push(edges[begun++]!)
       crossing = crossings(crossing, sample)
       fillLine(row, width, crossing)

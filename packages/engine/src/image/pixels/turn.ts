@@ -1,7 +1,7 @@
 import type { Raster } from './raster'
 
 /** Rotates and mirrors a picture by its EXIF orientation (1 to 8). Returns the same picture for other values. */
-export const turn = (raster: Raster, orientation: number): Raster => {
+export const applyOrientation = (raster: Raster, orientation: number): Raster => {
   if (!(orientation >= 2 && orientation <= 8)) return raster
   const { width, height, data } = raster
   const fromRight = [2, 3, 7, 8].includes(orientation)

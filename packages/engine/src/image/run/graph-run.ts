@@ -104,7 +104,7 @@ export class GraphRun {
       note: (text, pc) => this.setNote(id, text, pc),
     })
     outputs.set(id, values)
-    const files = INPUT_KINDS.includes(node.kind) ? [] : values.flatMap((value) => resultFile(cwd, value))
+    const files = INPUT_KINDS.includes(node.kind) ? [] : values.flatMap((value) => resultFiles(cwd, value))
     return {
       state: cached ? 'cached' : 'done',
       ...(files.length > 0 && { files }),
@@ -174,5 +174,5 @@ export class GraphRun {
 }
 
 /** The name that pages use for a value's file. Empty for texts and for unchanged files of the person. */
-const resultFile = (cwd: string, value: FlowValue): string[] =>
+const resultFiles = (cwd: string, value: FlowValue): string[] =>
   value.type !== 'text' && isWithin(imageDir(cwd), value.path) ? [relOf(cwd, value.path)] : []

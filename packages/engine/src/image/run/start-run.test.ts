@@ -347,7 +347,7 @@ describe('a node on another PC', () => {
       return new Promise<never>(() => {})
     }
     const pc = runPc({ models: [painter().model], remote: vi.fn(remote) })
-    pc.spend.promise({ runId: 'run1', sessionKey: 'chat' }, [{ nodeId: 'p', usd: 0.04 }])
+    pc.spend.reserve({ runId: 'run1', sessionKey: 'chat' }, [{ nodeId: 'p', usd: 0.04 }])
     start({ nodes: graph.nodes, pc })
     await vi.waitFor(() => expect(pc.remote).toHaveBeenCalled())
     new ImageSpend(pc.core).closeInterruptedSteps([])

@@ -272,7 +272,7 @@ test('a run that was to share a clip orders none when that has gone and the limi
   const { asked, pc, want } = studio()
   pc.spend.setSettings({ dailyCapUsd: 0.2 })
   expect(await want('a').made).toBe(RUN_COPY.notPriced)
-  pc.spend.promise({ runId: 'b', sessionKey: 'chat' }, [{ nodeId: 'clip', usd: 0.3 }]) // as if the person had agreed
+  pc.spend.reserve({ runId: 'b', sessionKey: 'chat' }, [{ nodeId: 'clip', usd: 0.3 }]) // as if the person had agreed
   const agreed = want('b')
   await vi.waitFor(() => expect(asked).toEqual(['submit']))
   agreed.stop()

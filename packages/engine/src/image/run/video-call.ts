@@ -4,7 +4,10 @@ import { runsUnasked } from '../service/spend-caps'
 import { checkPrice } from './check-price'
 import type { Execution } from './execution'
 
-/** Makes a node's clips with a video model. They outlive the run, so that nothing is ordered or paid twice. */
+/**
+ * Makes a node's clips with a video model. A started job outlives the run: a later run joins it instead of paying for a
+ * new one.
+ */
 export const videoCall = async (
   execution: Execution,
   apiKey: string,
@@ -19,7 +22,7 @@ export const videoCall = async (
     remake: force.includes(node.id),
     checkPrice: () => checkPrice(execution),
     mayPay: (usd) =>
-      pc.spend.isPromised(step) || runsUnasked(pc.spend, [{ nodeId: node.id, usd }], step.sessionKey),
+      pc.spend.isReserved(step) || runsUnasked(pc.spend, [{ nodeId: node.id, usd }], step.sessionKey),
     paid: (usd) => {
       spending.usd += usd
       spending.bookedUsd += usd

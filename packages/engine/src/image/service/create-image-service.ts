@@ -8,7 +8,7 @@ import type { ImageWorld } from '../image-world'
 import type { JobIndex } from '../jobs/job-index'
 import { dbSources } from '../keys/key-sources'
 import { fetchThrough, modelFetch } from '../models/model-fetch'
-import { CLOUD_MODELS } from '../models/model-list'
+import { FLOW_MODELS } from '../models/model-list'
 import { startPixels } from '../pixels/start-pixels'
 import { ImageSpend } from '../spend/image-spend'
 import { askPerson } from './ask-person'
@@ -54,7 +54,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     log,
     keys,
     spend: new ImageSpend(core),
-    models: CLOUD_MODELS,
+    models: FLOW_MODELS,
     fetch,
     pixels,
     ...{ ffmpeg, blender, jobs, localModels, remote, pcs },

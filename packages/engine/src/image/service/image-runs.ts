@@ -83,7 +83,7 @@ export class ImageRuns {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
     const { cwd, name, graph, force, usd, prices, credited } = plan
-    if (!resumeOnly) deps.spend.promise({ runId: id, sessionKey }, plan.steps)
+    if (!resumeOnly) deps.spend.reserve({ runId: id, sessionKey }, plan.steps)
     const handle = startRun(
       {
         ...{ id, sessionKey, cwd, name, graph, force, by, estimateUsd: usd, prices, credited, resumeOnly },

@@ -21,6 +21,7 @@ export const modelView = (model: ModelAdapter, keys: ModelKeys): ImageModelView 
     defaultUsd: roundUsd(model.estimate({ prompt: '', images: [], params: defaultsOf(model) })),
     ...(note && { note }),
     ...(where && { where }),
+    // Credits pay only for pictures.
     keySet: !needsKey(model) || keys.hasKey(provider) || (!output && keys.usesCredits(provider)),
     ...(output && { output }),
     ...(video && {

@@ -3,7 +3,7 @@ import type { MediaChunk } from '@pelmoria/contract'
 import { resultPath } from '../cache/result-path'
 import { readGraph } from '../graph-files/graph-files'
 import { inputFile } from '../kinds/base/sources'
-import { sniffImage, sniffMedia } from '../media/media-types'
+import { sniff, sniffMedia } from '../media/media-types'
 import { firstBytes } from '../media/media-value'
 import { readPiece } from '../media/read-piece'
 import type { Pixels } from '../pixels/pixels'
@@ -36,7 +36,7 @@ export const readResult = async (
   pixels: Pixels,
 ): Promise<{ mediaType: string; data: string }> => {
   const found = resultPath(cwd, file) ?? inputOf(cwd, String(file))
-  const mediaType = found && sniffImage(firstBytes(found))
+  const mediaType = found && sniff(firstBytes(found))
   if (!mediaType) throw new Error(RESULT_COPY.noFile)
   if ((await stat(found)).size <= READ_MAX_BYTES) {
     return { mediaType, data: await readFile(found, 'base64') }

@@ -25,7 +25,7 @@ test.each<[string, { accept?: boolean; autoUsd?: number }, Partial<OfferedNode>,
   const { spend } = service.deps
   spend.setSettings({ remote })
   spend.record({ sessionKey: null, runId: 'earlier', nodeId: 'n', usd: 0.05 })
-  spend.promise({ sessionKey: null, runId: 'other' }, [{ nodeId: 'n', usd: 0.5 }])
+  spend.reserve({ sessionKey: null, runId: 'other' }, [{ nodeId: 'n', usd: 0.5 }])
   const decided = service.remoteDecide(offer(offered))
   if (asked[0]) {
     expect(asked[0].summary).toMatch(outcome)
@@ -40,7 +40,7 @@ test('a card that was agreed to comes again when other runs have used up the day
   const { service, asked } = openImageService()
   const { spend } = service.deps
   const decided = service.remoteDecide(offer())
-  spend.promise({ sessionKey: 'a', runId: 'other' }, [{ nodeId: 'n', usd: 4.9 }])
+  spend.reserve({ sessionKey: 'a', runId: 'other' }, [{ nodeId: 'n', usd: 4.9 }])
   asked[0]?.answer(true)
   await vi.waitFor(() => expect(asked).toHaveLength(2))
   expect(asked[1]?.summary).toBe('집에서 · 하루 한도 $5.00를 넘어요 (오늘 $0.00 씀)')

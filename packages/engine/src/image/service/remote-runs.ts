@@ -29,7 +29,7 @@ export const remoteDecide = async (
   const { job, from, request, usd, steps, summary, signal, downloadBytes } = offered
   if (!spend.settings().remote.accept) return 'declined'
   const run = () => {
-    spend.promise({ runId: job, sessionKey: null }, steps)
+    spend.reserve({ runId: job, sessionKey: null }, steps)
     return 'run' as const
   }
   if (!downloadBytes && (steps.length === 0 || runsUnasked(spend, steps, null))) return run()

@@ -1,4 +1,4 @@
-import { sniffImage } from '../media/media-types'
+import { sniff } from '../media/media-types'
 import { firstBytes } from '../media/media-value'
 import type { Pixels } from '../pixels/pixels'
 import { altOf, checkedFiles, plainTitle } from './result-documents'
@@ -17,7 +17,7 @@ export const roomNote = async (
 ): Promise<string> => {
   const files = checkedFiles(cwd, given, MAX_FILES)
   for (const { path } of files) {
-    const type = sniffImage(firstBytes(path))
+    const type = sniff(firstBytes(path))
     if (type === null) throw new Error(RESULT_COPY.noFile)
     if (type === 'image/webp') throw new Error(RESULT_COPY.webp)
   }

@@ -42,6 +42,7 @@ const isTorn = (handle: number): boolean => {
   return size > 0 && readSync(handle, last, 0, 1, size - 1) === 1 && last.toString() !== '\n'
 }
 
+/** The path of the conversation's run history; undefined if there is none. */
 const historyOf = (cwd: string): string | undefined => {
   const folder = ownImageDir(cwd)
   const file = folder && path.join(folder, FILE)

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { setUp } from '../../../testing/check-fixture'
 import { openImageService } from '../../../testing/image-service'
 import type { Core } from '../../core'
-import { CLOUD_MODELS } from '../models/model-list'
+import { FLOW_MODELS } from '../models/model-list'
 import { ModelKeys } from './model-keys'
 import { IMAGE_COPY } from './texts'
 
@@ -20,7 +20,7 @@ const studio = (after?: { cwd: string; core: Core; providers: Providers }) => {
   const { fetch } = providers
   const store = { ready: async () => {}, has: () => true, get: () => KLING_KEY, set() {}, clear() {} }
   const keys = new ModelKeys({ store, sources: { get: () => 'byok', set() {} }, fetch, log: () => {} })
-  const opened = openImageService({ models: CLOUD_MODELS, keys, fetch, videoPollMs: 1, after })
+  const opened = openImageService({ models: FLOW_MODELS, keys, fetch, videoPollMs: 1, after })
   const { service, cwd, logged } = opened
   service.deps.spend.setSettings({ dailyCapUsd: 2, conversationCapUsd: 2, remote: { autoUsd: 1 } })
   const write = (prompt: string) =>

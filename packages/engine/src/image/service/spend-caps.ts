@@ -41,7 +41,10 @@ const exceeds = (
   return sum > limitUsd + ROUNDING_USD && sum > sumWith([]) + ROUNDING_USD
 }
 
-/** Whether the price of these steps is within the limits, and within the allowance when another PC sent them. */
+/**
+ * Whether these steps need no consent: their price is within the limits, and within the allowance when another PC sent
+ * them.
+ */
 export const runsUnasked = (
   spend: ImageSpend,
   steps: readonly PricedStep[],

@@ -52,7 +52,7 @@ describe('what a run was promised', () => {
   const promised = () => {
     const opened = open()
     const { spend } = opened
-    spend.promise(run, [
+    spend.reserve(run, [
       { nodeId: 'p', usd: 0.1 },
       { nodeId: 'q', usd: 0.2 },
       { nodeId: 'clip', usd: 0.8 },
@@ -98,7 +98,7 @@ describe('what a run was promised', () => {
     const { clock, core, spend, sums } = promised()
     core.db.pragma('max_page_count = 1')
     const filler = 'r'.repeat(10_000)
-    spend.promise({ runId: filler, sessionKey: 'a' }, [{ nodeId: 'p', usd: 1 }])
+    spend.reserve({ runId: filler, sessionKey: 'a' }, [{ nodeId: 'p', usd: 1 }])
     spend.record({ ...step('p'), usd: 0.05 })
     expect(sums()).toEqual([0.05, 2.05, 2.05])
     core.db.pragma('max_page_count = 1000000')

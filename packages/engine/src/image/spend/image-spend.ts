@@ -4,7 +4,7 @@ import { roundUsd } from '../flow/usd'
 import { changeImageSettings, readImageSettings } from './image-settings'
 import { isSameStep, originOf, type SpendOrigin, type SpendRow, SpendRows, type Step } from './spend-rows'
 
-/** A step with a price. */
+/** The id of the clip that the step needs, if known. A clip that is already ordered is not paid again. */
 export interface PricedStep {
   nodeId: string
   usd: number
@@ -64,7 +64,7 @@ export class ImageSpend {
     return this.today(origin) + this.dueWith(steps, (row) => !origin || originOf(row) === origin)
   }
 
-  /** The conversation's sum, including everything reserved and these steps. */
+  /** What the conversation has spent, plus everything reserved and the price of these steps. */
   conversationWith(steps: readonly PricedStep[], sessionKey: string): number {
     const keys = this.earlierSessions.all(sessionKey)
     return this.conversation(sessionKey) + this.dueWith(steps, (row) => keys.includes(row.sessionKey ?? ''))
@@ -74,7 +74,7 @@ export class ImageSpend {
    * Reserves the price of a run's steps. Call it synchronously after the limits were checked. Otherwise two runs could
    * both pass the check and together exceed a limit.
    */
-  promise(run: Omit<Step, 'nodeId'>, steps: readonly PricedStep[]): void {
+  reserve(run: Omit<Step, 'nodeId'>, steps: readonly PricedStep[]): void {
     const open = this.rows.open()
     const { runId, sessionKey } = run
     this.rows.put(
@@ -106,11 +106,14 @@ export class ImageSpend {
   }
 
   /** Whether money is reserved for the step itself, and not just a share in another step's clip. */
-  isPromised(step: Step): boolean {
+  isReserved(step: Step): boolean {
     return this.findOpenRow(step)?.clip === null
   }
 
-  /** Records that the step has ordered a clip. It has to be paid even if the run is stopped. */
+  /**
+   * Records that the step has ordered a clip, in place of any earlier order of this clip. It has to be paid even if the
+   * run is stopped.
+   */
   recordOrder(step: Step, clip: string, usd: number): void {
     const former = this.orderOf(clip)
     this.rows.put([
@@ -158,8 +161,8 @@ export class ImageSpend {
   }
 
   /**
-   * Closes the steps that an earlier process left open. Those of the `resumed` clips stay open, since these are waited
-   * for again.
+   * Books the steps that an earlier process had begun, and drops those that it had not. Steps of the `resumed` clips
+   * stay open, since these are waited for again.
    */
   closeInterruptedSteps(resumed: readonly OrderedClip[]): void {
     const left = this.rows

@@ -72,13 +72,13 @@ const cardsOf = (
   cards: readonly PlannedCard[],
 ): PlannedCard[] => {
   need(Array.isArray(characters), `shots[${i}].characters must be an array of card ids`)
-  const find = (id: unknown): PlannedCard => {
+  const cardOrThrow = (id: unknown): PlannedCard => {
     const card = cards.find((known) => known.id === id)
     need(card, `shots[${i}] uses card "${id}", which is not in cards`)
     return card
   }
-  const places = location === undefined ? [] : [find(location)]
-  const people = characters.map(find)
+  const places = location === undefined ? [] : [cardOrThrow(location)]
+  const people = characters.map(cardOrThrow)
   for (const { id, role } of places) {
     need(role === 'location', `shots[${i}].location "${id}" is a ${role} card`)
   }

@@ -24,11 +24,11 @@ type Added = Awaited<ReturnType<TimelineService['addSubtitles']>>
 
 const lines = (...all: readonly string[]): string => all.join('\n')
 
-const issue = ({ track, clip, where, message }: TimelineIssue): string =>
+const issueLine = ({ track, clip, where, message }: TimelineIssue): string =>
   `- ${[track, clip].filter(Boolean).join('/') || where || 'file'} (${where}): ${message}`
 
 const issues = (title: string, all: readonly TimelineIssue[]): string[] =>
-  all.length > 0 ? [title, ...all.map(issue)] : []
+  all.length > 0 ? [title, ...all.map(issueLine)] : []
 
 const sourceLine = ([key, { kind, seconds, audio, file }]: [string, Checked['sources'][string]]): string => {
   if (kind === null) return `- ${key}: not found`

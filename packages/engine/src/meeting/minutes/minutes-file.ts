@@ -55,6 +55,7 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
 export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
   if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
+  // Add the changes that could not be written to the file.
   const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
   return { markdown: next?.text ?? found }
 }

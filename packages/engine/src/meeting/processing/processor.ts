@@ -114,7 +114,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     })
 
   const run = async (id: string, signal: AbortSignal): Promise<ProcessResult> => {
-    await workers.get(id)
+    await workers.get(id) // the worker of a cancelled run may still be ending
     signal.throwIfAborted()
     const record = store.withRepairedAudio(id)
     const job = await createJob(record)

@@ -104,14 +104,14 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
 
     onSignals: (listener, onAi) =>
       connection.whenReady(({ rooms }) => {
-        let recorded: Map<string, RoomMarks> | undefined
-        const changed = (marks: Map<string, RoomMarks>) => {
-          const { signals, ai } = roomSignals(recorded ?? marks, marks)
-          recorded = marks
+        let previous: Map<string, RoomMarks> | undefined
+        const reportChanges = (marks: Map<string, RoomMarks>) => {
+          const { signals, ai } = roomSignals(previous ?? marks, marks)
+          previous = marks
           for (const signal of signals) listener(signal)
           for (const roomId of ai) onAi?.(roomId)
         }
-        return rooms.onMarks(changed, (error) => connection.fail('signals', error))
+        return rooms.onMarks(reportChanges, (error) => connection.fail('signals', error))
       }),
 
     presence: (userIds, listener) =>

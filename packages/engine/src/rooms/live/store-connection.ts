@@ -49,7 +49,7 @@ export class StoreConnection {
     return this.state !== 'open'
   }
 
-  /** What the cloud's configuration allows. */
+  /** The live-room features that the cloud's configuration turns on. */
   get switches(): Readonly<ClientConfig['rooms']> {
     return this.allowed
   }
@@ -62,7 +62,7 @@ export class StoreConnection {
     return this.store
   }
 
-  /** Starts a listener once the session is ready. It is stopped when the session ends, without an event. */
+  /** Starts a listener once the session is ready. The end of the session removes the listener without calling it. */
   whenReady(start: (store: StoreClient) => Stop, unavailable?: (error: Error) => void): Stop {
     let stopped = false
     let stop: Stop | undefined

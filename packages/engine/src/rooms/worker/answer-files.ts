@@ -91,7 +91,7 @@ export class AnswerFiles {
     const files = owed.files.length > 0 ? await this.upload(live, owed, messageId) : undefined
     if (files === 'exists') return this.finish(id, 'sent')
     if (!files && owed.changed.length === 0) return this.finish(id, 'dropped', 'empty')
-    // An earlier try may have been received without a confirmation. With files, `upload` has found that out.
+    // An earlier attempt may have arrived although its confirmation was lost. With files, `upload` has checked that.
     if (!files && retry) {
       const recent = await this.context.wait(live.recent(roomId))
       if (recent.some((message) => message.id === messageId)) return this.finish(id, 'sent')

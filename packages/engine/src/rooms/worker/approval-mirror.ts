@@ -7,7 +7,10 @@ import { isSettled } from './room-requests'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
 
-/** The most interrupted approvals to check, latest first. Their links are never deleted, so there may be many. */
+/**
+ * The maximum number of interrupted approvals to check, latest first. Their links are never deleted, so there may be
+ * many.
+ */
 const MAX_CLOSED_CHECKED = 100
 
 const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
@@ -54,7 +57,10 @@ export class ApprovalMirror {
     }
   }
 
-  /** Called when a card was closed on this PC for any reason. The room gets decisions from `decide`. */
+  /**
+   * Called when a card was closed on this PC. An interrupted card is also closed in its room; decisions reach the room
+   * through `decide`.
+   */
   closed({ id, status }: Approval): void {
     this.edits.delete(id)
     const remote = status === 'interrupted' && this.remoteId(id)

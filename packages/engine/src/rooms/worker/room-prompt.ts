@@ -18,7 +18,7 @@ const asName = (name: string): string => defang(name.replace(/[\p{Cc}\u2028\u202
  */
 const CONTEXT_MAX = 100_000
 
-/** The latest texts that fit. The last one that does not fit is cut. */
+/** The latest texts that fit into the limit. The oldest of them may be cut. */
 const fitting = (texts: string[]): string[] => {
   let left = CONTEXT_MAX
   const latest = texts.toReversed().flatMap((text) => {

@@ -63,13 +63,13 @@ export class RoomRequests {
     }
   }
 
-  turnEnded(conversation: Conversation, { tag, status, answer }: TurnEnd): void {
-    if (tag === null) return
+  turnEnded(conversation: Conversation, { tag: requestId, status, answer }: TurnEnd): void {
+    if (requestId === null) return
     const outcome: Outcome =
       status === 'done' && answer?.trim()
         ? { kind: 'answer', text: answer, label: this.conversations.accountLabel(conversation) }
         : { kind: status === 'interrupted' ? status : 'failed' }
-    this.end(tag, outcome)
+    this.end(requestId, outcome)
   }
 
   /** Posts the outcomes that the server has not accepted yet. */

@@ -77,7 +77,7 @@ export class RoomWorker {
   }
 
   start(): void {
-    this.stopListening = this.deps.server.onChange((change) => this.changed(change))
+    this.stopListening = this.deps.server.onChange((change) => this.handleChange(change))
     this.requests.resume()
     this.requestRound()
   }
@@ -103,7 +103,7 @@ export class RoomWorker {
     if (requestId) void this.mirror.mirror(event.approval, requestId)
   }
 
-  private changed({ table, roomId }: RoomChange): void {
+  private handleChange({ table, roomId }: RoomChange): void {
     if (table !== 'ai_requests') {
       this.context.emit({ type: 'rooms.changed', roomId, what: CHANGE_KINDS[table] ?? 'messages' })
     }

@@ -37,7 +37,7 @@ export const retire = async (session: SessionState): Promise<void> => {
   const ended = endChild(session, child).catch((error) =>
     session.log('child.close-failed', { error: String(error) }),
   )
-  session.childState.addLeaving(ended)
+  session.childState.trackDetachedChild(ended)
   await ended
 }
 

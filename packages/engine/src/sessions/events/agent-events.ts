@@ -23,7 +23,7 @@ import { postOnTurn } from '../turns/turn-end'
 import { finish, restartTurn } from '../turns/turns'
 import { onResult } from './agent-result'
 import { handleInit, handleRunning, hasBegun, markBegun } from './turn-start'
-import { handlePrompt, recordPlan } from './woken'
+import { handlePrompt, recordScheduledJob } from './woken'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 
@@ -120,7 +120,7 @@ const onIdle = (session: SessionState): void => {
 const onActivity = (session: SessionState, { text: words, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
   if (tool) {
-    recordPlan(session, tool.name, tool.input)
+    recordScheduledJob(session, tool.name, tool.input)
     session.wakePlans.toolCalled(tool.name, tool.input)
   }
   if (!turn) return

@@ -49,6 +49,7 @@ const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
     reportToSender(session, tag, 'done', message)
   }
   if (turn) {
+    // The agent did other work first, so its "running" did not mean this turn.
     turn.presumedBy = null
     turn.answer = null
     if (hasAnswer) turn.posted = text
@@ -102,7 +103,7 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
 /** Retries with another login or a new agent session where that can help; otherwise tells the person what failed. */
 const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (session.deps.ending?.()) {
-    void retire(session) // A further event of the child would end the turn.
+    void retire(session) // Leave the turn to the next start: a further event of the child would end it.
     return
   }
   const error = loginError(session, result)

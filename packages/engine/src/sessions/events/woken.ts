@@ -25,7 +25,7 @@ export const handlePrompt = (
 }
 
 /** Records the origin of a job that the agent schedules. */
-export const recordPlan = (session: SessionState, tool: string, input: unknown): void => {
+export const recordScheduledJob = (session: SessionState, tool: string, input: unknown): void => {
   const { prompt, recurring, stop } = fields(input)
   const isWakeup = tool === 'ScheduleWakeup'
   if (!(isWakeup || tool === 'CronCreate') || stop === true) return

@@ -39,7 +39,7 @@ export const armHandoff = (session: SessionState): void => {
   clearHandoffWait(session)
   if (!handoff || !isEligible(session)) return
   const { quietMs } = handoff.tuning
-  const timer = clock.setTimeout(() => handOverNow(session), quietMs)
+  const timer = clock.setTimeout(() => startIfEligible(session), quietMs)
   session.handoffDue = { at: clock.now() + quietMs, timer }
   session.log('handoff.due', { tokens: historyState.contextTokens })
   session.refreshView()
@@ -56,7 +56,7 @@ export const clearHandoffWait = (session: SessionState): void => {
 /** Hands over without the delay, when the person asks for that. False when no handoff is due. */
 export const handoffNow = (session: SessionState): boolean => {
   checkProvider(session)
-  return session.handoffDue !== null && handOverNow(session)
+  return session.handoffDue !== null && startIfEligible(session)
 }
 
 /** Cancels the handoff for good, when the person asks for that. False when no handoff is due. */
@@ -69,7 +69,7 @@ export const handoffSkip = (session: SessionState): boolean => {
   return true
 }
 
-const handOverNow = (session: SessionState): boolean => {
+const startIfEligible = (session: SessionState): boolean => {
   clearHandoffWait(session)
   const eligible = isEligible(session)
   if (eligible) startHandoff(session)

@@ -26,7 +26,7 @@ export const startHandoff = (session: SessionState): void => {
     openLinesBefore: openMarkerLines(session.cwd),
   }
   session.log('handoff.start', { tokens: session.historyState.contextTokens })
-  // The note may quote texts of others, and the next agent starts with it while nobody watches.
+  // The note may quote untrusted text, and the next agent starts with it while nobody watches.
   const network = followsOthers(session.lastNetwork) ? 'exposed' : 'unattended'
   send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network })
 }

@@ -11,8 +11,8 @@ export const handoffStartDone = (session: SessionState): void => {
 }
 
 /**
- * Counts the message if the agent is writing its handoff note. A message of the person also replaces the automatic
- * first turn, if that still waits.
+ * Counts messages for the log while the agent writes its handoff note. A message of the person also replaces the
+ * automatic first turn, if that still waits.
  */
 export const handleMessageDuringHandoff = (
   session: SessionState,
@@ -22,7 +22,7 @@ export const handleMessageDuringHandoff = (
   if (tag === null && network === PERSON && !resume) dropHeldHandoffStart(session)
 }
 
-/** The person's own message brings the note to the agent, so the waiting first turn is removed. */
+/** Drops the held first turn after a handoff: the person's own message already brings the handoff note to the agent. */
 const dropHeldHandoffStart = (session: SessionState): void => {
   const { key, deps, queue } = session
   const start = queue.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)

@@ -10,7 +10,7 @@ const OPTIONS = ['--evidence', '--confidence', '--suggest']
 const WORD = /(?:"([^"$`\\\r\n]*)"|'([^'\r\n]*)'|([^\s"'$`\\;&|<>()*?{}[\]~!#=]+))(?:[ \t]+|$)/y
 
 /** Whether the command only records one lesson with the agent tooling's own script. */
-export const handoffRecordCommand = (
+export const isLessonRecordCommand = (
   command: unknown,
   cwd: string,
   script: string | null,
@@ -24,7 +24,7 @@ export const handoffRecordCommand = (
     path.isAbsolute(file) &&
     sameFile(file, script) &&
     action === 'record' &&
-    recordsOne(args, (root) => recordRoots(cwd, paths).includes(paths.real(path.resolve(cwd, root))))
+    recordsOneLesson(args, (root) => recordRoots(cwd, paths).includes(paths.real(path.resolve(cwd, root))))
   )
 }
 
@@ -41,7 +41,7 @@ const wordsOf = (command: string): string[] | null => {
 }
 
 /** Whether the arguments are one lesson: two texts, and options that only describe it. */
-const recordsOne = (args: string[], isRoot: (folder: string) => boolean): boolean => {
+const recordsOneLesson = (args: string[], isRoot: (folder: string) => boolean): boolean => {
   const texts: string[] = []
   const left = args[Symbol.iterator]()
   for (const arg of left) {

@@ -14,8 +14,8 @@ import { backgroundLimitedText, backgroundLimitNote } from './limit-texts'
 import { recordLimit } from './limits'
 
 /**
- * Handles the limit of a login that was reached outside turns. A new turn asks the next agent to continue that work; it
- * starts with a usable login, or waits for one.
+ * Handles the limit of a login that background work has reached outside turns. A new turn asks the next agent to
+ * continue that work; it starts with a usable login, or waits for one.
  */
 export const onBackgroundLimit = async (session: SessionState, result: AgentResult): Promise<void> => {
   recordLimit(session, result, { background: true })
@@ -30,7 +30,7 @@ export const onBackgroundLimit = async (session: SessionState, result: AgentResu
   if (session.closed) return
   guarded(session, 'background-limit', () => {
     if (!session.turn) setPhase(session, 'idle')
-    // If the note is gone, a turn that began meanwhile has taken it, or the person has pressed stop.
+    // Resume only if the note is still there. Otherwise a new turn has taken it, or the person has pressed stop.
     if (session.queue.pendingNote === note) {
       send(session, RESUME_PROMPT, { tag: resumeTag(session, tag), network, resume: true })
     }

@@ -40,7 +40,10 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
   })
 }
 
-/** Tries the next way to continue the turn; each one relies less on the agent program's record of the conversation. */
+/**
+ * Continues the turn in the next way of `Ladder`. Each one relies less on the agent program's record of the
+ * conversation.
+ */
 export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   if (turn.ladder === 3) {
     endWithNote(session, turn, 'failed', LIMIT_TEXTS.ladderFailed)

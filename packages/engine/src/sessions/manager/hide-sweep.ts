@@ -70,4 +70,5 @@ export class HideSweep {
   }
 }
 
-const inUse = (session: Session): boolean => session.phase !== 'idle' || session.held > 0 || session.hasChild
+const inUse = (session: Session): boolean =>
+  session.phase !== 'idle' || session.heldCount > 0 || session.hasChild

@@ -124,12 +124,12 @@ test('a removed conversation leaves nothing, not even while its agent does not a
       .get(key)
       ?.history()
       .find(({ id }) => id === asked)?.meta ?? {}
-  expect(attachments.read(images?.[0]?.id)).toEqual(image)
+  expect(attachments.readImage(images?.[0]?.id)).toEqual(image)
   const card = approvals.create(key, 'Bash', '', {})
 
   await Promise.all([manager.remove(key), manager.remove(key)])
   expect(agent.closed).toBe(true)
-  expect([attachments.read(images?.[0]?.id), await attachments.readFile(files?.[0]?.id)]).toEqual([
+  expect([attachments.readImage(images?.[0]?.id), await attachments.readFile(files?.[0]?.id)]).toEqual([
     null,
     null,
   ])
@@ -322,7 +322,7 @@ test('a message that comes before the start is no cut work', async () => {
   manager.start()
   expect([taken, untaken].map(texts)).toEqual([['하나', '바로'], ['둘']])
   expect(db.prepare('SELECT status FROM turns').pluck().all()).toEqual(['running', 'running'])
-  expect(taken.held).toBe(0)
+  expect(taken.heldCount).toBe(0)
 })
 
 test('after the stop no agent starts and no timer runs, whoever was waiting', async () => {

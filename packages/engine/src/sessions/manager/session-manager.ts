@@ -144,7 +144,7 @@ export class SessionManager {
     for (const session of this.lists.views(keys)) this.deps.emit({ type: 'session.changed', session })
   }
 
-  /** Names the conversation outside its own screen: its title, its project and its work as a thread. */
+  /** How notices name the conversation: by its title, its project and its title as a thread. */
   placeOf(key: string): { title: string | null; projectId: string | null; thread: string | null } {
     const session = this.get(key)
     if (!session) return { title: null, projectId: null, thread: null }
@@ -161,7 +161,7 @@ export class SessionManager {
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
-  /** Resumes conversations that wait for a login, after this one became usable early, was added or was removed. */
+  /** Resumes waiting conversations after this login became usable early, was added or was removed. */
   accountFreed(accountId: string): void {
     for (const session of this.sessions) session.accountFreed(accountId)
   }

@@ -116,7 +116,7 @@ export class ChildState {
     this.#switching = on
   }
 
-  addLeaving(ended: Promise<unknown>): void {
+  trackDetachedChild(ended: Promise<unknown>): void {
     this.#leaving = Promise.all([this.#leaving, ended])
   }
 

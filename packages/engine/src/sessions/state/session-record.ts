@@ -18,7 +18,7 @@ export const findOrAddRow = (
   sessions.get(key) ??
   sessions.add({ key, kind, cwd, ...newModeColumns(kind === 'project' ? 'auto' : 'off') })
 
-/** In-memory copies of a conversation's stored row. Each setter writes the column first, then the field. */
+/** An in-memory copy of a conversation's database row. Each setter writes the column first, then the field. */
 export class SessionRecord {
   readonly #projectId: string | null
   #accountId: string | null
@@ -166,8 +166,8 @@ export class SessionRecord {
   }
 
   /** Stores the time of a new message, and the title. */
-  setUpdatedAt(updatedAt: number, title: string | null): void {
-    this.tables.sessions.setUpdatedAt(this.key, updatedAt, title)
+  setUpdatedAtAndTitle(updatedAt: number, title: string | null): void {
+    this.tables.sessions.setUpdatedAtAndTitle(this.key, updatedAt, title)
     this.#updatedAt = updatedAt
     this.#title = title
   }

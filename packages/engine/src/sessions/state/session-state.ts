@@ -188,6 +188,7 @@ export abstract class SessionState {
     return this.historyState.lastNetwork
   }
 
+  /** The origin of the work that the agent has begun by itself between turns; null when there is none. */
   get wokenFor(): TurnOrigin | null {
     return this.childState.wokenFor
   }
@@ -218,10 +219,11 @@ export abstract class SessionState {
     return !this.turn && (this.phase === 'idle' || waitsForOthers)
   }
 
-  get held(): number {
+  get heldCount(): number {
     return this.queue.heldCount
   }
 
+  /** Whether work could start now and only a free slot for its agent is missing. */
   get waitsForSlot(): boolean {
     return this.queue.waitingSlot || this.limitWait?.timer === null
   }
@@ -235,7 +237,7 @@ export abstract class SessionState {
     return this.hasChild || this.childState.switching || this.judging !== null
   }
 
-  /** Whether its idle child may be closed to free a slot for other conversations. */
+  /** Whether the conversation's child counts towards the limit of children. Such a child is closed when it is idle. */
   get usesSlots(): boolean {
     return this.kind === 'project' || this.kind === 'room'
   }
@@ -244,7 +246,7 @@ export abstract class SessionState {
     return this.deps.isThread?.(this.key) === true
   }
 
-  /** Whether it was opened as a thread that still exists, even without its coordinator. */
+  /** Whether the conversation is a thread that was not removed. Its coordinator may have been removed. */
   get isLiveThread(): boolean {
     return this.deps.tables.threads.of(this.key)?.removedAt === null
   }
@@ -360,7 +362,7 @@ export abstract class SessionState {
   }
 
   emitPhase(): void {
-    const { key, phase, held, backgroundTasks, deps } = this
+    const { key, phase, heldCount: held, backgroundTasks, deps } = this
     deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
   }
 

@@ -15,7 +15,7 @@ export class WakePlans {
 
   constructor(private readonly clock: Clock) {}
 
-  /** Whether a "ScheduleWakeup" is due. It is lost when the child ends. */
+  /** Whether a "ScheduleWakeup" is still to come. The end of the child cancels it. */
   get wakesSoon(): boolean {
     return this.clock.now() < this.#wakesUntil
   }

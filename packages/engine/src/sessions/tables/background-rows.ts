@@ -94,9 +94,9 @@ export const backgroundRows = (db: Statements) => {
          WHERE session_key = @sessionKey AND child_id = @childId AND (status = 'running' OR ended_at > @since)`,
     )
     .pluck()
-  const updateRunning = <Params extends unknown[]>(change: string) => {
+  const updateRunning = <Params extends unknown[]>(setAndWhere: string) => {
     const both = ['subagents', 'workflows'].map((table) =>
-      db.prepare<Params>(`UPDATE ${table} SET ${change} AND status = 'running'`),
+      db.prepare<Params>(`UPDATE ${table} SET ${setAndWhere} AND status = 'running'`),
     )
     return (...params: Params): boolean =>
       both.map((statement) => statement.run(...params).changes).some((changes) => changes > 0)

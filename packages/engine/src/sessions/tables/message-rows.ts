@@ -72,10 +72,10 @@ export const messageRows = (db: Statements) => {
        AND id NOT IN (SELECT msg_id FROM held_messages)
      ORDER BY ts DESC, rowid DESC LIMIT 1`,
   )
-  const answersIn = (sessionKeys: string) =>
+  const answersIn = (keysSql: string) =>
     db
       .prepare<[string, string], string>(
-        `SELECT text FROM messages WHERE session_key IN (${sessionKeys}) AND role = 'assistant' AND instr(text, ?) > 0
+        `SELECT text FROM messages WHERE session_key IN (${keysSql}) AND role = 'assistant' AND instr(text, ?) > 0
          ORDER BY ts DESC, rowid DESC LIMIT 50`,
       )
       .pluck()

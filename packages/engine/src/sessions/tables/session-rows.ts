@@ -81,7 +81,7 @@ export const sessionRows = (db: Statements) => {
     add(session: NewSession): SessionRow {
       return insert.get(session) as SessionRow
     },
-    setUpdatedAt(key: string, updatedAt: number, title: string | null): void {
+    setUpdatedAtAndTitle(key: string, updatedAt: number, title: string | null): void {
       setUpdatedAt.run(updatedAt, title, key)
     },
     setTitle(key: string, title: string | null): void {

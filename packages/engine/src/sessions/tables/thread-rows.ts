@@ -23,7 +23,7 @@ export const threadRows = (db: Statements) => {
   )
 
   return {
-    /** The thread whose conversation this is. */
+    /** The thread that works in the conversation with this key. */
     of: (key: string): Thread | null => of.get(key) ?? null,
     /** All threads of a coordinator, removed ones included, oldest first. */
     openedBy: (coordinator: string): Thread[] => openedBy.all(coordinator),

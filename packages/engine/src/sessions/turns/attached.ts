@@ -38,7 +38,7 @@ export const withAttached = (
 
 /** Reads the pictures of a message. Called only when an agent gets the message, however long it has waited. */
 export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
-  images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have deleted them.
+  images.flatMap(({ id }) => deps.attachments.readImage(id) ?? []) // The person may have deleted them.
 
 /**
  * Adds the paths of the pictures. Claude Code does that by itself; the other programs only show the pictures to their

@@ -1,6 +1,6 @@
 // The person may approve a call when its agent no longer waits for it. Such a call gets a turn of its own.
 import type { Approval } from '@pelmoria/contract'
-import { type ApprovalStore, lateCallOf, lateCallTag } from '../../approvals'
+import { type ApprovalStore, lateCallApprovalId, lateCallTag } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { lateCallNote, SESSION_TEXTS } from '../texts'
 import { send } from './send'
@@ -26,6 +26,6 @@ export const makeLateCall = (
 
 /** Ends the approval with its turn, even if the agent has not used it. */
 export const endLateCall = (tag: string | null, { late }: Pick<ApprovalStore, 'late'>): void => {
-  const id = lateCallOf(tag)
+  const id = lateCallApprovalId(tag)
   if (id !== null) late.remove(id)
 }

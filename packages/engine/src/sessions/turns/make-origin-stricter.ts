@@ -1,4 +1,4 @@
-import { callOrigin, isWatched, lateCallOf, PERSON, stricter, type TurnOrigin } from '../../approvals'
+import { callOrigin, isWatched, lateCallApprovalId, PERSON, stricter, type TurnOrigin } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 
 /**
@@ -16,7 +16,8 @@ export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, ag
   for (const id of session.liveNetworkAgents) makeAgentStricter(id)
   deps.approvals.raiseLate(session.key, origin)
   for (const { tag, msgId, network } of session.queue.heldTexts) {
-    if (lateCallOf(tag) !== null && !isWatched(network)) session.queue.makeOriginStricter(msgId, origin)
+    if (lateCallApprovalId(tag) !== null && !isWatched(network))
+      session.queue.makeOriginStricter(msgId, origin)
   }
   if (wokenFor !== null) childState.setWokenFor(stricter(wokenFor, origin))
   else historyState.makeLatestTurnStricter(origin)

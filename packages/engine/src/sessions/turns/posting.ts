@@ -21,7 +21,10 @@ export const storeMessage = (session: SessionState, message: ChatMessage): void 
   const { key, kind, deps } = session
   const givesTitle = kind === 'project' && message.role === 'user'
   deps.tables.messages.add(key, message)
-  session.record.setUpdatedAt(message.ts, session.title ?? (givesTitle ? titleFromMessage(message) : null))
+  session.record.setUpdatedAtAndTitle(
+    message.ts,
+    session.title ?? (givesTitle ? titleFromMessage(message) : null),
+  )
 }
 
 /** Shows a stored message in the pages; with `queued` as still unread by the agent. */

@@ -26,6 +26,7 @@ export interface SendOptions extends Attachments {
   network?: TurnOrigin
   /** Whether a message from the team network comes from one of the person's own computers. */
   ownNetwork?: boolean
+  /** A stop does not drop the waiting message, since its sender relies on the delivery. */
   sticky?: boolean
   /** The message survives a restart until this time, like the person's own messages; null for no limit. */
   keepUntil?: number | null

@@ -81,7 +81,7 @@ const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void
   armQuiet(session)
 }
 
-/** Handles a message from the team network. */
+/** Handles a message from the team network. `own`: it comes from one of the person's own computers. */
 export const receive = (session: SessionState, text: string, from: string, own = false): string => {
   if (session.lacks('teamMessages')) throw new Error(SESSION_TEXTS.noTeamMessages)
   session.log('network.received', { from, own })

@@ -79,7 +79,7 @@ const withMissed = ({ queue }: SessionState, message: HeldMessage, note: string)
 
 const startAfterJudgment = (session: SessionState, turn: TurnRecord): void => {
   startAgent(session, () => sendTurn(session, turn))
-  if (!session.child) session.deps.onIdle()
+  if (!session.child) session.deps.onIdle() // the start failed, so its slot is free
 }
 
 /**

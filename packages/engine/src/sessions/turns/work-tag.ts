@@ -6,6 +6,6 @@ export const sharedTag = (tags: Iterable<string | null>, fallback: string | null
   return others.length === 0 ? tag : null
 }
 
-/** Keeps the work's tag for the message that resumes it. Null in rooms, which tag their own requests. */
+/** The tag for the message that resumes the work. Null in rooms, which tag their own requests. */
 export const resumeTag = ({ kind }: SessionState, tag: string | null): string | null =>
   kind === 'room' ? null : tag

@@ -58,8 +58,8 @@ export class Gh {
   }
 
   /**
-   * Lets git use the login if it has no credential helper. Otherwise it could not access private repositories over
-   * https.
+   * Lets git use the GitHub login if it has no credential helper. Otherwise git could not access private repositories
+   * over https.
    */
   private async setUpGitLogin(): Promise<void> {
     // On other systems git has a credential helper by default.

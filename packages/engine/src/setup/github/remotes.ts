@@ -33,7 +33,7 @@ export class GithubRemotes {
   /** Returns the last known repository if the lookup takes too long. `changed` then reports a different result. */
   async remoteOf(folder: string): Promise<GithubRemote | null> {
     const { clock } = this.deps
-    const lookup = this.current(folder)
+    const lookup = this.freshLookup(folder)
     return bounded(lookup.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
       lookup.late = true
       return lookup.known ?? null
@@ -42,7 +42,7 @@ export class GithubRemotes {
 
   /** Waits for the lookup without a limit, for callers that cannot correct themselves later. */
   lookUp(folder: string): Promise<GithubRemote | null> {
-    return this.current(folder).found
+    return this.freshLookup(folder).found
   }
 
   /** Returns the last result without starting a lookup. Undefined when no lookup has finished yet. */
@@ -50,13 +50,13 @@ export class GithubRemotes {
     return this.lookups.get(folder)?.known
   }
 
-  private current(folder: string): Lookup {
+  private freshLookup(folder: string): Lookup {
     const latest = this.lookups.get(folder)
     const fresh = latest && this.deps.clock.now() - latest.at < REMOTE_TTL_MS
-    return fresh ? latest : this.begin(folder, latest?.known)
+    return fresh ? latest : this.startLookup(folder, latest?.known)
   }
 
-  private begin(folder: string, known: Lookup['known']): Lookup {
+  private startLookup(folder: string, known: Lookup['known']): Lookup {
     const { clock, readRemote: find, changed } = this.deps
     const found = find(folder).catch(() => null) // The folder no longer exists, or the engine has stopped.
     const lookup: Lookup = { at: clock.now(), found, known, late: false }

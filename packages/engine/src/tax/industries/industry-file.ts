@@ -7,7 +7,7 @@ import { BUILT_IN_ROWS } from './built-in-rows'
 import { type Industries, IndustryTable } from './industry-table'
 import { publishedRows } from './published-rows'
 
-/** The size limit, far above that of the published file. */
+/** The size limit for the table's file. The published one is far smaller. */
 const MAX_BYTES = 8 * 1024 * 1024
 
 /** The industry table in use: the published one if the person has put it at `file`, else the built-in rows. */

@@ -12,11 +12,11 @@ export interface IndustryRow {
   c: string
   /** Name. */
   n: string
-  /** Section. */
+  /** Section ("업태명"). */
   s: string
-  /** Middle class. */
+  /** Division ("중분류"). */
   m: string
-  /** Sub class. */
+  /** Class ("세분류"). */
   b: string
   /** Description. */
   d: string

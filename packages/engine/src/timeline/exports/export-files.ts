@@ -48,13 +48,13 @@ export class ExportFiles {
     const isTaken = (file: string) => taken.has(file.toLowerCase())
     let number = 1
     while (isTaken(`${name}-${number}.mp4`) || (hasSubtitles && isTaken(`${name}-${number}.srt`))) number++
-    const place = (part: string, extension: string): string => {
+    const renamePart = (part: string, extension: string): string => {
       const file = `${name}-${number}.${extension}`
       renameWithRetrySync(part, path.join(this.folder, file))
       return `${TIMELINE_EXPORT_DIR}/${file}`
     }
-    const srt = hasSubtitles ? place(this.subtitles, 'srt') : undefined
-    return { file: place(this.film, 'mp4'), ...(srt && { srt }) }
+    const srt = hasSubtitles ? renamePart(this.subtitles, 'srt') : undefined
+    return { file: renamePart(this.film, 'mp4'), ...(srt && { srt }) }
   }
 
   removeParts(): void {

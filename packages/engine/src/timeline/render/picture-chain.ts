@@ -61,8 +61,8 @@ const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=va
 const scaleToWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
 /**
- * The filters for the ffmpeg concat list of a track's still texts. The list begins with the film, so it needs no
- * offset.
+ * The filters for the ffmpeg concat list of a track's still texts. The list starts at the film's first frame, so it
+ * needs no offset.
  */
 export const listChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],

@@ -125,7 +125,10 @@ const addSound = (
 }
 
 const pictureOptions = (format: string, { fps }: Timeline): string[] => [
-  ...['-f', format, '-framerate', rateOf(fps)],
+  '-f',
+  format,
+  '-framerate',
+  rateOf(fps),
 ]
 
 /** The source's frame with which the drawn clip starts. */

@@ -68,11 +68,12 @@ export class VaultDecisions {
     this.runDecided.add(key, { ...run, input: runKey(input) })
   }
 
-  /** `input` is the call's `runKey`. */
+  /** Returns and removes the decision about the call whose `runKey` is `input`. */
   takeRun(key: string, input: string): RunDecision | null {
     return this.runDecided.take(key, (run) => run.input === input)
   }
 
+  /** Replaces an earlier decision for the same user name on another site. */
   allowNewPassword(key: string, login: NewPasswordDecision): void {
     this.newPasswordDecided.add(
       key,

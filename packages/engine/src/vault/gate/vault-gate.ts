@@ -31,7 +31,7 @@ const NO_TOOL: ToolDecision = { behavior: 'deny', message: REFUSALS.noVaultTool 
 
 export const vaultGate = (parts: GateParts): VaultGate => ({
   decide: (call) => vaultDecision(call, parts),
-  preparing: () => parts.scanners.vaultScanner().building(),
+  preparing: () => parts.scanners.vaultScanner().whenSearchable(),
   leak: (text) => parts.scanners.vaultScanner().find(text),
   closeOffer: (id, accepted) => parts.offers.close(id, accepted),
 })

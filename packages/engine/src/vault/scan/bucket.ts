@@ -37,7 +37,7 @@ export class Bucket<Entry> {
 
   /**
    * Stores the entry under the hash of the text's first characters, unless the same entry is already there. If you add
-   * an entry for very many texts, pass the same list with it each time: that saves much garbage collection.
+   * an entry for very many texts, pass the same `onlyEntry` each time: that saves much garbage collection.
    */
   add(
     text: string,

@@ -42,7 +42,7 @@ export class ScannerCache {
   async readyScanner(): Promise<SecretScanner> {
     for (;;) {
       const scanner = this.vaultScanner() // a different one if a value was stored during the wait
-      const building = scanner.building()
+      const building = scanner.whenSearchable()
       if (!building) return scanner
       await building
     }

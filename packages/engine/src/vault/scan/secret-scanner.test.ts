@@ -158,8 +158,8 @@ test('a value that cannot be read for a moment is not left out', async () => {
       },
     },
   ])
-  expect(() => scanner.building()).toThrow('locked')
-  await scanner.building()
+  expect(() => scanner.whenSearchable()).toThrow('locked')
+  await scanner.whenSearchable()
   expect(scanner.redact('s3cret-value').text).toBe(MARKER)
 })
 

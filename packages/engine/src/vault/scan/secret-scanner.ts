@@ -29,8 +29,8 @@ type FormBucket = Bucket<{ form: string; found: Found }>
  */
 export class SecretScanner {
   /**
-   * The buckets by the length of their forms. Each is wrapped in the one list that `heads` stores for all its forms,
-   * which saves much garbage collection.
+   * The buckets by the length of their forms. Each is in a list of one, which `heads` shares for all its forms: a new
+   * list for each form would cost much garbage collection.
    */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
   /** The first characters of all forms. One pass over these tells which buckets need to be searched. */
@@ -47,7 +47,7 @@ export class SecretScanner {
   }
 
   /** Null if a search can start now. Otherwise resolves when it can. */
-  building(): Promise<void> | null {
+  whenSearchable(): Promise<void> | null {
     if (this.buildFor(SLICE_MS)) return null
     if (!this.preparation) {
       this.preparation = this.prepare()

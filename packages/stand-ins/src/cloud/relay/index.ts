@@ -38,20 +38,20 @@ export const startRelay = async (state: CloudState) => {
 
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const refuse = (status: string) => void socket.on('error', () => {}).end(`HTTP/1.1 ${status}\r\n\r\n`)
-    const accept = (road: SocketKind, serve: (peer: Peer) => void) =>
-      new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES[road] }).handleUpgrade(
+    const accept = (kind: SocketKind, serve: (peer: Peer) => void) =>
+      new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES[kind] }).handleUpgrade(
         request,
         socket,
         head,
-        (ws) => serve(wire.accept(ws, road)),
+        (ws) => serve(wire.accept(ws, kind)),
       )
-    const [, road, id = ''] =
+    const [, route, id = ''] =
       /^\/v1\/(host\/control|host\/data|connect)(?:\/(.+))?$/.exec(request.url ?? '') ?? []
 
     if (isDown || traffic.offline) return refuse('503 Service Unavailable')
-    if (road === 'connect') return accept('connect', (peer) => serveDevice(peer, hostOf(id)))
-    if (road === 'host/data') return accept('data', (peer) => serveDataLink(peer, hosts, id))
-    if (!road) return refuse('404 Not Found')
+    if (route === 'connect') return accept('connect', (peer) => serveDevice(peer, hostOf(id)))
+    if (route === 'host/data') return accept('data', (peer) => serveDataLink(peer, hosts, id))
+    if (!route) return refuse('404 Not Found')
     const token = bearerOf(request)
     const grant = relayTokens.get(token)
     if (!grant) return refuse('401 Unauthorized')
@@ -70,10 +70,10 @@ export const startRelay = async (state: CloudState) => {
       wire.interceptor = interceptor
     },
     /** The number of open sockets of this kind. */
-    count: (road: SocketKind) => wire.count(road),
+    count: (kind: SocketKind) => wire.count(kind),
     isOnline: (relayHostId: string) => Boolean(hosts.get(relayHostId)?.control),
-    /** Drops all sockets of one kind without a close frame. Without `road` it drops all sockets, as in a restart. */
-    drop: (road?: SocketKind) => wire.drop(road),
+    /** Drops all sockets of one kind without a close frame. Without `kind` it drops all sockets, as in a restart. */
+    drop: (kind?: SocketKind) => wire.drop(kind),
     /** Takes the relay offline, or brings it back with the same credentials. */
     setDown(down: boolean): void {
       isDown = down

@@ -8,7 +8,7 @@ export type SocketKind = 'control' | 'data' | 'connect'
 
 /** A text message as the relay receives it ("in") or sends it ("out"). */
 interface RelayMessage {
-  road: SocketKind
+  kind: SocketKind
   way: 'in' | 'out'
   text: string
 }
@@ -38,7 +38,7 @@ export class Wire {
 
   constructor(private readonly settings: CloudSettings) {}
 
-  accept(socket: WebSocket, road: SocketKind): Peer {
+  accept(socket: WebSocket, kind: SocketKind): Peer {
     let isCut = false
     const cut = () => {
       isCut = true
@@ -46,7 +46,7 @@ export class Wire {
     }
     const transmit = (way: RelayMessage['way'], text: string, pass: (text: string) => void) => {
       if (isCut) return
-      const message = { road, way, text }
+      const message = { kind, way, text }
       if (this.settings.record) this.seen.push(message)
       if (this.interceptor) this.interceptor(message, { pass, cut })
       else pass(text)
@@ -62,7 +62,7 @@ export class Wire {
       onBinary: () => socket.close(CLOSE.protocol, 'protocol'),
       sendBinary: (bytes) => socket.send(bytes),
     }
-    this.sockets.set(socket, road)
+    this.sockets.set(socket, kind)
     socket.on('close', () => this.sockets.delete(socket))
     socket.on('error', () => {}) // a close event follows
     socket.on('message', (data: Buffer, isBinary) => {
@@ -73,10 +73,10 @@ export class Wire {
   }
 
   count(kind: SocketKind): number {
-    return [...this.sockets.values()].filter((socketRoad) => socketRoad === kind).length
+    return [...this.sockets.values()].filter((openKind) => openKind === kind).length
   }
 
-  drop(road?: SocketKind): void {
-    for (const [socket, socketRoad] of this.sockets) if (!road || socketRoad === road) socket.terminate()
+  drop(kind?: SocketKind): void {
+    for (const [socket, openKind] of this.sockets) if (!kind || openKind === kind) socket.terminate()
   }
 }

@@ -29,7 +29,7 @@ const BREAD = {
   prompt: '메뉴를 보고 오늘 구울 빵을 알려 주세요.',
 }
 
-/** Automations created in a conversation or on their own screen. The screen's examples get their drafts too. */
+/** Automations created in a conversation or on the automations screen, including the examples of that screen. */
 export const automations: DemoPart = {
   async seed(_engine, { project }) {
     const folder = path.join(project, '.pelmoria')

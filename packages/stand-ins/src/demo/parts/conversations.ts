@@ -50,7 +50,9 @@ count.oninput()`,
 
 const TODOS = ['재료 주문하기', '가격표 고치기', '안내문 쓰기']
 
-/** The agent program numbers to-dos across the whole conversation. It returns a to-do's number when creating it. */
+/**
+ * The agent program numbers to-dos across the whole conversation, so take the number from the result of the creation.
+ */
 const setStatus =
   (todo: number, status: string): Step =>
   ({ results }) => [

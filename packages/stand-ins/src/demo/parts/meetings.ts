@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { conversation, readyMeetings, type Turn, wavOf } from '../../speech'
+import { conversation, prepareMeetings, type Turn, wavOf } from '../../speech'
 import type { DemoPart } from '../demo-part'
 
 const SAMPLE = '아침 회의.wav'
@@ -35,7 +35,7 @@ export const meetings: DemoPart = {
   },
 
   async seed(engine) {
-    ready = await readyMeetings(String(process.env.PELMORIA_USER_DATA)).then(
+    ready = await prepareMeetings(String(process.env.PELMORIA_USER_DATA)).then(
       () => true,
       () => false, // python3 is missing; installing the app would then download the real models
     )

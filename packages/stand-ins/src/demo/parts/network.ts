@@ -79,7 +79,7 @@ export const network: DemoPart = {
 
   async seed({ call }, { home }) {
     if (!canRun) return
-    // Without a delay, the agent asks to be paired before the list is read.
+    // Without `reportMs: 0`, the list below would be read before the agent has asked to be paired.
     changeSettings(networkHome(home, {}), { reportMs: 0 })
     await call('apps.install', { id: 'dispatch' })
     await call('dispatch.pairCode', {})

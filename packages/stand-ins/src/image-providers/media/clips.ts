@@ -14,7 +14,7 @@ interface ClipSize {
   seconds: number
 }
 
-/** Converts settings such as "720p" and "9:16". */
+/** The size in pixels for settings such as "720p" and "9:16". */
 export const clipSize = (resolution: string, ratio: string, seconds: number): ClipSize => {
   const lines = resolution === '4k' ? 2160 : Number.parseInt(resolution, 10) || 720
   const [across = 16, down = 9] = /^\d+:\d+$/.test(ratio) ? ratio.split(':').map(Number) : []

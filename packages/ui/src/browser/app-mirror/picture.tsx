@@ -51,7 +51,8 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
     if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
     if (!pick) sendGesture(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
-  // Sends one wheel event and then pauses: it brings the real window to the front, which receives the next ones itself.
+  // Sends one wheel event, which brings the real window to the front. The window then receives the next events itself,
+  // so pause.
   const sendWheel = (event: WheelEvent<HTMLVideoElement>) => {
     if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
     lastWheel.current = event.timeStamp

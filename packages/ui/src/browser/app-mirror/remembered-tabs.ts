@@ -5,7 +5,7 @@ const STORAGE_KEY = 'pelmoria.appMirror.tabs'
 /** Identifies a stored tab by its application and title, since window ids change when an application restarts. */
 export type StoredTab = Pick<MirrorWindow, 'app' | 'title'>
 
-export const sameEntry = (a: StoredTab, b: StoredTab) => a.app === b.app && a.title === b.title
+export const isSameTab = (a: StoredTab, b: StoredTab) => a.app === b.app && a.title === b.title
 
 export const rememberedTabs = (): StoredTab[] => {
   try {

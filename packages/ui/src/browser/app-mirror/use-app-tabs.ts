@@ -1,6 +1,6 @@
 import type { MirrorWindow, ShellAppMirror } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
-import { againOf, rememberedTabs, rememberTabs, type StoredTab, sameEntry } from './remembered-tabs'
+import { againOf, isSameTab, rememberedTabs, rememberTabs, type StoredTab } from './remembered-tabs'
 import { WindowCapture } from './window-capture'
 
 export interface AppTab {
@@ -63,14 +63,14 @@ export const useAppTabs = (mirror: ShellAppMirror) => {
     select: ({ window }: AppTab) => setFront(window.id),
     open(window: MirrorWindow) {
       const remembered = rememberedTabs()
-      if (!remembered.some((entry) => sameEntry(entry, window))) rememberTabs([...remembered, window])
+      if (!remembered.some((entry) => isSameTab(entry, window))) rememberTabs([...remembered, window])
       add(window, window)
       setFront(window.id)
     },
     close({ window, entries, capture }: AppTab) {
       capture.stop()
       const own = [window, ...entries]
-      rememberTabs(rememberedTabs().filter((entry) => !own.some((one) => sameEntry(one, entry))))
+      rememberTabs(rememberedTabs().filter((entry) => !own.some((one) => isSameTab(one, entry))))
       setTabs((open) => open.filter((tab) => tab.window.id !== window.id))
       if (front === window.id) setFront(null)
     },

@@ -21,6 +21,7 @@ const askForWindow = async (): Promise<MediaStream> => {
 
 const reasonOf = (error: unknown): NoPicture => {
   if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return 'gone'
+  // The browser's message is "Permission denied by system" in this case.
   return /system/i.test(error.message) ? 'refused' : 'cancelled'
 }
 

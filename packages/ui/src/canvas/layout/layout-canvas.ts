@@ -13,7 +13,7 @@ import {
   SYSTEM_KEY,
   sectionKey,
 } from './geometry'
-import { areaAt, areTooClose, type Block, bestShelfWidth, CLEAR_X, type Places, shelve } from './shelve'
+import { areaAt, areTooClose, type Block, CLEAR_X, nearest32, type Places, shelve } from './shelve'
 
 /** The empty band above the design system's cards, which leaves room for the labels of their groups. */
 const SYSTEM_TOP = SHELF_GAP
@@ -65,7 +65,7 @@ export const layoutCanvas = (
   const systemWidth = trialSystem[0]?.w ?? 0
   const { widest, total } =
     frames.length > 0 ? measureWidths(topics) : { widest: systemWidth, total: systemWidth }
-  const width = bestShelfWidth(widest, total, (width) => {
+  const width = nearest32(widest, total, (width) => {
     const blocks = blocksAt(width, shelfHeights)
     const own = blocks.filter(({ from }) => !from)
     return shelve([own, blocks].find((some) => some.length > 0) ?? trialSystem, width, { places })
@@ -136,6 +136,7 @@ const rowsOf = (
   return { boxes, w: right, h: top + LABEL_H + tallest }
 }
 
+/** Makes a block of each topic's frames. `from` is the whiteboard that they were made from, if it is on the canvas. */
 const frameBlocks = (topics: Topics, width: number, heights: Heights, boards: ReadonlySet<string>): Block[] =>
   [...topics].map(([section, frames]) => {
     if (section === undefined) return rowsOf(frames, width, heights, {})
@@ -155,7 +156,7 @@ const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeight
     return shelve(groups, width)
   }
   const { widest, total } = measureWidths(topics)
-  const width = bestShelfWidth(widest, total, (width) => arrangeTopics(width, shelfHeights))
+  const width = nearest32(widest, total, (width) => arrangeTopics(width, shelfHeights))
   const { boxes, w, h } = arrangeTopics(width, heights)
   return [
     {
@@ -200,5 +201,5 @@ const widestOf = (blocks: readonly Block[]) => Math.max(0, ...blocks.map(({ w })
 
 const boardShelfWidth = (blocks: readonly Block[], places: Places) => {
   const total = blocks.reduce((sum, { w }) => sum + w + ROW_GAP, 0)
-  return bestShelfWidth(widestOf(blocks), total, (width) => shelve(blocks, width, { places }))
+  return nearest32(widestOf(blocks), total, (width) => shelve(blocks, width, { places }))
 }

@@ -92,7 +92,7 @@ export const shelve = (
 /**
  * Tries several shelf widths, and returns the one whose result is closest to 3:2, or the widest of equally good ones.
  */
-export const bestShelfWidth = (widest: number, total: number, trial: (width: number) => Shelving): number => {
+export const nearest32 = (widest: number, total: number, trial: (width: number) => Shelving): number => {
   const widths = Array.from({ length: MAX_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
   let best = { width: widest, deviation: Number.POSITIVE_INFINITY }
   for (const width of new Set([...widths, widest])) {

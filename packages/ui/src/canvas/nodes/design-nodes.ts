@@ -13,7 +13,7 @@ export type CanvasMode = 'view' | 'pick' | 'edit'
 type SectionData = {
   id: string
   title: string
-  /** The number of frames, cards or notes in it. */
+  /** The number of frames, cards or notes in the section. */
   n: number
   w: number
   h: number

@@ -101,13 +101,16 @@ export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props
 const MailFields = ({ accountLabel, accountEmail, to, from, subject, summary }: MailReplyCard['show']) => (
   <div className="flex flex-col gap-2">
     <Fields>
-      <Field k={MAIL_CARD_UI.account} v={accountEmail ? `${accountLabel} · ${accountEmail}` : accountLabel} />
-      <Field k={MAIL_CARD_UI.to} v={to} />
+      <Field
+        label={MAIL_CARD_UI.account}
+        value={accountEmail ? `${accountLabel} · ${accountEmail}` : accountLabel}
+      />
+      <Field label={MAIL_CARD_UI.to} value={to} />
     </Fields>
     <Fields>
-      <Field k={MAIL_CARD_UI.from} v={from} />
-      <Field k={MAIL_CARD_UI.subject} v={subject} />
-      {summary && <Field k={MAIL_CARD_UI.summary} v={summary} />}
+      <Field label={MAIL_CARD_UI.from} value={from} />
+      <Field label={MAIL_CARD_UI.subject} value={subject} />
+      {summary && <Field label={MAIL_CARD_UI.summary} value={summary} />}
     </Fields>
   </div>
 )
@@ -116,10 +119,10 @@ const Fields = ({ children }: { children: ReactNode }) => (
   <dl className={`${BOX} grid grid-cols-[4.5rem_1fr] items-baseline gap-x-2 gap-y-1`}>{children}</dl>
 )
 
-const Field = ({ k, v }: { k: string; v: string }) => (
+const Field = ({ label, value }: { label: string; value: string }) => (
   <>
-    <dt className="text-xs font-medium text-muted-foreground">{k}</dt>
-    <dd className="wrap-anywhere">{v}</dd>
+    <dt className="text-xs font-medium text-muted-foreground">{label}</dt>
+    <dd className="wrap-anywhere">{value}</dd>
   </>
 )
 

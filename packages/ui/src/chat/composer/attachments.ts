@@ -154,7 +154,7 @@ export class Attachments {
     this.#set({}) // notifies the listeners, since "unsent" has changed
   }
 
-  /** What would be lost if the page were closed now. */
+  /** The attachments that would be lost if the page were closed now. */
   get unsent(): readonly Attached[] {
     return [...this.#unconfirmed, this.#state]
   }

@@ -122,7 +122,7 @@ export const Composer = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
   useLayoutEffect(() => {
     if (draft !== undefined) {
-      drafts.start(draftKey, draft)
+      drafts.prefill(draftKey, draft)
       box.current?.focus()
     }
   }, [])
@@ -137,7 +137,7 @@ export const Composer = ({
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
-    const endDraft = drafts.take(draftKey)
+    const endDraft = drafts.clearForSending(draftKey)
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),

@@ -3,7 +3,7 @@ import { drafts } from './drafts'
 
 test('the beginning of a message stands below what is unsent, in place of one that was left as it is', () => {
   const press = (words: string) => {
-    drafts.start('key', words)
+    drafts.prefill('key', words)
     return drafts.get('key')
   }
   expect([press('민지에게: '), press('준호에게: ')]).toEqual(['민지에게: ', '준호에게: '])

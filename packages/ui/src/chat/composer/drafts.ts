@@ -6,10 +6,10 @@ import { draftKeyOf, keptState } from '../../unsaved'
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
 /**
- * The latest text that `start` has set in each conversation; `own` is what the person had written before. If the person
- * has left the text unchanged, the next `start` replaces it.
+ * The latest text that `prefill` has set in each conversation; `own` is what the person had written before. If the
+ * person has left the text unchanged, the next `prefill` replaces it.
  */
-const starts = new Map<string, { own: string; text: string }>()
+const prefills = new Map<string, { own: string; text: string }>()
 
 const subscribe = (changed: () => void) => {
   listeners.add(changed)
@@ -24,6 +24,7 @@ const storedText = (key: string) => keptState(`${key}:text`, '')
 /** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
 const unconfirmed = new Set<{ key: string; text: string }>()
 
+/** Stores the draft together with the unconfirmed messages, so that a restart puts them all back. */
 const store = (key: string) => {
   const sent = [...unconfirmed].filter((message) => message.key === key)
   storedText(key).set(joinParagraphs([...sent.map(({ text }) => text), drafts.get(key)]))
@@ -40,7 +41,7 @@ export const drafts = {
   },
 
   /** Empties the message box. Until the returned function is called, a restart puts the text back. */
-  take(key: string): () => void {
+  clearForSending(key: string): () => void {
     const message = { key, text: drafts.get(key) }
     unconfirmed.add(message)
     drafts.set(key, '')
@@ -58,13 +59,13 @@ export const drafts = {
   },
 
   /** Adds this text below what the person has written. It replaces the last such text if nothing was changed since. */
-  start(key: string, words: string) {
+  prefill(key: string, words: string) {
     const written = drafts.get(key)
     if (written.includes(words)) return // it is there already
-    const last = starts.get(key)
+    const last = prefills.get(key)
     const own = last?.text === written ? last.own : written.trimEnd()
     const text = own ? `${own}\n\n${words}` : words
-    starts.set(key, { own, text })
+    prefills.set(key, { own, text })
     drafts.set(key, text)
   },
 

@@ -32,7 +32,7 @@ export const useDraftCleanup = (client: EngineClient, onScreen: readonly string[
   useSubscription(client.onEvent, (event) => {
     if (event.type === 'approval.decided') {
       keptWork.put(cardPlaceOf(event.approval.id), undefined)
-      keptWork.forget(`0:${event.approval.id}`)
+      keptWork.forget(`0:${event.approval.id}`) // the edited reply of a mail card
     }
     if (event.type === 'meeting.removed') keptWork.forget(draftKeyOf(client, event.id))
     if (event.type !== 'session.removed') return

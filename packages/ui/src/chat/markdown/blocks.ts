@@ -43,15 +43,15 @@ export const renderedSize = (text: string): number => sizeOf(blocksOf(text).bloc
 const definitionReader = () => {
   const definitions: Blocks['definitions'] = new Map()
   let hasNotes = false
-  /** The name of a definition whose target may be in the next line. */
-  let name = ''
+  /** The previous line, if it ends with "]:". The target of its definition may be in the current line. */
+  let unfinishedLine = ''
   return {
     read(line: string): void {
-      if (!name && !line.includes(']:')) return
-      const [, definition, label = ''] = DEFINITION.exec(name + line) ?? []
+      if (!unfinishedLine && !line.includes(']:')) return
+      const [, definition, label = ''] = DEFINITION.exec(unfinishedLine + line) ?? []
       const key = label.toLowerCase()
       if (definition && !definitions.has(key)) definitions.set(key, definition)
-      name = line.endsWith(']:') ? `${line} ` : ''
+      unfinishedLine = line.endsWith(']:') ? `${line} ` : ''
       hasNotes ||= NOTE.test(line)
     },
     found: () => ({ definitions, hasNotes }),

@@ -11,7 +11,7 @@ import { type LongList, unwrapItems } from './long-list'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
-import { referencesTo, removeReferenceLine, takeNotes, withNoteStubs } from './notes'
+import { referencesTo, removeReferenceLine, splitFootnotes, withNoteStubs } from './notes'
 import { ownNumbers } from './own-numbers'
 import { type Pieces, piecesOf } from './pieces'
 import { withoutPiledMarks } from './piled-marks'
@@ -96,7 +96,7 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
 
 /** Separates the footnotes from a long text, if that is possible, so that the rest can be cut into pieces. */
 const partsOf = (text: string): Pieces & { notes?: string } => {
-  const parts = takeNotes(text)
+  const parts = splitFootnotes(text)
   const cut = parts && piecesOf(parts.body)
   return cut && cut.pieces.length > 1 ? { ...cut, notes: parts.notes } : piecesOf(text)
 }

@@ -36,8 +36,8 @@ export const datesAsText =
 const paragraph = (children: Node[]): Node => ({ type: 'paragraph', children })
 
 /**
- * Joins paragraphs into one. The parsed list was one block too, and the document editor recognises unedited parts by
- * their blocks.
+ * Joins paragraphs into one. The parsed list was one block too, and the document editor matches unedited parts block by
+ * block.
  */
 const asOneParagraph = (blocks: Node[]): Node[] =>
   blocks.every(({ type }) => type === 'paragraph')

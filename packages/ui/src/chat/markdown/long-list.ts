@@ -83,7 +83,7 @@ interface Element {
   children?: Element[]
 }
 
-/** Removes the list element around the items, and numbers them from `from`. That is 0 for a list without numbers. */
+/** Removes the list element around the items, and numbers them from `from`, which is 0 for a list without numbers. */
 export const unwrapItems =
   (from: number) =>
   (tree: Element): void => {

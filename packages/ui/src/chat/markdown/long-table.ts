@@ -12,9 +12,10 @@ const MAX_COLUMNS = 500
 /** The maximum number of empty cells that the parser adds to short rows. */
 const MAX_FILLED_CELLS = 10_000
 /**
- * The size of a group of rows. It is larger than other pieces, since each group causes a new layout of the whole table.
+ * The size of a group of rows, in elements. It is larger than other pieces, since each group causes a new layout of the
+ * whole table.
  */
-const RUN_SIZE = 600
+const GROUP_SIZE = 600
 
 /** A heading or a sentence may be directly above a table. A list, a quote or a fence would contain the table. */
 const INTRO = String.raw`(?:(?:[\p{L}#]|\*\*)[^\n|]*\n)*`
@@ -42,23 +43,23 @@ export const cutLongTable = (piece: string): (string | LongTable)[] => {
   // Only a blank line is certain to end a table.
   const [rows = ''] = piece.slice(top.length).split(/(?<=\n)(?=[ \t\r]*(?:\n|$))/, 1)
   const lines = rows.split(/(?<=\n)/)
-  const filled = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
-  if (filled > MAX_FILLED_CELLS || !lines.every((row) => IS_ROW.test(row))) return [piece]
+  const missingCells = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
+  if (missingCells > MAX_FILLED_CELLS || !lines.every((row) => IS_ROW.test(row))) return [piece]
 
-  const runs: string[] = []
-  let runSize = Number.POSITIVE_INFINITY
+  const groups: string[] = []
+  let groupSize = Number.POSITIVE_INFINITY
   for (const row of lines.reverse()) {
     const size = columns + lineSize(row)
     if (size > 2 * MAX_UNCUT_SIZE) return [piece]
-    if (runSize + size > RUN_SIZE) {
-      runs.unshift('')
-      runSize = 0
+    if (groupSize + size > GROUP_SIZE) {
+      groups.unshift('')
+      groupSize = 0
     }
-    runs[0] = row + runs[0]
-    runSize += size
+    groups[0] = row + groups[0]
+    groupSize += size
   }
   const rest = piece.slice(top.length + rows.length)
-  return [intro, { head: header + dashes, rows: runs }, rest].filter(
+  return [intro, { head: header + dashes, rows: groups }, rest].filter(
     (one) => typeof one !== 'string' || one.trim(),
   )
 }

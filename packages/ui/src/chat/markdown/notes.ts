@@ -17,10 +17,10 @@ interface Parts {
 }
 
 /**
- * Separates the notes at the end of a text from the rest, which can then be cut into pieces. Null where that might
+ * Separates the footnotes at the end of a text from the rest, which can then be cut into pieces. Null where that might
  * change the meaning.
  */
-export const takeNotes = (text: string): Parts | null => {
+export const splitFootnotes = (text: string): Parts | null => {
   const lines = text.split(/\r?\n/)
   const end = lines.findLastIndex((line) => line.trim() && !NOTE.test(line)) + 1
   const noteTexts = new Map<string, string>()

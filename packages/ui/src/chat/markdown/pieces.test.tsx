@@ -7,7 +7,7 @@ import { ChatMarkdown } from './chat-markdown'
 import { withDefinitions } from './definitions'
 import type { LongList } from './long-list'
 import type { LongTable } from './long-table'
-import { referencesTo, removeReferenceLine, takeNotes, withNoteStubs } from './notes'
+import { referencesTo, removeReferenceLine, splitFootnotes, withNoteStubs } from './notes'
 import { type LongCode, piecesOf } from './pieces'
 import { MARKDOWN_SYNTAX } from './syntax'
 
@@ -139,7 +139,7 @@ test.each<[name: string, text: string, isWritten: boolean]>([
 })
 
 test('notes with thousands of references are not drawn in one go', () => {
-  expect(takeNotes(`${fill('[^a]')}\n\n[^a]: b`)).toBeNull()
+  expect(splitFootnotes(`${fill('[^a]')}\n\n[^a]: b`)).toBeNull()
 })
 
 test('a picture in the text counts as one element', () => {
@@ -163,7 +163,7 @@ test('a text reads the same with its notes drawn apart', () => {
   const text = `${chapters}[^2]: 둘 **굵게**\n[^1]: https://example.com\n\n[^3]: 셋\n[^4]: 넷\n[^5]: 없는 말\n`
   const plugins = { remarkPlugins: MARKDOWN_SYNTAX }
   const usual = { clobberPrefix: 'a-' }
-  const parts = takeNotes(text)
+  const parts = splitFootnotes(text)
   const apart = (
     <>
       {piecesOf(parts?.body ?? '', 1).pieces.map((piece) => (
@@ -183,5 +183,5 @@ test('a text reads the same with its notes drawn apart', () => {
   )
   const html = (node: ReactNode) => renderToStaticMarkup(node).replaceAll('\n', '')
   expect(html(apart)).toBe(html(whole))
-  expect(takeNotes(`\`${text}`)).toBeNull()
+  expect(splitFootnotes(`\`${text}`)).toBeNull()
 })

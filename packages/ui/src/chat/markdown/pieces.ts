@@ -53,7 +53,7 @@ export const piecesOf = (text: string, size = PIECE_SIZE): Pieces => {
   return { pieces, definitions, dense }
 }
 
-const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Piece[] => {
+const cutBlock = (text: string, { lang, size: blockSize }: Block, size: number): Piece[] => {
   if (lang !== undefined) {
     const [, code = ''] = /^.*\n([\s\S]*?)(?:\n *(?:`{3,}|~{3,})\s*)?$/.exec(text) ?? []
     return [{ code, lang }]
@@ -62,7 +62,7 @@ const cutBlock = (text: string, { lang, size: drawn }: Block, size: number): Pie
     typeof part === 'string' ? cutLongLists(part, size) : [part],
   )
   return parts.flatMap((part): Piece[] =>
-    typeof part === 'string' && (parts.length > 1 ? renderedSize(part) : drawn) > MAX_UNCUT_SIZE
+    typeof part === 'string' && (parts.length > 1 ? renderedSize(part) : blockSize) > MAX_UNCUT_SIZE
       ? splitPlainText(part)
       : [part],
   )

@@ -11,7 +11,7 @@ export interface Untrusted {
 
 export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
 
-/** Markdown plug-in for other people's text: ends bare addresses where `cutLinks` ends them. */
+/** Markdown plug-in for other people's text: `cutLinks`, and not Markdown, decides where a bare address ends. */
 export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   const visit = (parent: Node): void => {
     parent.children &&= parent.children.flatMap((node) => {

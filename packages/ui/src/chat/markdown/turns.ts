@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 
-// All texts of the window share this queue. A hundred messages at once then block no frame for longer than one does.
+// All texts of the window share this queue, so a hundred messages that render at once block no frame longer than a
+// single message does.
 
 const waiting = new Set<() => void>()
 let isScheduled = false
@@ -22,12 +23,12 @@ const afterFrame = (then: () => void) => {
 }
 
 const renderNextTexts = () => {
-  const turn = [...waiting].slice(0, TEXTS_PER_FRAME)
-  for (const draw of turn) waiting.delete(draw)
+  const batch = [...waiting].slice(0, TEXTS_PER_FRAME)
+  for (const draw of batch) waiting.delete(draw)
   isScheduled = waiting.size > 0
   if (isScheduled) afterFrame(renderNextTexts)
   flushSync(() => {
-    for (const draw of turn) draw()
+    for (const draw of batch) draw()
   })
 }
 

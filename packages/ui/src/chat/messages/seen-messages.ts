@@ -1,7 +1,7 @@
 /** Distinguishes messages that arrive while the person is watching from those that were there before. */
 export class SeenMessages {
   #ids: Set<string> | undefined
-  /** The time of the newest message that was there before. */
+  /** The time of the newest message in the first list. */
   #since = 0
 
   isNew({ id, ts }: { id: string; ts: number }) {

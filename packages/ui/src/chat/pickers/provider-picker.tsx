@@ -38,7 +38,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
         size="sm"
         aria-label={`${PROVIDER_UI.pick}: ${name}`}
         title={PROVIDER_UI.pick}
-        // Checks again, since the person may have followed the menu's advice, such as installing a program.
+        // Check the providers again: the person may have followed the menu's advice, such as installing a program.
         onClick={() => popup.open || choice.check(!states.every(mayBeChosen))}
       >
         {name}

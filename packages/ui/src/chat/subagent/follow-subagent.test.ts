@@ -61,6 +61,24 @@ test('a sub-agent at work is read again until it has ended, and then with its co
   expect(shown).toHaveLength(4)
 })
 
+test('a failed reading after a change does not end the polling, and its error stays until the next change', async () => {
+  const { shown, pass, changed } = await follow(
+    transcript('running'),
+    'lost',
+    transcript('done'),
+    transcript('done'),
+  )
+  await changed('k')
+  await pass(60_000)
+  await changed('k')
+  expect(shown).toEqual([
+    ['running', undefined],
+    ['running', 'lost'],
+    ['done', 'lost'],
+    ['done', undefined],
+  ])
+})
+
 test('what was read stays while readings fail, and one that no longer answers counts as stopped', async () => {
   const { shown, pass, changed } = await follow(
     transcript('running'),

@@ -1,5 +1,4 @@
 import type { EngineClient, MethodResult } from '@pelmoria/contract'
-import { followAnswer } from '../../client/follow-answer'
 import { reuseUnchanged } from '../chat-state'
 
 const SUBAGENT_POLL_MS = 3000
@@ -19,33 +18,49 @@ export const followSubagent = (
   subagent: { key: string; id: string },
   show: (state: SubagentState) => void,
 ): (() => void) => {
-  let transcript: SubagentState['transcript']
+  let live = true
+  let state: SubagentState = {}
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const { reload, stop } = followAnswer(
-    client,
-    {
-      ask: () => client.call('session.subagent', subagent),
-      changes: (event) => event.type === 'session.changed' && event.session.key === subagent.key,
-    },
-    ({ answer, problem }) => {
-      transcript =
-        answer && problem === undefined
-          ? { ...answer, messages: reuseUnchanged(transcript?.messages ?? [], answer.messages) }
-          : asStopped(transcript)
-      show({ transcript, error: problem })
-      clearTimeout(timer)
-      if (transcript?.subagent.status === 'running') timer = setTimeout(reload, SUBAGENT_POLL_MS)
-    },
-  )
+  const update = (next: SubagentState) => {
+    if (!live) return
+    const { transcript } = next
+    state = transcript
+      ? {
+          ...next,
+          transcript: {
+            ...transcript,
+            messages: reuseUnchanged(state.transcript?.messages ?? [], transcript.messages),
+          },
+        }
+      : next
+    show(state)
+    clearTimeout(timer)
+    if (transcript?.subagent.status === 'running') timer = setTimeout(poll, SUBAGENT_POLL_MS)
+  }
+  const ask = () => client.call('session.subagent', subagent)
+  const read = () =>
+    ask().then(
+      (transcript) => update({ transcript }),
+      (error: Error) => update({ ...state, error: error.message }),
+    )
+  const poll = () =>
+    ask().then(
+      (transcript) => update({ ...state, transcript }),
+      (error: Error) => update({ transcript: asStopped(state.transcript), error: error.message }),
+    )
+
+  read()
+  const stop = client.onEvent((event) => {
+    if (event.type === 'session.changed' && event.session.key === subagent.key) read()
+  })
   return () => {
+    live = false
     clearTimeout(timer)
     stop()
   }
 }
 
-/** When a call fails, it is unknown whether a running sub-agent still runs. It is shown as stopped. */
+/** When polling fails, it is unknown whether the sub-agent still runs. It is shown as stopped. */
 const asStopped = (transcript: SubagentState['transcript']): SubagentState['transcript'] =>
-  transcript?.subagent.status === 'running'
-    ? { ...transcript, subagent: { ...transcript.subagent, status: 'stopped' } }
-    : transcript
+  transcript && { ...transcript, subagent: { ...transcript.subagent, status: 'stopped' } }

@@ -7,7 +7,7 @@ import { workflowSummary, workflowTitle } from './workflow-summary'
 
 /** All workflows of a conversation. The running ones are unfolded, the others are folded. */
 export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
-  /** The workflows whose default the person has reversed. */
+  /** The workflows that the person has folded or unfolded against the default. */
   const [flipped, setFlipped] = useState<readonly string[]>([])
   const newestFirst = view?.workflows.toReversed() ?? []
   if (newestFirst.length === 0) return null

@@ -9,7 +9,7 @@ import {
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { ForeignFrame, type ForeignPageRef, sandboxUrl } from '../../foreign-frame'
 import { pageKey } from './page-key'
-import { readDesignMessage, withoutOrigin } from './read-message'
+import { layable, readDesignMessage } from './read-message'
 import { SiteFrame } from './site-frame'
 
 export type DesignFrameViewProps = {
@@ -25,7 +25,7 @@ export type DesignFrameViewProps = {
   /** Styles of the frame element, which override the others. */
   style?: CSSProperties
   mode?: DesignMode
-  /** The scale at which the host shows the page. Given it, outlines and the handle keep their size on screen. */
+  /** The scale at which the host shows the page, so that outlines and the handle keep their size on screen. */
   scale?: number
   /** The step of the page's build-up to show; all steps when absent. */
   step?: number
@@ -135,7 +135,7 @@ export const DesignFrameView = ({
         const sandboxOrigin = new URL(sandboxUrl('design-sandbox'), location.href).origin
         setSites({
           content,
-          items: withoutOrigin(withoutOrigin(message.items, location.origin), sandboxOrigin),
+          items: layable(layable(message.items, location.origin), sandboxOrigin),
         })
       }
     }

@@ -33,8 +33,8 @@ export class OwnSteps {
   }
 
   /**
-   * Converts the edits to a version that somebody else has just made. Undefined if that may have changed their
-   * elements.
+   * Rebases the edits onto a version that somebody else has just made. Undefined if that version may have changed the
+   * edited elements.
    */
   rebaseOnForeignChange(
     frame: DesignFrame,

@@ -222,5 +222,5 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
 }
 
 /** Leaves out the websites of an origin. Used for the application's own pages, which must not be laid over a design. */
-export const withoutOrigin = (items: readonly SiteEmbed[], origin: string): SiteEmbed[] =>
+export const layable = (items: readonly SiteEmbed[], origin: string): SiteEmbed[] =>
   items.filter(({ url }) => new URL(url).origin !== origin)

@@ -49,8 +49,8 @@ const offsetsIn = (page: string) =>
   page.split(MARK).flatMap((part, place) => (place % 2 ? [Number(part)] : []))
 
 /**
- * The new offset of each element, by its place in the document. Only for changes that remove no element. They may add
- * elements at the end, as the first speaker notes of a slide do.
+ * Maps each element's old offset to its new one, by the order in the document. Only for changes that remove no element.
+ * They may add elements at the end, as the first speaker notes of a slide do.
  */
 export const offsetsInOrder = (before: string, after: string): ReadonlyMap<number, number> | null => {
   const now = offsetsIn(after)

@@ -162,7 +162,7 @@ export const useOpenPage = (
       } else if (converted.type === 'typing') setOpen((last) => ({ ...last, typing: converted.words?.at }))
       else if (converted.type === 'edit' && 'text' in converted.edit) {
         const words = { at: converted.at, text: converted.edit.text }
-        // The edit may only mean that the person went to another window. They can still go on typing here.
+        // The text is also sent when the person goes to another window. They can go on typing when they return.
         setOpen((last) => ({ ...last, words, typing: converted.at }))
       } else if (converted.type === 'edit' || converted.type === 'edits')
         // A drag has ended. Draw its result at once, since the arrow keys wait for it.

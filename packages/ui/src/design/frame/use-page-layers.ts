@@ -4,7 +4,7 @@ import { classes } from '../../kit'
 import type { IsOwnStep } from './own-steps'
 import { type IsOther, useOpenPage } from './use-open-page'
 
-/** A page whose own script has not started by then is shown as it is. On a busy PC a start takes seconds. */
+/** A page whose own script has not started within this time is shown as it is. On a busy PC a start takes seconds. */
 const START_MS = 5000
 /**
  * How long the previous page stays at most after the script of the new one has started, even if the new one is not

@@ -69,7 +69,7 @@ export const typeBesideSelection = () => {
  * Deletes a selection over several blocks before text is composed there. The browser would join the text to the block
  * below or break a table.
  */
-export const composeOverBlocks = (view: EditorView): void => {
+export const deleteBeforeComposing = (view: EditorView): void => {
   flushChanges(view)
   const { selection, tr } = view.state
   const { $from, $to, from, to } = selection

@@ -24,7 +24,7 @@ import { gfm, strikethroughInputRule, strikethroughSchema } from '@milkdown/pres
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { composeOverBlocks, pressBelowEnd, selectBeside, typeBesideSelection } from './beside-blocks'
+import { deleteBeforeComposing, pressBelowEnd, selectBeside, typeBesideSelection } from './beside-blocks'
 import { cellBreaks } from './cell-breaks'
 import { copiedText } from './copied-text'
 import { setKeys } from './keys'
@@ -48,7 +48,7 @@ const EXCLUDED_PLUGINS: unknown[] = [
   strongInputRule,
   strikethroughInputRule,
   wrapInOrderedListInputRule,
-  // Typing "---" would join the line below a paragraph to that paragraph.
+  // Replaces the whole paragraph at "---", so the text typed next would join the paragraph below.
   insertHrInputRule,
 ]
 
@@ -140,7 +140,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           click: toggleTask,
           keydown: keyboardExit(),
           beforeinput,
-          compositionstart: composeOverBlocks,
+          compositionstart: deleteBeforeComposing,
           mousedown: pressBelowEnd,
         },
         handleKeyDown,

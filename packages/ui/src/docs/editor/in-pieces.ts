@@ -86,6 +86,7 @@ export async function* readInPieces(
       const lines = refers
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []
+      /** Parses a part after the link definitions that it uses. The rule "***" marks where the part begins. */
       const blocksIn = (part: string) => {
         const nodes = parse([...lines, '***\n', part].join('\n')).children
         return nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)

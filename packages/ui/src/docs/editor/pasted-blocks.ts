@@ -23,7 +23,7 @@ const withContentOf = <Tag extends 'div' | 'p' | 'td' | 'th'>(tag: Tag, from: HT
   return element
 }
 
-const asOneLine = (cell: HTMLElement) => {
+const unwrapBlocks = (cell: HTMLElement) => {
   for (const block of cell.querySelectorAll(BLOCKS)) {
     const { previousSibling, childNodes, nextSibling } = block
     block.replaceWith(...(previousSibling ? [' '] : []), ...childNodes, ...(nextSibling ? [' '] : []))
@@ -47,7 +47,7 @@ const tidyTable = (table: HTMLTableElement) => {
       const row = document.createElement('tr')
       for (let x = 0; x < width; x++)
         row.append(withContentOf(y === 0 && grid.length > 1 ? 'th' : 'td', cells[x] ?? undefined))
-      for (const cell of row.cells) asOneLine(cell)
+      for (const cell of row.cells) unwrapBlocks(cell)
       return row
     }),
   )

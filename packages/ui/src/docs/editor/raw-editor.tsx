@@ -4,7 +4,7 @@ import { type DocReader, plainReader } from '../use-doc-edit'
 
 interface Props {
   source: string
-  /** Called with the reader of the text to store, after each change. */
+  /** Called after each change, with a reader of the text to store. */
   onReady(reader: DocReader): void
 }
 

@@ -69,7 +69,7 @@ const endOf = (node: RootContent | undefined) => node?.position?.end.offset ?? 0
 
 const longTableIn = (text: string) => cutLongTable(text).find((part) => typeof part === 'object')
 
-/** The long table that begins at an offset, below a heading or sentence at most. */
+/** The long table at an offset, or directly below a heading or sentence there. */
 const longTableAt = (text: string, offset: number): ParsedPiece | undefined => {
   const table = longTableIn(text.slice(offset))
   if (!table) return undefined

@@ -17,9 +17,9 @@ interface Piece {
   type: string
   /** The source blocks that this piece keeps or replaces. */
   place?: { first: DocBlock; last: DocBlock }
-  /** `text` is the source's own. */
+  /** Whether `text` is the source's, not the editor's. */
   unchanged: boolean
-  /** The editor's own text. It is used if the block would merge with its new neighbours. */
+  /** The editor's own text, used instead if `text` would merge with its new neighbours. */
   rewritten?: string
 }
 
@@ -48,6 +48,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
 
   const pieces: Piece[] = []
   const addedUnseen = new Set<DocBlock>()
+  /** Adds source blocks that the editor drops, such as link definitions. */
   const addUnseen = (unseen: DocBlock[]) => {
     const [first, last] = [unseen[0], unseen.at(-1)]
     if (!first || !last) return
@@ -155,8 +156,8 @@ const joinPieces = async (
   }
   for await (const [first, second] of inTimeSlices(neighbours())) {
     const gap = await gapBetween(first, second)
-    // No gap separates indented text from a list before it, or anything from an open code fence. Use the editor's text
-    // there.
+    // No gap keeps these pieces apart: indented text after a list, or anything after an open code fence. Try the
+    // editor's text instead.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
     else if (!rewrite(first)) gaps.push(blankLine)
@@ -168,6 +169,7 @@ const joinPieces = async (
 /** Replaces a piece's text by the editor's. Returns false if that changes nothing. */
 const rewrite = (piece: Piece): boolean => {
   if (piece.rewritten === undefined || piece.rewritten === piece.text) return false
-  Object.assign(piece, { text: piece.rewritten, unchanged: false })
+  piece.text = piece.rewritten
+  piece.unchanged = false
   return true
 }

@@ -18,7 +18,7 @@ interface Props {
 }
 
 /** Kinds with fields for all of their parameters. For the others the parameters are also shown as JSON. */
-const FIELDS: readonly NodeKindName[] = [
+const KINDS_WITH_FIELDS: readonly NodeKindName[] = [
   'input',
   'prompt',
   'output',
@@ -65,7 +65,7 @@ export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: 
       ) : (
         <NodeFields node={node} graph={graph} onChange={onChange} />
       )}
-      {!FIELDS.includes(kind) && Object.keys(params).length > 0 && (
+      {!KINDS_WITH_FIELDS.includes(kind) && Object.keys(params).length > 0 && (
         <p className="font-mono text-xs wrap-anywhere text-muted-foreground">{JSON.stringify(params)}</p>
       )}
     </section>

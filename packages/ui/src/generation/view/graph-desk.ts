@@ -36,7 +36,7 @@ interface DeskState {
   /** The result of the last action. */
   note?: Note
   busy: boolean
-  /** The number of runs that were refused. */
+  /** Counts refused runs. After each, the price is requested again. */
   refusals: number
 }
 

@@ -25,7 +25,7 @@ export const useChosenView = (
     return client.onEvent((event) => {
       if (event.type !== 'work.changed' || event.kind !== 'timeline' || event.sessionKey !== sessionKey)
         return
-      // The field belongs to the "make" view. Choose that view, or else a first timeline would open the editor.
+      // The person is typing in the "make" view. Choose that view, or else a first timeline would open the editor.
       if (screen.current?.querySelector('input:focus, textarea:focus')) setChosen('make')
       else if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
     })

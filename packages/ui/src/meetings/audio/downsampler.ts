@@ -19,7 +19,7 @@ export const createDownsampler = (outRate = MEETING_SAMPLE_RATE) => {
       out[length++] = group.sum / group.count
       group.sum = 0
       group.count = 0
-      group.carried -= step
+      group.carried -= step // keeps the fraction, since `step` need not be a whole number
     }
     return { samples: out.subarray(0, length), rate: outRate }
   }

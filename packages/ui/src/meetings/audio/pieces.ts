@@ -20,7 +20,7 @@ export const pcm16Base64 = (samples: Float32Array): string => {
   return btoa(text)
 }
 
-/** Sends sound from the application on the PC itself: raw floats, without a retry. */
+/** Sends sound recorded on this PC as raw floats, without a retry. */
 export const appendAudio = async (
   id: string,
   samples: Float32Array,

@@ -31,7 +31,7 @@ const useMicKeys = (browser?: ShellBrowser) => {
   useEffect(() => {
     if (!browser) return
     let following = true
-    const set = (key: string, mic: boolean) =>
+    const setMicUse = (key: string, mic: boolean) =>
       setKeys((now) => {
         if (now.includes(key) === mic) return now
         return mic ? [...now, key] : now.filter((other) => other !== key)
@@ -39,10 +39,10 @@ const useMicKeys = (browser?: ShellBrowser) => {
     browser
       .micKeys()
       .then((held) => {
-        for (const key of following ? held : []) set(key, true)
+        for (const key of following ? held : []) setMicUse(key, true)
       })
       .catch(() => {}) // the state events still come
-    const unsubscribe = browser.onState(({ sessionKey, mic }) => set(sessionKey, mic))
+    const unsubscribe = browser.onState(({ sessionKey, mic }) => setMicUse(sessionKey, mic))
     return () => {
       following = false
       unsubscribe()

@@ -4,7 +4,7 @@ import { Button, type ButtonProps, Confirm } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
 import { isOwner } from '../recorder/owners'
-import { cancelProcessing, deleteRecording, makeMinutes, processMeeting } from '../recorder/processing'
+import { cancelProcessing, deleteRecording, processLeftover, processMeeting } from '../recorder/processing'
 import { beginStopMeeting, confirmStopMeeting, reconnectMeetingCapture } from '../recorder/recording'
 import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
 import { noteFieldId } from '../screen/note-field-id'
@@ -152,7 +152,7 @@ const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineCl
   text: COPY.leftover(note, seconds),
   controls: (
     <>
-      <Action variant="primary" onClick={() => makeMinutes(meetingId, client)}>
+      <Action variant="primary" onClick={() => processLeftover(meetingId, client)}>
         {COPY.makeMinutes}
       </Action>
       <DeleteRecording client={client} meetingId={meetingId} />

@@ -16,7 +16,7 @@ import { discardMeeting, processMeeting, stopAndStore } from './processing'
 import { recorderStore as store } from './store'
 
 const FLUSH_SEC = 0.5
-const RECONNECT_SILENCE_SEC = 0.5
+const RECONNECT_GAP_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
 /** A microphone that fails sooner than this after opening is not reopened automatically. */
 const STEADY_SEC = 1
@@ -107,10 +107,7 @@ export class CaptureRun {
     this.#reconnecting = false
     if (this.#ended || store.state().phase !== 'lost') return this.#closeCapture()
     if (!capture) return store.patch({ captureError: RECONNECT_FAILED_TEXT })
-    this.#enqueue(
-      new Float32Array(Math.round(capture.sampleRate * RECONNECT_SILENCE_SEC)),
-      capture.sampleRate,
-    )
+    this.#enqueue(new Float32Array(Math.round(capture.sampleRate * RECONNECT_GAP_SEC)), capture.sampleRate)
     store.patch({ phase: 'recording', captureError: null })
   }
 
@@ -233,7 +230,7 @@ export class CaptureRun {
     if (this.#ended) return
     this.#end()
     store.patch({ phase: 'closing', level: 0 })
-    await stopAndStore(this.#id, this.#client).catch(() => {}) // `makeMinutes` and `deleteRecording` try again
+    await stopAndStore(this.#id, this.#client).catch(() => {}) // `processLeftover` and `deleteRecording` try again
     store.setLeftover(this.#id, stoppedEarlyText(error))
     store.patch(IDLE)
   }

@@ -37,10 +37,10 @@ export const deriveRecordingBar = (state: RecorderState, client: EngineClient): 
 const barOfRecords = (state: RecorderState, client: EngineClient): BarState | null => {
   const { leftover, progress, finished, capped } = state
   const records = Object.values(state.records).sort((a, b) => a.startedAt - b.startedAt)
-  const aboutToStart = (one: MeetingView) =>
+  const awaitsProcessing = (one: MeetingView) =>
     one.status === 'recorded' && one.hasAudio && !(one.id in leftover) && processFailure(state, one) === null
 
-  const working = records.find((one) => one.status === 'processing' || aboutToStart(one))
+  const working = records.find((one) => one.status === 'processing' || awaitsProcessing(one))
   if (working) return { kind: 'processing', meetingId: working.id, progress: progress[working.id], capped }
   for (const record of records) {
     const reason = processFailure(state, record)

@@ -2,7 +2,7 @@ import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { meetingView, scriptedEngine } from '../../../testing/scripted-meetings'
 import { deriveRecordingBar, meetingBusyReason } from './derived'
-import { cancelProcessing, deleteRecording, makeMinutes } from './processing'
+import { cancelProcessing, deleteRecording, processLeftover } from './processing'
 import { recorderStore } from './store'
 
 const bar = (client = {} as EngineClient) => deriveRecordingBar(recorderStore.state(), client)
@@ -75,7 +75,7 @@ test.each([
     stop: () => (refusal ? Promise.reject(new Error(refusal)) : { meeting: meetingView() }),
     process: () => Promise.reject(new Error('meeting_models_missing')),
   })
-  await makeMinutes('m', client)
+  await processLeftover('m', client)
   await expect.poll(bar).toMatchObject(expected)
 })
 

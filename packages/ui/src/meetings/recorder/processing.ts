@@ -33,7 +33,7 @@ const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> 
   }
 }
 
-export const makeMinutes = async (id: string, client: EngineClient): Promise<void> => {
+export const processLeftover = async (id: string, client: EngineClient): Promise<void> => {
   if (!(await stopLeftover(id, client))) return
   recorderStore.clearLeftover(id)
   processMeeting(id, client)

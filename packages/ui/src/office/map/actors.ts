@@ -13,7 +13,7 @@ export interface ActorSeat {
 export type Spots = ReadonlyMap<string, readonly Point[]>
 
 export interface Actor extends Omit<ActorSeat, 'state'> {
-  /** The position of its feet. */
+  /** The position of the character's feet. */
   at: Point
   mode: 'sit' | 'out' | 'linger' | 'home' | 'enter'
   target: Point
@@ -28,8 +28,8 @@ interface StepOptions {
   dt: number
   state: SeatState
   spots: readonly Point[]
-  /** How many others of its room are away from their seats. */
-  out: number
+  /** How many other characters of the room are away from their seats. */
+  othersAway: number
   rng: () => number
 }
 
@@ -81,12 +81,12 @@ export const restsUntil = (actor: Actor, state: SeatState): number => {
 
 /** The actor one frame later. Returns the same record when nothing changes. */
 export const step = (actor: Actor, options: StepOptions): Actor => {
-  const { now, state, spots, out, rng } = options
+  const { now, state, spots, othersAway, rng } = options
   if (state !== 'idle' && isAway(actor)) return { ...actor, mode: 'home', target: actor.home }
   switch (actor.mode) {
     case 'sit': {
       if (state !== 'idle' || now < actor.until) return actor
-      if (spots.length === 0 || out >= MAX_AWAY || rng() > GO_OUT_CHANCE) {
+      if (spots.length === 0 || othersAway >= MAX_AWAY || rng() > GO_OUT_CHANCE) {
         return { ...actor, until: now + randomBetween(6000, 18_000, rng) }
       }
       const target = spots[Math.floor(rng() * spots.length)] as Point

@@ -87,7 +87,7 @@ export class Cast {
         dt,
         state,
         spots: this.spots.get(room) ?? [],
-        out: others,
+        othersAway: others,
         rng: this.rng,
       })
       if (next === actor) continue

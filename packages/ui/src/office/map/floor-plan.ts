@@ -58,7 +58,7 @@ export const floorPlan = (rooms: readonly MapRoom[], width: number) => {
         ({ id, seat, point }): ActorSeat => ({
           id,
           room,
-          home: { x: cx + point.x, y: cy + point.y + 10 },
+          home: { x: cx + point.x, y: cy + point.y + 10 }, // the feet are below the seat's centre
           state: seat.state,
         }),
       ),

@@ -153,7 +153,7 @@ export const wanderSpots = ({ w, h, tables, desk, max = 8 }: Space): Point[] => 
   return Array.from({ length: max }, (_, i) => free[Math.floor((i * free.length) / max)] as Point)
 }
 
-/** The points that a room's characters walk to. */
+/** The points that a room's characters walk to: in front of the furniture at the wall, and on the free floor. */
 export const spotsOf = (space: Space): Point[] => [
   ...wallDecor(space.w)
     .filter(({ spot }) => spot)

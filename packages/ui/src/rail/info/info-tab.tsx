@@ -40,9 +40,9 @@ const ProjectOnGithub = ({ client, project, sessionKey }: OnGithub) => {
   const github = useGithub(client)
   const question = github.status?.login ? { projectId: project.id } : null
   // The agent may have put the project on GitHub, changed to another branch or opened a pull request.
-  const changes = (event: EngineEvent) =>
+  const mayChangeInfo = (event: EngineEvent) =>
     isGithubChange(event) || (event.type === 'turn.ended' && event.sessionKey === sessionKey)
-  const info = useAnswer(client, 'github.repoInfo', question, changes).answer?.info
+  const info = useAnswer(client, 'github.repoInfo', question, mayChangeInfo).answer?.info
   const remote = info === undefined ? project.github : info
   const openPrs = info?.openPrs ?? []
   return (

@@ -38,8 +38,8 @@ type Props = {
   onTyping?: (on: boolean) => void
   /** The names of those who are typing. */
   typing: string[]
-  /** Pictures may be attached. */
   canAttach: boolean
+  /** For files other than pictures. */
   canFiles: boolean
 }
 

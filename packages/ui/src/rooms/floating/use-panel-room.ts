@@ -49,7 +49,7 @@ export const usePanelRoom = (
       setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
     [],
   )
-  /** The room left in the panel from the last time it was open. The room of the current project may replace it. */
+  /** The room that the panel showed when it was last open. The room of the current project may replace it. */
   const roomBeforeOpening = useRef<Room>(null)
   const rememberOpenRoom = useEffectEvent(() => {
     roomBeforeOpening.current = repo ? room : null

@@ -4,18 +4,20 @@ import { ROOM } from '../texts'
 
 type TextProps = { title: string; sub?: string | null; time?: string | null; isUnread?: boolean }
 
-const RowText = ({ title, sub, time, isUnread: fresh }: TextProps) => (
+const RowText = ({ title, sub, time, isUnread }: TextProps) => (
   <span className="flex min-w-0 flex-1 flex-col text-left">
     <span className="flex items-baseline gap-2">
-      <span className={classes('flex-1 truncate text-sm', fresh ? 'font-semibold' : 'font-medium')}>
+      <span className={classes('flex-1 truncate text-sm', isUnread ? 'font-semibold' : 'font-medium')}>
         {title}
       </span>
-      <span className={classes('text-xs', fresh ? 'text-accent-text' : 'text-muted-foreground')}>{time}</span>
+      <span className={classes('text-xs', isUnread ? 'text-accent-text' : 'text-muted-foreground')}>
+        {time}
+      </span>
     </span>
-    {(sub || fresh) && (
+    {(sub || isUnread) && (
       <span className="flex min-h-4 items-center gap-2">
         <span className="flex-1 truncate text-xs text-muted-foreground">{sub}</span>
-        {fresh && (
+        {isUnread && (
           <span role="img" aria-label={ROOM.newMessage} className="size-2 rounded-full bg-accent-text" />
         )}
       </span>

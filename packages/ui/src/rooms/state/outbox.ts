@@ -16,7 +16,7 @@ interface Draft {
   files?: { picked: File[]; metas: RoomFileEntry[]; progress?: number }
 }
 
-/** A text that the room had not confirmed when the page closed. */
+/** A message that the room had not confirmed when the page closed. */
 export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'> & {
   /** The names of its files. The files themselves are lost with the page. */
   attached?: string[]
@@ -63,7 +63,7 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
   async sendDirect(live: Sender, roomId: string, body: string, images?: RoomImage[]): Promise<void> {
     const draft = { roomId, body, createdAt: this.now(), ...(images?.length ? { images } : {}) }
     const sent = await live.send(roomId, body, undefined, draft.images)
-    void this.watch(sent, draft, this.nextAttempt(sent.id))
+    void this.awaitConfirmation(sent, draft, this.nextAttempt(sent.id))
   }
 
   /** Resolves to whether the room confirmed the message in time. */
@@ -76,7 +76,7 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
     if (!entry) return
     if (entry.files) await this.upload(live, id, entry, entry.files.picked)
     else
-      void this.watch(
+      void this.awaitConfirmation(
         await live.send(entry.roomId, entry.body, id, entry.images),
         entry,
         this.nextAttempt(id),
@@ -118,7 +118,7 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
       if (uploads.signal.aborted || Math.floor(progress * 100) <= percent) return
       percent = Math.floor(progress * 100)
       desktopShell()?.updates?.sending() // delays a restart for an update
-      this.put({ ...draft, id, files: { picked, metas, progress }, state: 'pending', try: attempt })
+      this.putIfLatest({ ...draft, id, files: { picked, metas, progress }, state: 'pending', try: attempt })
     }
     report(0)
     try {
@@ -139,7 +139,7 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
       )
       report(1)
       const sent = await live.send(draft.roomId, draft.body, id, undefined, metas)
-      return await this.watch(sent, { ...draft, files: { picked, metas } }, attempt)
+      return await this.awaitConfirmation(sent, { ...draft, files: { picked, metas } }, attempt)
     } catch (error) {
       uploads.abort()
       const delivered = (error as Error).message === 'message_exists'
@@ -150,8 +150,8 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
   }
 
   /** Resolves to whether the confirmation came in time. A later one still removes the entry. */
-  private watch({ id, acked }: Sent, draft: Draft, attempt: number): Promise<boolean> {
-    this.put({ ...draft, id, state: 'pending', try: attempt })
+  private awaitConfirmation({ id, acked }: Sent, draft: Draft, attempt: number): Promise<boolean> {
+    this.putIfLatest({ ...draft, id, state: 'pending', try: attempt })
     return new Promise((resolve) => {
       const finish = (delivered: boolean) => {
         clearTimeout(timer)
@@ -173,7 +173,7 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
     return attempt
   }
 
-  private put(entry: OutboxEntry): void {
+  private putIfLatest(entry: OutboxEntry): void {
     if (this.attempts.get(entry.id) === entry.try)
       this.set({ entries: new Map(this.state.entries).set(entry.id, entry) })
   }
@@ -181,7 +181,11 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
   private fail(id: string, attempt: number): void {
     const entry = this.state.entries.get(id)
     if (entry?.try !== attempt) return
-    this.put({ ...entry, state: 'failed', files: entry.files && { ...entry.files, progress: undefined } })
+    this.putIfLatest({
+      ...entry,
+      state: 'failed',
+      files: entry.files && { ...entry.files, progress: undefined },
+    })
   }
 
   private remove(id: string, attempt: number): void {

@@ -25,31 +25,31 @@ export const useLive = ({ live }: RoomsApi): LiveClient | null => {
 /** The person's rooms with their read marks; null while live rooms are unavailable. */
 export const useLiveRooms = (rooms: RoomsApi): LiveRooms | null => {
   const live = useLive(rooms)
-  const [heard, setHeard] = useState<{ from: LiveClient; entries: LiveRooms }>()
+  const [received, setReceived] = useState<{ from: LiveClient; entries: LiveRooms }>()
   useEffect(
     () =>
       live?.onRooms(
-        (entries) => setHeard({ from: live, entries: new Map(entries.map((entry) => [entry.id, entry])) }),
-        () => setHeard(undefined),
+        (entries) => setReceived({ from: live, entries: new Map(entries.map((entry) => [entry.id, entry])) }),
+        () => setReceived(undefined),
       ),
     [live],
   )
-  return heard?.from === live ? heard.entries : null
+  return received?.from === live ? received.entries : null
 }
 
 /** The user ids of those who are typing in the room. */
 export const useTyping = (live: LiveClient | null, roomId: string): string[] => {
-  const [heard, setHeard] = useState({ roomId, userIds: NOBODY })
+  const [received, setReceived] = useState({ roomId, userIds: NOBODY })
   useEffect(
     () =>
       live?.onTyping(roomId, (userIds) =>
-        setHeard((last) =>
+        setReceived((last) =>
           last.roomId === roomId && last.userIds.join() === userIds.join() ? last : { roomId, userIds },
         ),
       ),
     [live, roomId],
   )
-  return live && heard.roomId === roomId ? heard.userIds : NOBODY
+  return live && received.roomId === roomId ? received.userIds : NOBODY
 }
 
 /** The ids of those users who are online. */

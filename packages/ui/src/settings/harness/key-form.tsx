@@ -6,19 +6,19 @@ type Props = {
   placeholder: string
   saveLabel: string
   busy: boolean
-  /** `empty` clears the field. Call it once the engine has stored the key. */
-  onSave: (key: string, empty: () => void) => void
+  /** Call `emptyField` once the engine has stored the key. */
+  onSave: (key: string, emptyField: () => void) => void
   /** A second button, shown while a key is stored. */
-  clear?: { label: string; run: (empty: () => void) => void }
+  clear?: { label: string; run: (emptyField: () => void) => void }
 }
 
 /** The input for a secret key. A stored key is never shown. */
 export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: Props) => {
   const [key, setKey] = useState('')
-  const empty = () => setKey('')
+  const emptyField = () => setKey('')
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    onSave(key, empty)
+    onSave(key, emptyField)
   }
   return (
     <form onSubmit={submit} className="flex flex-wrap gap-2">
@@ -35,7 +35,7 @@ export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: 
         {saveLabel}
       </Button>
       {clear && (
-        <Button variant="ghost" className="text-danger" disabled={busy} onClick={() => clear.run(empty)}>
+        <Button variant="ghost" className="text-danger" disabled={busy} onClick={() => clear.run(emptyField)}>
           {clear.label}
         </Button>
       )}

@@ -49,7 +49,7 @@ export const useHarness = (client: EngineClient) => {
       change({ experience }, () => client.call('harness.setExperience', { enabled: experience })),
     buildGraph: (projectId: string) => client.call('harness.buildGraph', { projectId }).catch(reload),
 
-    // `run` would end the busy state of an install that is still running.
+    // Does not use `run`, which would end the busy state of an install that is still running.
     dropLesson: (projectId: string, name: string) =>
       client
         .call('harness.dropLesson', { projectId, name })

@@ -5,7 +5,7 @@ import { type Token, tokenize } from '../formula/tokenize'
  * The default second arguments of functions. They are optional here, but spreadsheet programs cannot compute a workbook
  * without them.
  */
-const REQUIRED = new Map(Object.entries({ IFERROR: '""', ROUND: '0', ROUNDUP: '0', ROUNDDOWN: '0' }))
+const SECOND_ARGUMENTS = new Map(Object.entries({ IFERROR: '""', ROUND: '0', ROUNDUP: '0', ROUNDDOWN: '0' }))
 
 /**
  * Converts a formula to the syntax of workbooks. Undefined if it cannot be parsed. `names` maps each tab's name in
@@ -20,7 +20,7 @@ export const workbookFormula = (formula: string, names: Map<string, string>): st
   let written = ''
   let end = 0
   for (const [at, token] of tokens.entries()) {
-    if (token.kind === '(') lacking.push(REQUIRED.get(tokens[at - 1]?.source.toUpperCase() ?? ''))
+    if (token.kind === '(') lacking.push(SECOND_ARGUMENTS.get(tokens[at - 1]?.source.toUpperCase() ?? ''))
     if (token.kind === ',') lacking.splice(-1, 1, undefined)
     const missing = token.kind === ')' && lacking.pop()
     written += formula.slice(end, token.start) + (missing ? `,${missing}` : '')
@@ -48,6 +48,7 @@ const powerBrackets = (tokens: Token[]): Map<number, string> => {
   const brackets = new Map<number, string>()
   /** For each open bracket, the positions of the "^" in its current chain. */
   const chains: number[][] = [[]]
+  /** Brackets a finished chain to the right: a^b^c becomes a^(b^c). `last` is the chain's last token. */
   const endChain = (last: number) => {
     const opening = chains.at(-1)?.splice(0).slice(0, -1) ?? []
     for (const at of opening) brackets.set(at, '(')

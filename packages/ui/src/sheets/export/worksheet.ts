@@ -21,8 +21,8 @@ const WORKBOOK_ERRORS = new Map([
 const MAX_WORKBOOK_COLS = 16_384
 
 /**
- * The content of a tab's worksheet part. `names` is for `workbookFormula`. Without `valueAt` it contains no results,
- * and the spreadsheet program computes the formulas.
+ * The content of a tab's worksheet part. `names` maps each tab's name in lower case to its name in the workbook.
+ * Without `valueAt` it contains no results, and the spreadsheet program computes the formulas.
  */
 export const worksheet = (
   tab: TabRecord,

@@ -69,7 +69,7 @@ export const formatAfterCut = (format: unknown, { cut, right, down }: Move): unk
 
 const spelling = (key: string) => (rangeCells(key) ? key.toUpperCase() : key)
 
-/** The same range written as other keys, such as $A$1:$B$2. */
+/** The same range with other keys: each corner A1 written as $A$1, $A1 or A$1. */
 export const otherSpellings = (area: Area) =>
   ['$$$1$$$2', '$$$1$2', '$1$$$2'].map((corner) => rangeName(area).replace(/([A-Z]+)(\d+)/g, corner))
 

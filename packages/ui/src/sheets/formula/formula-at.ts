@@ -51,7 +51,8 @@ export const formulaAfterCut = (
     const { cut, right, down, tabs } = move
     const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
     if (!isTheirs || !area) return undefined
-    // In a running balance each row adds to the row above. A row pasted over that one must add to the next row above.
+    // In a running balance each row adds to the row above. A row that is pasted over the row above must add to the next
+    // one up.
     const isReplaced = isMoved && !tabs && containsArea(movedArea(cut, right, down), area)
     if (containsArea(cut, area) || isReplaced)
       return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }

@@ -61,8 +61,8 @@ const CACHE_LIMIT = 5000
 const numbersByText = new Map<string, number>()
 
 /**
- * The number that a formula reads from a text, as in other programs. Cached, since each COUNTIF may read a whole
- * column.
+ * The number that a formula reads from a text. As in other programs, "₩1,200" is a number and "1,200원" is not. Cached,
+ * since each COUNTIF may read a whole column.
  */
 export const spelledNumber = (text: string): number | undefined => {
   if (!/^\s*[-+.₩$\d][^원]*$/.test(text)) return undefined

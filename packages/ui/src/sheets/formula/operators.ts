@@ -38,7 +38,7 @@ export const applyBinary = (op: string, left: CellValue, right: CellValue): Cell
   if (isError(a)) return a
   if (isError(b)) return b
   if (op === '+') return a + b
-  if (op === '-') return isSame(a, b) ? 0 : a - b
+  if (op === '-') return isSame(a, b) ? 0 : a - b // a rounding error counts as 0
   if (op === '*') return a * b
   if (op === '/') return b === 0 ? { error: '#DIV/0!' } : a / b
   return Number.isFinite(a ** b) ? a ** b : { error: '#NUM!' }

@@ -4,7 +4,7 @@ export interface Cell {
   row: number
 }
 
-/** A rectangle of cells, with both edges inside. */
+/** A rectangle of cells. All its edges are inclusive. */
 export interface Area {
   left: number
   top: number

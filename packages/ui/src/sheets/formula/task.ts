@@ -16,7 +16,7 @@ export const run = <T>(start: Step<T>): T => {
   for (;;) {
     if (isTask(step)) stack.push(step)
     else if (stack.length === 0) return step
-    // A task that has just been pushed ignores what it is resumed with.
+    // A generator ignores the argument of its first `next`, so a task that was just pushed can get anything.
     const { done, value } = (stack[stack.length - 1] as Task<T>).next(step as T)
     if (done) stack.pop()
     step = value

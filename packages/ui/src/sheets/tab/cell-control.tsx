@@ -51,7 +51,7 @@ export const CellControl = ({ choices, text, ...props }: Props) => {
     const isUndone = target.value === '' && (nativeEvent as InputEvent).inputType === 'historyUndo'
     // Undo has emptied the input, so the cell shows its old value again.
     if (isUndone && edit?.isEntry) cells.cancel()
-    else cells.type('cell', target.value)
+    else cells.editCell('cell', target.value)
   }
   const leave = (event: FocusEvent) => {
     const isInBar = event.relatedTarget?.matches('[data-formula-bar]')

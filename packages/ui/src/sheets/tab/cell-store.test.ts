@@ -32,7 +32,7 @@ const openSheet = (...tabs: object[]) => {
         true,
       )
       // The browser puts letters into the cell's input, which then reports its whole text.
-      if (!isKey && key.length === 1) cells.type('cell', (cells.edit?.text ?? '') + key)
+      if (!isKey && key.length === 1) cells.editCell('cell', (cells.edit?.text ?? '') + key)
     }
   }
   const click = (ref: string, extend = false) => cells.press(cellOf(ref), extend, false)

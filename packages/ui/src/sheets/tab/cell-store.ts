@@ -210,7 +210,7 @@ export class CellStore {
    * Starts editing the active cell, or continues. Without `text`, the present text stays, and the arrow keys move
    * through it.
    */
-  type(place: CellEdit['place'], text?: string): void {
+  editCell(place: CellEdit['place'], text?: string): void {
     const { edit, stored } = this
     const { seen, start } = edit ?? { seen: this.shown.tab, start: stored }
     const isEntry = text !== undefined && edit?.isEntry !== false
@@ -250,7 +250,7 @@ export class CellStore {
    * person has selected a cell since.
    */
   returnToCell(isOutside: boolean): void {
-    if (this.selection.isInterrupted && isOutside) this.type('cell', this.stored)
+    if (this.selection.isInterrupted && isOutside) this.editCell('cell', this.stored)
     this.selection = { ...this.selection, isInterrupted: false }
   }
 
@@ -286,7 +286,7 @@ export class CellStore {
       else if (arrow && isPlain && !shiftKey && arrowKeyLeaves(edit)) this.move(...arrow)
       else {
         // These keys move the caret, so from now on the arrow keys do, too.
-        if (key === 'F2' || key === 'Home' || key === 'End') this.type('cell')
+        if (key === 'F2' || key === 'Home' || key === 'End') this.editCell('cell')
         return false
       }
     } else if (arrow) this.move(...arrow)
@@ -297,7 +297,7 @@ export class CellStore {
       if (!isCharacter && !deletes && key !== 'F2') return false
       this.move(0, 0, 'row') // deselects all other cells and takes the focus
       if (deletes) this.store('')
-      else this.type('cell', isCharacter ? key : undefined)
+      else this.editCell('cell', isCharacter ? key : undefined)
     }
     return true
   }
@@ -308,7 +308,7 @@ export class CellStore {
    */
   press(cell: Cell, extend: boolean, touch: boolean): boolean {
     const isEdited = this.edit?.place === 'cell' && refName(cell) === this.ref
-    if (isEdited) this.type('cell')
+    if (isEdited) this.editCell('cell')
     if (isEdited || this.insertReference(cell, extend)) return false
     this.commit()
     const { active, anchor, dragged } = this.selection

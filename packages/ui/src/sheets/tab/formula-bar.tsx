@@ -36,8 +36,8 @@ export const FormulaBar = ({ cells, format, onFormat, onAsk }: Props) => {
           autoComplete="off"
           spellCheck={false}
           value={cells.edit?.text ?? cells.stored}
-          onFocus={() => cells.type('bar')}
-          onChange={(event) => cells.type('bar', event.target.value)}
+          onFocus={() => cells.editCell('bar')}
+          onChange={(event) => cells.editCell('bar', event.target.value)}
           onKeyDown={keyDown}
           data-saves-on-leave
           onBlur={(event) => leavesWindow(event) || cells.commit('bar')}

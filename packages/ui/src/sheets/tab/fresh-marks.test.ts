@@ -10,7 +10,7 @@ test("only the other writer's cells are marked, in whatever order the versions a
   see({ A1: 1 }, 1)
   see({ A1: 1, B1: 'agent' }) // handed back by a conflict
   const merged = { A1: 'person', B1: 'agent' }
-  marks.willSave(JSON.stringify(merged))
+  marks.setOwnText(JSON.stringify(merged))
   see(merged, 3)
   see({ A1: 1, B1: 'agent' }, 2) // a slow listing
   see({ ...merged, C1: 'agent' }, 4)

@@ -21,7 +21,7 @@ export class FreshMarks {
     return this.marks.get(name) ?? NONE
   }
 
-  willSave(text: string | undefined): void {
+  setOwnText(text: string | undefined): void {
     this.ownText = text
   }
 

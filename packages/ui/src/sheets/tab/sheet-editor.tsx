@@ -23,7 +23,7 @@ interface Props {
   onAsk?: (text: string) => void
 }
 
-export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cells, onAsk }: Props) => {
+export const SheetEditor = ({ sheets: { marks, applyStep }, name, sheet, tab, cells, onAsk }: Props) => {
   const values = useMemo(() => computeSheet(sheet), [sheet])
   const fresh = useSyncExternalStore(marks.subscribe, () => marks.of(name))
   const { range } = cells
@@ -35,7 +35,7 @@ export const SheetEditor = ({ sheets: { marks, stepBack }, name, sheet, tab, cel
     const wanted = cells.edit ? undefined : stepOf(event)
     if (!wanted) return
     event.preventDefault()
-    const op = stepBack(name, wanted)
+    const op = applyStep(name, wanted)
     if (op) cells.showChange(op)
   }
 

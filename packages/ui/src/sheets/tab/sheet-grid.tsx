@@ -94,7 +94,7 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onCellPress, onPaste }: 
   }
   const openEdit = (event: MouseEvent) => {
     if (edit || refAt(event) !== cells.ref) return
-    cells.type('cell')
+    cells.editCell('cell')
     cells.askFocus()
   }
 

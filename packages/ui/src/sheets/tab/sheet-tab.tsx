@@ -29,7 +29,7 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const { chosen, file, sheet, tab } = cells.sync(sheets)
   const parsed = chosen && sheets.withPendingEdits(chosen)
 
-  // The rail may close the tab to make room for another.
+  // Store an open edit when the tab closes, since the rail may close it to make room for another.
   useEffect(() => () => cells.commit(), [cells])
 
   const { created, marks, read } = sheets

@@ -51,9 +51,8 @@ export class PendingEdit {
   }
 
   /** The typed text, if it can no longer be stored in the file. */
-  wordsLostIn(sheet: Parsed | undefined): string | undefined {
-    const isLost =
-      !sheet || unreadableSheet(sheet) || (this.applyTo(sheet) === sheet && !this.ownResults.has(sheet))
-    return isLost ? this.typedText : undefined
+  lostTextIn(sheet: Parsed | undefined): string | undefined {
+    const applies = (file: SheetFile) => this.ownResults.has(file) || this.applyTo(file) !== file
+    return sheet && !unreadableSheet(sheet) && applies(sheet) ? undefined : this.typedText
   }
 }

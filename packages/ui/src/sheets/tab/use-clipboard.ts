@@ -76,8 +76,8 @@ export const useClipboard = (
 
   const paste = (event: ClipboardEvent) => {
     if (edit) return
-    const exact = event.clipboardData.getData(EXACT_TYPE)
-    const last = copied.current?.text === exact ? copied.current : undefined
+    const exactText = event.clipboardData.getData(EXACT_TYPE)
+    const last = copied.current?.text === exactText ? copied.current : undefined
     const isSameFile = last?.file === file
     const isHere = isSameFile && last.tab.name === tab.name
     // Cut cells move only once: a second paste copies them from their new place, or from the old one after an undo.
@@ -92,13 +92,13 @@ export const useClipboard = (
         hasRoom: isCut && isHere && hasRoom(last, corner),
         tabs: isSameFile && !isHere ? { from: last.tab.name, to: tab.name } : undefined,
       }
-    const text = last?.formulas ?? (exact || pastedText(event.clipboardData))
+    const text = last?.formulas ?? (exactText || pastedText(event.clipboardData))
     const source = last && { ...last, isCut }
     const pastedAt = (corner: Cell) => {
       if (pasted) return copiesOf(pasted, tab, corner)
       const move = moveTo(corner)
       const values = last && !isHere ? pastedCells(last.values, tab, corner, true, source) : undefined
-      return pastedCells(text, tab, corner, exact !== '', source).map((cell, at): PastedCell => {
+      return pastedCells(text, tab, corner, exactText !== '', source).map((cell, at): PastedCell => {
         const [ref, value, num] = cell
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)

@@ -33,11 +33,12 @@ const useIsSearched = (): boolean => {
       if (MODIFIERS.includes(event.key)) return
       const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
       const startsSearch = letter === 'f' || letter === 'g' || event.key === 'F3'
+      // If the bar had the focus, it has closed: otherwise the page would not get this key press.
       isSearchOpen = startsSearch || (isSearchOpen && !isInBar)
       isInBar = letter === 'f'
       setIsSearched(startsSearch)
     }
-    // Keys of an input method cause no "keydown" here.
+    // Composing causes no "keydown" here, so report it as a key press.
     const compose = () => handleKeyDown(new KeyboardEvent('keydown'))
     const pointerDown = ({ timeStamp }: Event) => {
       if (!isInBar) return

@@ -54,9 +54,9 @@ export const useSheets = (
     let lost: string | undefined
     const mutate = (text: string | null) => {
       const sheet = text === null ? undefined : read({ name, text })
-      lost = edit.wordsLostIn(sheet)
+      lost = edit.lostTextIn(sheet)
       if (text === null || !sheet || unreadableSheet(sheet)) return null
-      marks.willSave(undefined)
+      marks.setOwnText(undefined)
       // After a conflict, `text` is the other writer's version. Record its changes here, since the list of files may
       // never show it.
       if (attempts++ > 0) marks.record(name, text, sheet)
@@ -64,7 +64,7 @@ export const useSheets = (
       if (edited === sheet) return null
       const written = serializeSheet(edited)
       versions.cache(name, written, edited)
-      marks.willSave(written)
+      marks.setOwnText(written)
       return written
     }
     const file = await save(name, fileNamed(name) ?? null, mutate, edit.typedText)
@@ -86,7 +86,7 @@ export const useSheets = (
   }
 
   /** Undoes or redoes the person's last edit. Returns the operation that it applied. */
-  const stepBack = (name: string, step: Step): SheetOp | undefined => {
+  const applyStep = (name: string, step: Step): SheetOp | undefined => {
     const op = history.popStep(name, step)
     if (op) apply(name, op, step)
     return op
@@ -137,7 +137,7 @@ export const useSheets = (
     isInGrid,
     pick,
     apply,
-    stepBack,
+    applyStep,
     create,
   }
 }

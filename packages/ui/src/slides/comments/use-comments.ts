@@ -20,12 +20,11 @@ const LABEL_TEXT = 30
 interface Options {
   store: RemoteDeck
   slides: readonly DesignFrame[]
-  /**
-   * The current slide's name. `page` and `slide`, its identity (`RenameTrail.slideOf`), are undefined until the slide
-   * has been read.
-   */
+  /** The current slide's name. */
   name: string
+  /** Undefined until the slide has been read. */
   page: DesignFrame | undefined
+  /** The slide's identity (`RenameTrail.slideOf`). Undefined as long as `page` is. */
   slide: string | undefined
   /** Comment mode is on. */
   on: boolean
@@ -91,7 +90,8 @@ export const useComments = (options: Options) => {
   const openOther = (id: string | null) => {
     const mustStayOpen =
       open !== null && unsavedTexts.has(open) && page?.comments.some((comment) => comment.id === open)
-    if (mustStayOpen) setPresses(presses + 1)
+    if (mustStayOpen)
+      setPresses(presses + 1) // gives the text box the focus back
     else setOpen(id)
     if (!mustStayOpen && id && draft && !unsavedTexts.get(draft.box)) drop(draft)
     return !mustStayOpen
@@ -121,7 +121,7 @@ export const useComments = (options: Options) => {
     else if (on && openOther(null)) {
       // The new place keeps the open draft's text, unless that text is being saved.
       const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
-      const begin = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
+      const placeDraft = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
         const { text } = keptText.get()
         if (text && !unsavedTexts.get(box)) {
           unsavedTexts.set(box, text)
@@ -131,11 +131,11 @@ export const useComments = (options: Options) => {
       }
       if (message.type === 'region') {
         const region = regionShare(message, page.width, slideHeight(page))
-        begin({ at: null, region, label: COMMENT_COPY.onRegion })
+        placeDraft({ at: null, region, label: COMMENT_COPY.onRegion })
       } else if (message.at === null) onSay(COMMENT_COPY.noElement)
       else {
         const text = message.text && ` "${cut(message.text, LABEL_TEXT)}"`
-        begin({ at: message.at, label: `<${message.tag}>${text}` })
+        placeDraft({ at: message.at, label: `<${message.tag}>${text}` })
       }
     }
     return true

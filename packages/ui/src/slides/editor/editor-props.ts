@@ -23,7 +23,7 @@ export interface SlideEditorProps {
   mode: EditorMode
   /** The host is carrying out a slide action, a reorder or an export. */
   busy: boolean
-  /** The host's controls in the top bar: after the title, and at the far end. */
+  /** The host's controls in the top bar: `tools` after the title, `actions` at the far end. */
   tools?: ReactNode
   actions?: ReactNode
   onPick(name: string): void

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { itemAt, movedTo, slideOf } from '../../../testing/slide-records'
 import { moveEdits, type SelectionChange } from '../props'
 import { editorKeyOf } from './editor-keys'
-import { fitScale, moveItem, roomOf, stripOf } from './measures'
+import { fitScale, layoutOf, moveItem, stripOf } from './measures'
 import { NUDGE_SETTLE_MS, NudgeWriter } from './nudge-writer'
 import { SelectionChanges } from './selection-changes'
 
@@ -20,10 +20,10 @@ test('the strip follows the width until the person chooses', () => {
 
 test('a low editor leaves its height to the stage', () => {
   const sharing = { width: 520, height: 320 }
-  expect(roomOf(sharing, undefined)).toMatchObject({ low: true, panelOpen: false })
-  expect(roomOf(sharing, true)).toMatchObject({ panelOpen: true, panelBelow: false })
-  expect(roomOf({ width: 900, height: 320 }, undefined).panelOpen).toBe(true)
-  expect(roomOf({ width: 520, height: 700 }, undefined)).toEqual({
+  expect(layoutOf(sharing, undefined)).toMatchObject({ low: true, panelOpen: false })
+  expect(layoutOf(sharing, true)).toMatchObject({ panelOpen: true, panelBelow: false })
+  expect(layoutOf({ width: 900, height: 320 }, undefined).panelOpen).toBe(true)
+  expect(layoutOf({ width: 520, height: 700 }, undefined)).toEqual({
     low: false,
     panelOpen: true,
     panelBelow: true,

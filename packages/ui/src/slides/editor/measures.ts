@@ -13,7 +13,10 @@ export const PANEL_BELOW_AT = 760
 const LOW_AT = 520
 
 /** Where the panel and the notes go in an editor of this size; `chosen` is whether the person wants the panel. */
-export const roomOf = ({ width, height }: { width: number; height: number }, chosen: boolean | undefined) => {
+export const layoutOf = (
+  { width, height }: { width: number; height: number },
+  chosen: boolean | undefined,
+) => {
   const narrow = width > 0 && width < PANEL_BELOW_AT
   const low = height > 0 && height < LOW_AT
   return { low, panelOpen: chosen ?? !(narrow && low), panelBelow: narrow && !low }

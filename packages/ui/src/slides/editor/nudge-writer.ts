@@ -46,7 +46,7 @@ export class NudgeWriter {
   /** Writes the edits together with a pending move, which would cause a conflict if written later. */
   readonly write = (page: DesignFrame, edits: DesignEdit[]): void => {
     if (edits.length === 0) return
-    // Element offsets differ between versions, so a move made on another version is written by itself.
+    // Element offsets differ between versions, so a pending move of another version is written first.
     if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
     const nudge = this.takePending()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))

@@ -10,7 +10,7 @@ import { RenameTrail, useCurrentSlide } from '../writes'
 import { EditorBar } from './editor-bar'
 import { editorKeyOf } from './editor-keys'
 import type { SlideEditorProps } from './editor-props'
-import { roomOf, type StripChoice, stripOf } from './measures'
+import { layoutOf, type StripChoice, stripOf } from './measures'
 import { menuAt, type SlidePopup, SlidePopups } from './slide-popups'
 import { SlideStage } from './slide-stage'
 import { SlideStrip } from './slide-strip'
@@ -29,7 +29,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const [panelChoice, setPanelOpen] = useState<boolean>()
   const [popup, setPopup] = useState<SlidePopup>()
   const strip = stripOf(editor.width, stripChoice)
-  const { low, panelOpen, panelBelow } = roomOf(editor, panelChoice)
+  const { low, panelOpen, panelBelow } = layoutOf(editor, panelChoice)
 
   const { index, name, page, slide, visit } = useCurrentSlide({ ...props, onRenamed: onPick })
   const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })

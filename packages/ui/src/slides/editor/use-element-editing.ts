@@ -32,7 +32,7 @@ const emptySelection = (page: DesignFrame | undefined): Selection => ({
   items: [],
 })
 
-/** The selection on this page, which may be a new version of the one that it was made on. */
+/** The selection on this page. If the page has changed since, the same elements are found in the new version. */
 const selectionOn = (selection: Selection, page: DesignFrame | undefined, isEditing: boolean): Selection => {
   const { name, html, ats, items } = selection
   if (name !== page?.name || (!isEditing && items.length > 0)) return emptySelection(page)

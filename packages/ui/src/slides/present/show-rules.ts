@@ -61,7 +61,7 @@ const morphPairs = (from: readonly MorphRect[], to: readonly MorphRect[]): Morph
   from.filter(({ id }) => to.some((item) => item.id === id))
 
 /**
- * The start boxes of the elements that move from one slide to the next. Only neighbouring slides of the same size share
+ * The boxes from which shared elements move to the next slide. Only neighbouring slides of the same size share
  * elements.
  */
 export const morphBetween = (
@@ -78,7 +78,7 @@ export const morphBetween = (
 
 type Point = { x: number; y: number }
 
-/** The direction for a tap or a swipe, or "bar" for a tap near the top edge. Null if it means nothing. */
+/** The direction for a tap or a swipe, "bar" for a tap near the top edge, or null for any other touch. */
 export const touchGo = (
   down: Point,
   up: Point,

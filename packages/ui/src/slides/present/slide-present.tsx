@@ -139,7 +139,7 @@ export const SlidePresent = ({
   )
 }
 
-const TouchLayer = ({ onTouch }: { onTouch: (wish: NonNullable<ReturnType<typeof touchGo>>) => void }) => {
+const TouchLayer = ({ onTouch }: { onTouch: (gesture: NonNullable<ReturnType<typeof touchGo>>) => void }) => {
   const down = useRef<{ x: number; y: number }>(undefined)
   return (
     <div
@@ -151,9 +151,9 @@ const TouchLayer = ({ onTouch }: { onTouch: (wish: NonNullable<ReturnType<typeof
         down.current = undefined
       }}
       onPointerUp={({ clientX: x, clientY: y, currentTarget }) => {
-        const wish = down.current && touchGo(down.current, { x, y }, currentTarget.getBoundingClientRect())
+        const gesture = down.current && touchGo(down.current, { x, y }, currentTarget.getBoundingClientRect())
         down.current = undefined
-        if (wish) onTouch(wish)
+        if (gesture) onTouch(gesture)
       }}
     />
   )

@@ -64,7 +64,7 @@ export const useSlideSync = (
     }
   }, [shell, sessionKey, deck, quiet])
 
-  // The reply names a slide, so ask again once the slides are listed.
+  // Ask for the current position, and again once the slides are listed, since the reply names its slide.
   const listed = slides.length > 0
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {

@@ -22,7 +22,7 @@ export const Note = ({ children }: { children: ReactNode }) => (
 
 interface NumFieldProps {
   label: string
-  /** For a field that its row names already. */
+  /** Shows the label only to screen readers, since the row already names the field. */
   hideLabel?: boolean
   value: number | undefined
   step?: number

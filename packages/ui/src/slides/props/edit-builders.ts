@@ -64,7 +64,7 @@ const moveAlong = (item: Placed, axis: 'x' | 'y', by: number): DesignEdit[] => {
 
 const LENGTH = { x: 'w', y: 'h' } as const
 
-/** The axis of each alignment, and where on it the aligned line lies, as a share of a box's length. */
+/** For each alignment, the axis and the point of a box that is aligned, as a share of the box's length. */
 const ALIGNED_LINE: Record<AlignKind, [axis: 'x' | 'y', share: number]> = {
   left: ['x', 0],
   center: ['x', 0.5],

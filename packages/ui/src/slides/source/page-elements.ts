@@ -6,7 +6,7 @@ type PageElement = DefaultTreeAdapterTypes.Element
 /** Shortens inlined pictures and fonts. They are nearly all of a slide's megabytes, and nothing here reads them. */
 const withShortData = (source: string) => source.replace(/(;base64,[\w+/]{200})[\w+/=]+/g, '$1')
 
-const descendants = (root: Node): Node[] => {
+const withDescendants = (root: Node): Node[] => {
   const found: Node[] = []
   const waiting = [root]
   for (let node = waiting.pop(); node; node = waiting.pop()) {
@@ -18,12 +18,12 @@ const descendants = (root: Node): Node[] => {
 
 /** The elements of a slide's source, in document order. */
 export const elementsOf = (source: string): PageElement[] =>
-  descendants(parse(withShortData(source))).filter((node) => 'tagName' in node)
+  withDescendants(parse(withShortData(source))).filter((node) => 'tagName' in node)
 
 export const attributeOf = ({ attrs }: PageElement, wanted: string): string | undefined =>
   attrs.find(({ name }) => name === wanted)?.value
 
 export const textOf = (element: PageElement): string =>
-  descendants(element)
+  withDescendants(element)
     .map((node) => ('value' in node ? node.value : ''))
     .join('')

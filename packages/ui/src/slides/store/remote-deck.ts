@@ -160,7 +160,9 @@ export class RemoteDeck {
     }, RETRY_MS)
   }
 
-  /** The times must be equal: after a renumbering, a later page under the same name is another slide. */
+  /**
+   * Whether the page is up to date. A newer page is not: after a renumbering, it is another slide under the same name.
+   */
   private isFresh(page: KeptPage | undefined): boolean {
     if (!page) return false
     const item = this.item(page.frame.name)

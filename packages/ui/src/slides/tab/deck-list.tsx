@@ -29,7 +29,8 @@ export const DeckList = (props: Props) => {
   const actions = deckActions(props)
   const [renaming, setRenaming] = useState<string>()
   const shown = useSteadyOrder(decks, renaming)
-  // Ignores a second press: over a slow connection to another PC, copying takes seconds.
+  // The decks being copied, for which a second press does nothing: over a slow connection to another PC, copying takes
+  // seconds.
   const copying = useRef(new Set<string>())
   const copy = async (deck: string) => {
     if (copying.current.has(deck)) return
@@ -114,9 +115,9 @@ export const DeckList = (props: Props) => {
 }
 
 /** Keeps the decks in their order while a title is being edited: a field that moves in the list loses its caret. */
-const useSteadyOrder = (decks: DeckView[], typed?: string) => {
+const useSteadyOrder = (decks: DeckView[], editedName?: string) => {
   const places = useRef<string[]>([])
-  if (!decks.some(({ name }) => name === typed)) {
+  if (!decks.some(({ name }) => name === editedName)) {
     places.current = decks.map(({ name }) => name)
     return decks
   }

@@ -80,10 +80,10 @@ const ConversationDecks = (props: SlidesTabProps) => {
     if (left < 1) layers?.onClose()
   })
 
-  const runUnlessBusy = async (work: () => Promise<void>, undone?: UnsavedEdit) => {
+  const runUnlessBusy = async (work: () => Promise<void>, unsavedEdit?: UnsavedEdit) => {
     if (busy) return
     setBusy(true)
-    await work().catch((error) => say(errText(error), undone))
+    await work().catch((error) => say(errText(error), unsavedEdit))
     setBusy(false)
   }
 

@@ -81,7 +81,7 @@ export const useViewer = (options: ViewerOptions) => {
     on: mode === 'pick',
     onEnterMode: () => setMode('pick'),
     onComment(frame, at, comment) {
-      editing.flush() // The comment then waits for the move.
+      editing.flush() // A pending move is written first, and the comment after it.
       return writes.saveComment(frame, at, comment)
     },
   })

@@ -54,7 +54,7 @@ export class RenameTrail {
     return this.pages.peek(html) ?? this.named.get(name) ?? name
   }
 
-  /** Whether the second page is another slide, which has taken the name of the first. */
+  /** Whether `to` is another slide, which has taken the name of `from`. */
   readonly isOther = (from: DesignFrame, to: DesignFrame): boolean =>
     from.name === to.name && this.slideOf(from) !== this.slideOf(to)
 

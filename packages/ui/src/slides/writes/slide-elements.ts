@@ -22,9 +22,9 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
 
   /** Puts the edited slide of an answer into the store. `base` is the `updatedAt` of the version that was edited. */
   const show = async ({ frame, conflict }: FrameEditResult, base?: number): Promise<DesignFrame | null> => {
-    // A conflict may be a renumbering, which shows only in the whole outline.
+    // The slides may have been renumbered, which only the whole outline shows.
     if (conflict) await store.loadOutline()
-    // A device gets no page in the answer.
+    // The answer to a paired device lacks the slide's HTML, so read the slide.
     const now = frame?.html === '' ? await read(frame.name) : frame
     if (now) store.put(now, conflict || now.updatedAt !== frame?.updatedAt ? undefined : base)
     return now ?? null

@@ -36,7 +36,7 @@ export interface WritesHost {
   setBusy(busy: boolean): void
   select(name: string): void
   say: Say
-  /** The page is on a phone or another PC. There, like a reorder, an undo or redo does not run beside other changes. */
+  /** The page is on a phone or another PC. There, undo and redo block other changes, as reordering always does. */
   isDevice?: boolean
 }
 

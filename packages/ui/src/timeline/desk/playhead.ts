@@ -21,6 +21,7 @@ export class Playhead extends PageStore<PlayheadState> {
     this.timeline = timeline
   }
 
+  /** The timeline's duration in seconds. */
   get length(): number {
     const timeline = this.timeline()
     return timeline ? totalOf(timeline) : 0

@@ -241,9 +241,9 @@ test('the next screen shows the edits that still wait for the line to another PC
 /** The desk of a page that shares only the storage with the others. */
 const openInNewWindow = async (host: Parameters<typeof TimelineDesk.forFile>[0], file: WorkFile) => {
   vi.resetModules()
-  const { nameOtherPc } = await import('../../unsaved')
+  const { setPcKeyPrefix } = await import('../../unsaved')
   const { TimelineDesk } = await import('./timeline-desk')
-  nameOtherPc(host.client, 'office')
+  setPcKeyPrefix(host.client, 'office')
   const desk = TimelineDesk.forFile(host, file)
   return { desk, close: desk.open() }
 }

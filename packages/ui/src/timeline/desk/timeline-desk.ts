@@ -64,6 +64,7 @@ interface LeftEdit {
   base: number
 }
 
+/** The key under which a timeline's unsaved edits are stored. */
 const placeOf = ({ client, sessionKey }: Host, name: string) =>
   `${draftKeyOf(client, sessionKey)}:timeline ${name}`
 
@@ -278,8 +279,8 @@ export class TimelineDesk extends PageStore<DeskState> {
 
   redo = (): void => this.step(stepForward)
 
-  private step(take: typeof stepBack): void {
-    const step = this.base && take(this.state, this.base)
+  private step(stepHistory: typeof stepBack): void {
+    const step = this.base && stepHistory(this.state, this.base)
     if (!step) return
     this.set({ ...step.steps, note: undefined })
     this.save(step.timeline)
@@ -320,7 +321,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.host.reload()
   }
 
-  /** Saves a version, unless someone else has changed the one before it. Returns the file's new time. */
+  /** Saves a version, unless someone else has changed the one before it. Returns the file's new modification time. */
   private async write(timeline: Timeline, series: Series): Promise<number> {
     const { client, sessionKey } = this.host
     const latest = this.state.file

@@ -116,7 +116,7 @@ export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number
 }
 
 /** Removes each dissolve whose clip no longer directly follows another one. */
-export const dropLooseDissolves = (timeline: Timeline): EditResult => {
+export const loosened = (timeline: Timeline): EditResult => {
   const { fps } = timeline
   let dropped = false
   const tracks = timeline.tracks.map((track): TimelineTrack => {

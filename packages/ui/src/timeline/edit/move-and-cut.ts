@@ -9,11 +9,11 @@ import {
 } from '@pelmoria/contract'
 import {
   clipById,
-  dropLooseDissolves,
   endOf,
   fits,
   isText,
   lengthOf,
+  loosened,
   refused,
   startOf,
   withClip,
@@ -34,15 +34,13 @@ export const moveClip = (timeline: Timeline, id: string, to: string, at: number)
   const moved = { ...found.clip, at: snapSeconds(at, fps) }
   if (!fits(target, startOf(moved, fps), endOf(moved, fps), id, fps)) return refused(EDIT_COPY.overlap)
   const taken = withClips(timeline, found.track.id, (clips) => clips.filter((clip) => clip !== found.clip))
-  return dropLooseDissolves(withClips(taken, to, (clips) => [...clips, moved].sort((a, b) => a.at - b.at)))
+  return loosened(withClips(taken, to, (clips) => [...clips, moved].sort((a, b) => a.at - b.at)))
 }
 
 export const removeClip = (timeline: Timeline, id: string): EditResult => {
   const found = clipById(timeline, id)
   if (!found) return refused(EDIT_COPY.none)
-  return dropLooseDissolves(
-    withClips(timeline, found.track.id, (clips) => clips.filter((clip) => clip !== found.clip)),
-  )
+  return loosened(withClips(timeline, found.track.id, (clips) => clips.filter((clip) => clip !== found.clip)))
 }
 
 /** Moves one edge of a clip. `sourceSeconds` is the length of its medium, if known. */
@@ -69,7 +67,7 @@ export const trimClip = (
   }
   if (end - start < 1) return refused(EDIT_COPY.short)
   if (!fits(track, start, end, id, fps)) return refused(EDIT_COPY.overlap)
-  return dropLooseDissolves(withClip(timeline, found, cutTo(clip, start, end, fps)))
+  return loosened(withClip(timeline, found, cutTo(clip, start, end, fps)))
 }
 
 /** The frame at which the clip's media file ends; `Infinity` if its length is unknown. */

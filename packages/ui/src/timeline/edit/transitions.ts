@@ -64,7 +64,7 @@ const longestValid = (
   return low
 }
 
-/** Shortens the requested length to what is valid. */
+/** Sets the length of a transition or fade, at most the longest valid one. */
 const setRamp = (
   timeline: Timeline,
   found: FoundClip,

@@ -49,14 +49,14 @@ export class MediaStore extends OnceStore<LoadedMedia> {
   private async load(media: string, { kind, file = '' }: TimelineSource): Promise<LoadedMedia> {
     if (!kind) return { kind }
     // Without an address, the monitor shows that the medium is missing.
-    return this.link(media, file).then(
+    return this.loadUrl(media, file).then(
       (url) => ({ kind, url }),
       () => ({ kind }),
     )
   }
 
   /** An older PC does not offer the timeline's media, only the files of the image folder. */
-  private async link(media: string, file: string): Promise<string> {
+  private async loadUrl(media: string, file: string): Promise<string> {
     const { client, sessionKey, name, load } = this.place
     if (!this.oldPc) {
       try {

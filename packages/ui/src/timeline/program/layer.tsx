@@ -23,9 +23,7 @@ interface Props {
   poster?: string
 }
 
-/**
- * Times in timelines are rounded, and may lie just before the intended frame. This much later is certainly within it.
- */
+/** Seconds added to a clip's time, which is rounded and may lie just before the intended frame. */
 const WITHIN_FRAME = 0.001
 const REDRAW_DELAY_MS = 100
 

@@ -30,13 +30,13 @@ export const TrimHandle = ({ side, clip, ...more }: Selection & { side: 'start' 
   )
 }
 
-export const FadeHandle = ({ side, clip, kind, rooms, ...more }: Selection & { side: 'in' | 'out' }) => {
+export const FadeHandle = ({ side, clip, kind, limits, ...more }: Selection & { side: 'in' | 'out' }) => {
   const { base, sources, pps } = more
   const value = fadeOf(clip, side, kind, base.fps)
   const [label, edge, room] =
     side === 'in'
-      ? ([TL.fadeIn, 'left', rooms.fadeIn] as const)
-      : ([TL.fadeOut, 'right', rooms.fadeOut] as const)
+      ? ([TL.fadeIn, 'left', limits.fadeIn] as const)
+      : ([TL.fadeOut, 'right', limits.fadeOut] as const)
   const dissolves = side === 'in' && clip.transitionIn?.kind === 'dissolve'
   if (dissolves || (room <= 0 && value <= 0)) return null
   return (

@@ -24,5 +24,5 @@ export interface Selection {
   kind: TrackKind
   /** The clip as it is shown, which may be in the middle of a drag. */
   clip: TimelineClip
-  rooms: TransitionLimits
+  limits: TransitionLimits
 }

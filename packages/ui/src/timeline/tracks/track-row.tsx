@@ -27,8 +27,8 @@ interface Props {
 export const TrackRow = memo(
   ({ track, fps, pps, sight, selected, lit, problems, posters, peaks, handles }: Props) => {
     const { id, kind } = track
-    const always = (clip: string) => clip === selected || lit.has(clip) || problems.has(clip)
-    const clips = clipsInSight(track, sight, fps, pps, always)
+    const isAlwaysDrawn = (clip: string) => clip === selected || lit.has(clip) || problems.has(clip)
+    const clips = clipsInSight(track, sight, fps, pps, isAlwaysDrawn)
     const keys = distinctKeys(clips)
     return (
       <li aria-label={TL.track(id)} data-track={id} data-kind={kind} className="timeline-row">

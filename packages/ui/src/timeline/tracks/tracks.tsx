@@ -29,14 +29,14 @@ interface Props {
   issues: readonly TimelineIssue[]
   editable: boolean
   /** How long the selected clip's transitions may be; undefined while no clip can be edited. */
-  rooms: TransitionLimits | undefined
+  limits: TransitionLimits | undefined
   posters: ReadonlyMap<string, string>
   peaks: ReadonlyMap<string, Peaks>
 }
 
 /** The ruler and the tracks, drawn to scale. */
 export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: Props) => {
-  const { issues, editable, rooms, posters, peaks } = more
+  const { issues, editable, limits, posters, peaks } = more
   const { base, sources, state } = desk
   const [lane] = useState(() => new Lane())
   useLayoutEffect(() => {
@@ -48,8 +48,8 @@ export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: 
   const keys = distinctKeys(rows)
   const selected = state.selected === undefined ? undefined : clipById(timeline, state.selected)
   const handlesOf = (kind: TrackKind) => (clip: TimelineClip) => {
-    if (editable && base && rooms)
-      return <SelectedHandles {...{ desk, playhead, lane, pps, base, sources, clip, kind, rooms }} />
+    if (editable && base && limits)
+      return <SelectedHandles {...{ desk, playhead, lane, pps, base, sources, clip, kind, limits }} />
     const scale = { clip, fps: timeline.fps, pps }
     return (
       <>

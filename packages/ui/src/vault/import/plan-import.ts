@@ -1,5 +1,5 @@
 import {
-  isSecretNote,
+  isValidSecretNote,
   loginOrigin,
   parseUrl,
   type SecretInput,
@@ -105,7 +105,14 @@ export const planImport = (text: string, stored: readonly VaultItemView[]): Impo
     const given = cell('name').trim().toLowerCase()
     const name = secretNameProblem(given) || taken.has(given) ? suggestName(origin, taken) : given
     const note = cell('note').trim()
-    const row: NewRow = { line, status: 'new', ...login, name, password, ...(isSecretNote(note) && { note }) }
+    const row: NewRow = {
+      line,
+      status: 'new',
+      ...login,
+      name,
+      password,
+      ...(isValidSecretNote(note) && { note }),
+    }
     const [problem] = secretInputProblems(importInput(row), true)
     if (problem) return skip(problem, login)
     taken.add(name)

@@ -1,6 +1,6 @@
 import type { PageHandle } from '../../platform'
 import { VAULT_WORLD } from '../page-scripts'
-import { FORM_SHOWN_JS } from '../page-scripts/capture'
+import { FORM_AGAIN_JS } from '../page-scripts/capture'
 import type { TypedLogin } from './captured-login'
 
 const CONFIRM_MS = 20_000
@@ -93,7 +93,7 @@ export class TabSignIn {
     this.forgetLogin()
     if (this.now() - provisional.at > CONFIRM_MS) return
     const { count } = this.navigation
-    const formShownAgain = await this.page.run(FORM_SHOWN_JS, { world: VAULT_WORLD }).catch(() => true)
+    const formShownAgain = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
     if (formShownAgain === false && count === this.navigation.count) this.onSuccess(login)
   }
 

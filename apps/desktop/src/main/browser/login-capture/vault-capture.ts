@@ -81,7 +81,7 @@ export class VaultCapture {
       const vault = this.deps.vault()
       if (!vault) return { ok: false, why: SAVE_OFFER_COPY.noVault }
       const { origin, username, password, updateId } = pending
-      if (choice === 'never') vault.never(origin)
+      if (choice === 'never') vault.neverSave(origin)
       else {
         const saved = vault.save({
           origin,

@@ -6,7 +6,7 @@ const IS_SECRET = `(field) => field.getAttribute('data-pmx-secret') !== 'usernam
   (${SECRET_FIELD_JS}(field) || globalThis.__pmxMasked?.has?.(field))`
 
 /** Whether the page shows a sign-in form. */
-export const FORM_SHOWN_JS = `(${formShown})(${IS_SECRET}, ${FIND_ALL})`
+export const FORM_AGAIN_JS = `(${formShown})(${IS_SECRET}, ${FIND_ALL})`
 
 /**
  * Resolves with a `CapturedLogin` once the person signs in. Resolves with "busy" when the page is already being
@@ -14,7 +14,7 @@ export const FORM_SHOWN_JS = `(${formShown})(${IS_SECRET}, ${FIND_ALL})`
  */
 export const CAPTURE_JS = `(${watchSignIn})({
   read: (form) => (${readSignIn})(form, ${IS_SECRET}, ${FIND_ALL}),
-  formShown: () => ${FORM_SHOWN_JS},
+  formShown: () => ${FORM_AGAIN_JS},
   findAll: ${FIND_ALL},
   watchAnswers: (since) => (${watchAnswers})(since, ${siteOf})
 })`

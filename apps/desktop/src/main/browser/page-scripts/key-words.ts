@@ -15,7 +15,10 @@ const isKeyLike = (word: string): boolean =>
   (word.match(/[A-Za-z\d]{20,}/g) ?? []).some((run) => /\d/.test(run) && /[A-Za-z]/.test(run)) ||
   (/^[A-Za-z\d+/=]{30,}$/.test(word) && [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(word)))
 
-/** Words are split at full stops, so `word` begins with the last label of the host name. */
+/**
+ * Whether the word ends the address of a Google document, whose id looks like a key. Words are split at full stops, so
+ * `word` begins with the last label of the host name.
+ */
 const googleDoc = (before: string, word: string): boolean =>
   DOCUMENT_HOSTS.some((host) => {
     const cut = host.lastIndexOf('.') + 1

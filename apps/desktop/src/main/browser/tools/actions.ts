@@ -11,14 +11,14 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
   await tab.untilAnswered() // the old page may ask whether it may be left
-  return tab.textResult(`Opened ${tab.where}`)
+  return tab.textResult(`Opened ${tab.titleAndUrl}`)
 }
 
 export const click = async (tab: AiTab, { ref }: { ref: string }, signal: AbortSignal) => {
   tab.refuseMeet()
   await tab.showCursorAt(ref, 'click', signal)
   const answer = await tab.runAt(ref, clickJs(ref))
-  return tab.textResult(`${answer} · ${tab.where}`)
+  return tab.textResult(`${answer} · ${tab.titleAndUrl}`)
 }
 
 export const typeText = async (
@@ -31,7 +31,7 @@ export const typeText = async (
   const answer = await tab.runAt(ref, typeJs(ref, text, submit))
   if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
   if (answer === 'not-taken') throw new Refused(PAGE_COPY.notTaken)
-  return tab.textResult(`${answer} · ${tab.where}`)
+  return tab.textResult(`${answer} · ${tab.titleAndUrl}`)
 }
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
@@ -41,5 +41,5 @@ export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: Abo
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
   await tab.page.key(key, { site, signal })
-  return tab.textResult(`pressed ${key} · ${tab.where}`)
+  return tab.textResult(`pressed ${key} · ${tab.titleAndUrl}`)
 }

@@ -47,8 +47,7 @@ export class AiTab {
     return originOf(this.page.url())
   }
 
-  /** The page's title and address, as tool results name the page. */
-  get where(): string {
+  get titleAndUrl(): string {
     return `${this.page.title()} — ${this.page.url()}`
   }
 

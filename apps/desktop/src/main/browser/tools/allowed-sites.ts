@@ -18,7 +18,9 @@ export class AllowedSites {
     this.conversations.set(sessionKey, [...this.waitingCalls(sessionKey), { ...call, at: performance.now() }])
   }
 
-  /** Whether the call may start on the site. A call that needed no approval may start anywhere. */
+  /**
+   * Whether the call may start on the site; uses up the call's approval. A call that needed none may start anywhere.
+   */
   admits(sessionKey: string, name: string, input: object, site: string | null): boolean {
     const waiting = this.waitingCalls(sessionKey)
     // Agents send several calls at once. The input tells which approval belongs to which call.

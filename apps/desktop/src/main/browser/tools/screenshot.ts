@@ -23,7 +23,7 @@ export const screenshot = async (tab: AiTab) => {
     await tab.attempt(AI_CURSOR_HIDE_JS, HIDE_MAX_MS)
     const world = VAULT_WORLD
     await refuseIfSecret(tab, page.run(KEY_TEXT_JS, { world }))
-    for (const frame of await withTimeLimit(page.frames()))
+    for (const frame of await answerOrRefuse(page.frames()))
       await refuseIfSecret(tab, frame.run(FRAME_KEY_TEXT_JS, { world }))
   }
   const picture = await page.capture()
@@ -31,11 +31,11 @@ export const screenshot = async (tab: AiTab) => {
   return { content: [{ type: 'image' as const, data: picture.toString('base64'), mimeType: 'image/png' }] }
 }
 
-const withTimeLimit = <T>(promise: Promise<T>): Promise<T> =>
+const answerOrRefuse = <T>(promise: Promise<T>): Promise<T> =>
   bounded(promise, { ms: SCRIPT_MS }).catch(() => Promise.reject(new Refused(SHOT_COPY.unknown)))
 
 const refuseIfSecret = async (tab: AiTab, reading: Promise<unknown>): Promise<void> => {
-  const text = await withTimeLimit(reading)
+  const text = await answerOrRefuse(reading)
   if (typeof text !== 'string') throw new Refused(SHOT_COPY.unknown)
   if (tab.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
   if (hasKeyLike(text)) throw new Refused(SHOT_COPY.keys)

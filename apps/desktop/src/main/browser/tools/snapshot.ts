@@ -50,7 +50,7 @@ export const snapshot = async (tab: AiTab) => {
   }
 }
 
-/** Validates the script's answer. The count goes into the script for the next frame, which may be another site's. */
+/** Validates the script's answer. `count` must be a number, since it is inserted into the script for the next frame. */
 const readingOf = (answer: unknown): PageReading => {
   const { title, url, origin, elements, text, count } = fields(answer)
   return {

@@ -31,7 +31,7 @@ export const fillSecret = async (
   tab.filled.add(tab.sessionKey, field, grant.value)
   await runFiller(tab, fillJs(ref, grant.value, field, grant.origins, submit), FILL_COPY.failed)
   grant.used(origin)
-  return tab.textResult(`filled ${secret}.${field} · ${tab.where}`)
+  return tab.textResult(`filled ${secret}.${field} · ${tab.titleAndUrl}`)
 }
 
 export const fillNewPassword = async (
@@ -60,7 +60,7 @@ export const fillNewPassword = async (
   await fillAll(saved.value, `${FILL_COPY.failed}.`).catch(({ message }: Refused) => {
     throw new Refused(NEW_PASSWORD_COPY.notFilled(login.name, message))
   })
-  return tab.textResult(`${NEW_PASSWORD_COPY.done(login.name, fields.length > 1)} · ${tab.where}`)
+  return tab.textResult(`${NEW_PASSWORD_COPY.done(login.name, fields.length > 1)} · ${tab.titleAndUrl}`)
 }
 
 export const fillRequest = async (
@@ -87,7 +87,7 @@ const findHiddenKey = (tab: AiTab, handle: string) => {
 
 const readFieldValue = async (tab: AiTab, ref: string) => {
   refuseFrame(tab, ref)
-  const read = await runInVault<ValueResult>(tab, valueJs(ref), FILL_COPY.silent)
+  const read = await runHidingErrors<ValueResult>(tab, valueJs(ref), FILL_COPY.silent)
   if (!read.ok) throw new Refused(noElement(ref))
   if ('secret' in read) throw new Refused(REQUEST_FILL_COPY.secret)
   return { value: read.value, site: originOf(read.origin) }
@@ -99,12 +99,12 @@ const refuseFrame = (tab: AiTab, ref: string): void => {
 }
 
 /** Replaces the script's own error, which could quote the script and the secret in it. */
-const runInVault = <T>(tab: AiTab, code: string, failure: string): Promise<T> =>
+const runHidingErrors = <T>(tab: AiTab, code: string, failure: string): Promise<T> =>
   tab.run<T>(code).catch((error: unknown) => {
     throw error instanceof Refused ? error : new Refused(failure)
   })
 
 const runFiller = async (tab: AiTab, code: string, failure: string): Promise<void> => {
-  const answer = await runInVault<FillRefusal | 'filled' | 'ok'>(tab, code, failure)
+  const answer = await runHidingErrors<FillRefusal | 'filled' | 'ok'>(tab, code, failure)
   if (answer !== 'filled' && answer !== 'ok') throw new Refused(FILL_COPY.refused[answer] ?? 'not filled')
 }

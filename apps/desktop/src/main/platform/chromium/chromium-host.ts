@@ -243,7 +243,7 @@ export class ChromiumHost {
     const url = new URL(path.posix.join('/', page), `${origin}/`).href
     const arrival = arrivals.expect(url, () => {
       if (mode === 'plain') return process.openAppWindow(url)
-      // Only a target that is opened in the background does not take the focus from what the person is typing in.
+      // Create the target in the background, or the new window takes the focus from what the person is typing in.
       if (frameless) return browser.send('Target.createTarget', { url, newWindow: true, background: true })
       return browser.send('PWA.launch', { manifestId: origin, url })
     })
@@ -264,7 +264,7 @@ export class ChromiumHost {
     return { ...target, url, origin, frameless }
   }
 
-  /** Opens an ordinary app window in both modes, for a page that gets no script of ours. */
+  /** Opens an ordinary app window even if the installed app is in use, for a page that gets no script of ours. */
   openPlainWindow(page: string): Promise<ArrivedPage> {
     const { process, arrivals } = this.running
     const url = `${PLAIN_ORIGIN}/${page}`

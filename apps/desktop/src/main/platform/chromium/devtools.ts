@@ -81,7 +81,7 @@ export class DevTools {
     })
   }
 
-  /** A zero byte ends each message. Messages can be megabytes long, so their chunks are joined only then. */
+  /** A zero byte ends each message. Its chunks are joined only at the end, since a message can be megabytes long. */
   private read(chunk: Buffer): void {
     let start = 0
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {

@@ -2,8 +2,8 @@ import { readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
 /**
- * After this many starts without a page, the installed app is not tried again. A single failure can be due to a busy
- * PC.
+ * After this many starts in a row without a page, the browser's installed app is not tried again. A single failure can
+ * be due to a busy PC.
  */
 const MAX_MISSED = 2
 

@@ -38,8 +38,8 @@ export async function takeInstanceLock(
 }
 
 /**
- * The path of a socket file in a folder that only the person can open. On Windows the name of a pipe, which ends with
- * its process.
+ * The path of a socket file in a folder that only the person can open. On Windows the name of a pipe, which disappears
+ * when its process ends.
  */
 async function lockPath(data: string): Promise<string> {
   if (process.platform === 'win32') {
@@ -49,7 +49,7 @@ async function lockPath(data: string): Promise<string> {
   const folder = path.join(data, 'instance')
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const place = path.join(folder, 'lock')
-  // Node.js would truncate a longer path without an error.
+  // Node.js would truncate a longer socket path without an error.
   if (Buffer.byteLength(place) > 95) throw new Error(TEXTS.longPath(data))
   return place
 }

@@ -6,7 +6,7 @@ const COMMANDS: Partial<Record<NodeJS.Platform, Command>> = {
   win32: ['reg', 'query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'],
 }
 
-/** A UUID within the output of macOS or Windows. */
+/** The machine's UUID in the output of these commands. */
 const UUID = /\b[\dA-F]{8}(?:-[\dA-F]{4}){3}-[\dA-F]{12}\b/i
 
 /**

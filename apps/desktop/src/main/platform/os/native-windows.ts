@@ -85,7 +85,7 @@ export class NativeWindows {
     await this.setAllHidden?.(allHidden).catch(() => {}) // the windows are minimised in any case
   }
 
-  /** Waits until the system lists a window like this. */
+  /** Waits until the system lists a `wanted` window. Returns all such windows, or none if that takes too long. */
   private async waitFor(
     wanted: (window: SystemWindow) => boolean,
     stillOpen = () => true,

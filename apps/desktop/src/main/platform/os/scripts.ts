@@ -11,7 +11,7 @@ export const appleScript = (line: string, ...args: string[]): Command => [
   ...args,
 ]
 
-/** Runs JavaScript that can use the classes of macOS. */
+/** The command that runs JavaScript with access to the classes of macOS. */
 export const macScript = (script: string, ...args: string[]): Command => [
   'osascript',
   '-l',

@@ -65,8 +65,8 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
   const outcomeWithoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
 
   const connect = async (signal: AbortSignal): Promise<Response | EndReason | 'failed'> => {
-    const get = async (source: () => Promise<string | null>) => {
-      const token = await source().catch(() => null)
+    const get = async (readToken: () => Promise<string | null>) => {
+      const token = await readToken().catch(() => null)
       if (!token) return undefined
       const headers = { ...bearer(token), accept: 'text/event-stream', 'cache-control': 'no-store' }
       const response = await send(url, { headers, signal })

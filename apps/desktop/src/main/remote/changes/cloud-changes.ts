@@ -118,10 +118,10 @@ export class CloudChanges {
 
   private async countRooms(): Promise<void> {
     clearTimeout(this.recountTimer)
-    const number = ++this.latestCountId
+    const countId = ++this.latestCountId
     // If this fails, the previous result stays.
     const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined)
-    if (number !== this.latestCountId) return
+    if (countId !== this.latestCountId) return
     if (count !== undefined) this.inRooms = count > 0
     this.openOrClose()
     if (this.isActive) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()

@@ -9,8 +9,8 @@ export interface UnsentOff {
 }
 
 /**
- * Stores the value in a file. Otherwise the first registration after a restart would allow the devices again. If the
- * disk is full, the value is lost with a restart.
+ * Stores the unsent switch-off in a file. Otherwise the first registration after a restart would allow the devices
+ * again. If the disk is full, a restart loses it.
  */
 export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => {
   let stored: { owner: unknown } | undefined

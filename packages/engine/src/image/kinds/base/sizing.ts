@@ -39,7 +39,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
       const images = imagesIn(context, 'image')
       const size = context.node.params as NewSize
       const resized = await context.pixels.run('resizeImages', { images, size }, context.signal)
-      return { values: await context.keep(resized), costUsd: 0 }
+      return { values: await context.storeResults(resized), costUsd: 0 }
     },
   },
   crop: {
@@ -56,7 +56,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
       const images = imagesIn(context, 'image')
       const area = context.node.params as unknown as CropArea
       const cropped = await context.pixels.run('cropImages', { images, area }, context.signal)
-      return { values: await context.keep(cropped), costUsd: 0 }
+      return { values: await context.storeResults(cropped), costUsd: 0 }
     },
   },
 }

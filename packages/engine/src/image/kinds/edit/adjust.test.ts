@@ -8,7 +8,7 @@ import { lanczosResize } from '../../pixels/lanczos-resize'
 import type { Raster } from '../../pixels/raster'
 import { ADJUST_KINDS } from './adjust'
 import { editModel, shapeParams } from './edit-model'
-import { pictureForResult, resultCount } from './pairing'
+import { broadcast, pictureForResult } from './pairing'
 
 type Kind = keyof typeof ADJUST_KINDS
 
@@ -64,7 +64,7 @@ describe('each picture makes one', () => {
 })
 
 test('several pictures go together when their numbers agree', () => {
-  expect([[0, 3, 1], [2, 3], [0, 0], [1, 0], [2, 2], []].map(resultCount)).toEqual([3, null, 0, 1, 2, 0])
+  expect([[0, 3, 1], [2, 3], [0, 0], [1, 0], [2, 2], []].map(broadcast)).toEqual([3, null, 0, 1, 2, 0])
   expect([
     pictureForResult(['a'], 2),
     pictureForResult(['a', 'b'], 1),

@@ -21,7 +21,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
       const adjusted = await pixels.run('adjustImages', { images, tone: node.params }, signal)
-      return { values: await context.keep(adjusted), costUsd: 0 }
+      return { values: await context.storeResults(adjusted), costUsd: 0 }
     },
   },
   upscale: {
@@ -41,7 +41,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
       const scaled = await pixels.run('upscaleImages', { images, size: node.params as Upscale }, signal)
-      return { values: await context.keep(scaled), costUsd: 0 }
+      return { values: await context.storeResults(scaled), costUsd: 0 }
     },
   },
 }

@@ -7,6 +7,7 @@ const POINTS_MAX = 4000
 const isPoint = (value: unknown): boolean =>
   Array.isArray(value) && value.length === 2 && value.every((share) => numIn(share, -1, 2))
 
+/** Like a point, a box may lie partly outside the image. */
 const checkBox = (shape: Fields, name: string): string | null => {
   const unknown = only(shape, ['type', 'x', 'y', 'w', 'h', 'erase'])()
   if (unknown) return `${name}: ${unknown}`

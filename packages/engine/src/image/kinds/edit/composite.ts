@@ -10,7 +10,7 @@ import type { InputPort, NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
 import { firstFault, intIn, never, numIn, only, optColor, rec } from '../params'
 import { FREE_EDIT } from './edit-kind'
-import { pictureForResult, resultCount } from './pairing'
+import { broadcast, pictureForResult } from './pairing'
 import { EDIT_COPY } from './texts'
 
 const SIDE_MAX = 8192
@@ -73,7 +73,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
         images: imagesIn(context, port),
         placement: (node.params[port] ?? {}) as LayerPlacement,
       }))
-      const count = resultCount([bases.length, ...layers.map(({ images }) => images.length)])
+      const count = broadcast([bases.length, ...layers.map(({ images }) => images.length)])
       if (count === null) throw new Error(EDIT_COPY.unlikeCounts)
       const made: MediaBytes[] = []
       for (let i = 0; i < Math.max(1, count); i++) {
@@ -84,7 +84,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
         })
         made.push(await pixels.run('composeImage', { base, background, layers: drawn }, signal))
       }
-      return { values: await context.keep(made), costUsd: 0 }
+      return { values: await context.storeResults(made), costUsd: 0 }
     },
   },
 }

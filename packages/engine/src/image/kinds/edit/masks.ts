@@ -7,7 +7,7 @@ import { imagesIn } from '../inputs'
 import { always, firstFault, only, optBool, optColor, optEnum, optInt } from '../params'
 import { checkShape } from './check-shape'
 import { FREE_EDIT, picturesPort } from './edit-kind'
-import { pictureForResult, resultCount } from './pairing'
+import { broadcast, pictureForResult } from './pairing'
 import { maskCountError } from './texts'
 
 const SHAPES_MAX = 300
@@ -47,7 +47,7 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
       const masks = await pixels.run('maskImages', { images, mask: node.params as MaskParams }, signal)
-      return { values: await context.keep(masks), costUsd: 0 }
+      return { values: await context.storeResults(masks), costUsd: 0 }
     },
   },
   cutout: {
@@ -62,7 +62,7 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
       const masks = imagesIn(context, 'mask')
-      const count = resultCount([images.length, masks.length])
+      const count = broadcast([images.length, masks.length])
       if (count === null) throw new Error(maskCountError(images.length, masks.length))
       const invert = node.params.invert === true
       const cut: MediaBytes[] = []
@@ -71,7 +71,7 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
         if (!image || !mask) throw new Error(maskCountError(images.length, masks.length))
         cut.push(await pixels.run('cutOutImage', { image, mask, invert }, signal))
       }
-      return { values: await context.keep(cut), costUsd: 0 }
+      return { values: await context.storeResults(cut), costUsd: 0 }
     },
   },
 }

@@ -63,7 +63,7 @@ const run = async (context: RunContext): Promise<NodeResult> => {
       break
     }
   }
-  const values = await context.keep(made)
+  const values = await context.storeResults(made)
   const partial = values.length < images.length ? fewerMade(images.length, values.length) : undefined
   return { values, costUsd, ...(partial && { partial }), ...(note && { note }) }
 }

@@ -85,7 +85,7 @@ export const TEXT_KIND: NodeKinds<'text'> = {
       const images = imagesIn(context, 'image')
       const text = { ...(node.params as unknown as TextParams), font: fontOf(node, cwd) }
       const written = await pixels.run('textOnImages', { images, text }, signal)
-      return { values: await context.keep(written), costUsd: 0 }
+      return { values: await context.storeResults(written), costUsd: 0 }
     },
   },
 }

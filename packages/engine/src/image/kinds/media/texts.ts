@@ -14,13 +14,13 @@ export const MODEL_NODE_COPY = {
   textTooLong: (most: number) => `글이 너무 길어요 (${most}자까지) · 노드를 나눠 주세요`,
 }
 
-const inputCopy = (what: string, wrongType: string) => ({
-  noPath: `${what}의 경로(path)가 비어 있어요`,
-  outside: `${what}은(는) 이 대화의 폴더 안에 있어야 해요`,
-  link: `${what} 경로에 링크가 있어서 읽지 않았어요`,
-  missing: `${what}을(를) 찾지 못했어요 · 지워졌거나 옮겨졌을 수 있어요`,
-  notFile: `${what}이(가) 파일이 아니에요`,
-  tooBig: `${what}이(가) 너무 커요 (512MB까지)`,
+const inputCopy = (inputName: string, wrongType: string) => ({
+  noPath: `${inputName}의 경로(path)가 비어 있어요`,
+  outside: `${inputName}은(는) 이 대화의 폴더 안에 있어야 해요`,
+  link: `${inputName} 경로에 링크가 있어서 읽지 않았어요`,
+  missing: `${inputName}을(를) 찾지 못했어요 · 지워졌거나 옮겨졌을 수 있어요`,
+  notFile: `${inputName}이(가) 파일이 아니에요`,
+  tooBig: `${inputName}이(가) 너무 커요 (512MB까지)`,
   wrongType,
 })
 

@@ -56,7 +56,7 @@ export const LIGHTS = {
   backlit: 'backlit silhouette with a rim of light',
 }
 
-/** The words of a term; undefined for anything that the vocabulary lacks. */
+/** The prompt words for a term; undefined for anything that the vocabulary lacks. */
 export const wordsOf = (vocabulary: Record<string, string>, term: unknown): string | undefined =>
   Object.hasOwn(vocabulary, str(term)) ? vocabulary[str(term)] : undefined
 

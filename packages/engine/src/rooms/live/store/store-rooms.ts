@@ -32,7 +32,7 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
   /** The newest read mark that this PC has begun to write in each room. Only this one may still be corrected. */
-  private readonly marked = new Map<string, object>()
+  private readonly latestReadMarks = new Map<string, object>()
 
   constructor(
     private readonly db: Firestore,
@@ -55,19 +55,20 @@ export class StoreRooms {
   async prepareReadMark(roomId: string, messageId: string | null): Promise<() => Promise<void>> {
     const mark = { messageId }
     const startedAt = this.clock.now()
-    this.marked.set(roomId, mark)
+    this.latestReadMarks.set(roomId, mark)
     // Undefined when the room is not in the cache.
     const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined)
     const seen: unknown = room?.get('lastMessageAt', { serverTimestamps: 'previous' })
     return async () => {
-      const isLate = this.clock.now() - startedAt > LATE_MS && this.marked.get(roomId) === mark
+      const isLate = this.clock.now() - startedAt > LATE_MS && this.latestReadMarks.get(roomId) === mark
       if (isLate && seen instanceof Timestamp && (await this.othersWrote(roomId, seen)))
         await setDoc(this.ownMark(roomId, 'reads'), { ...mark, at: seen })
     }
   }
 
   /**
-   * Whether others have written since then. True if this cannot be checked, so that no new message is marked as read.
+   * Whether others have written after `since`. True if this cannot be checked, so that no new message is marked as
+   * read.
    */
   private othersWrote(roomId: string, since: Timestamp): Promise<boolean> {
     const messages = query(

@@ -11,6 +11,7 @@ export function siteOf(host) {
     .join('.')
 }
 
+/** Whether the page shows a sign-in form, which is known by its secret field. */
 export function formShown(isSecret, findAll) {
   return findAll('input').some((field) => isSecret(field) && field.getClientRects().length > 0)
 }

@@ -14,11 +14,11 @@ export function pageChannels(
   const files = new Map<number, unknown>()
   const listeners = new Map<string, Set<{ run(...args: unknown[]): void }>>()
 
-  const waitForAnswer = (question: (id: number) => void) =>
+  const waitForAnswer = (sendRequest: (id: number) => void) =>
     new Promise<unknown>((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject })
-      question(id)
+      sendRequest(id)
     })
 
   const takeWaiting = (id: number) => {
@@ -62,7 +62,7 @@ export function pageChannels(
       if (message.type === 'failure') takeWaiting(message.id)?.reject(new Error(message.message))
       if (message.type === 'notice' || message.type === 'endNotice') notify(message)
     },
-    /** Returns the file of a `pathForFile` call. Only the process can read its path. */
+    /** Returns the file of a `pathForFile` call. Only the main process can read its path. */
     takeFile: (id: number): unknown => {
       const file = files.get(id)
       files.delete(id)

@@ -3,8 +3,8 @@ import type { Tell } from './messages'
 import type { Page, PageEvent } from './page'
 
 /**
- * Keeps the page from navigating. It reports every other address to the process, which may open it elsewhere. The
- * process also decides whether the window may close.
+ * Keeps the page at its address. Any other address is reported to the process, which may open it elsewhere. The process
+ * also decides whether the window may close.
  */
 export function preventNavigation(
   page: Page,

@@ -1,4 +1,4 @@
-/** Messages from a page to the process. */
+/** Messages from a page to the main process. */
 export type FromPage =
   | { type: 'document' }
   | { type: 'state'; focused: boolean }
@@ -10,7 +10,7 @@ export type FromPage =
   | { type: 'path'; id: number }
   | { type: 'notice'; id: number; event: 'show' | 'click' | 'close' | 'error' }
 
-/** Messages from the process to a page. */
+/** Messages from the main process to a page. */
 export type ToPage =
   | { type: 'push'; channel: string; args: unknown[] }
   | { type: 'answer'; id: number; result: unknown }

@@ -44,7 +44,7 @@ export function reportUse(page: Page, tell: Tell, foreignPages: string): void {
   })
 }
 
-/** Sets the window's title until the page sets its own. Reports each change to the process. */
+/** Sets the window's title until the page sets its own. Reports each change to the main process. */
 export function nameWindow(page: Page, tell: Tell, title: string): void {
   const { document } = page
   document.addEventListener('DOMContentLoaded', () => {

@@ -96,13 +96,14 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     const { devtools } = host
     watchReloads(window)
     let ownWindow = false
+    // A view in its own window survives a reload of our page, but not the end of the browser.
     opened.set(events, () => !ownWindow || devtools.closed)
     embedded ??= embeddedIn(window)
-    const asked = embedded
-    asked.catch(() => {
-      if (asked === embedded) embedded = undefined // the next view tries again
+    const attempt = embedded
+    attempt.catch(() => {
+      if (attempt === embedded) embedded = undefined // the next view tries again
     })
-    const [surfaces] = await Promise.all([asked, catchDownloadsOnce(devtools)])
+    const [surfaces] = await Promise.all([attempt, catchDownloadsOnce(devtools)])
     ownWindow = !surfaces
     const surface = await ((surfaces && popup?.open(events)) ??
       surfaces?.open(events) ??

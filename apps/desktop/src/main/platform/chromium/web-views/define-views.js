@@ -72,8 +72,8 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
           const popup = windowOpenDisposition === 'new_popup' || targetUrl === 'about:blank'
           addEvent({ id, type: 'newwindow', url: targetUrl, window: lastRequest, popup })
         })
-        // Without `preventDefault` and a reference to the event, the browser answers the dialog with "no". The process
-        // answers it later.
+        // Without `preventDefault` and a reference to the event, the browser answers the dialog with "no". The
+        // application answers it later.
         view.addEventListener('dialog', (event) => {
           event.preventDefault()
           view.question = event

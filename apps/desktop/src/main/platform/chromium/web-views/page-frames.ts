@@ -112,6 +112,7 @@ export class PageFrames {
     this.worlds.clear()
   }
 
+  /** The frame's handle in a list, which is empty if the frame has no document at the moment. */
   private handleOf(frameId: string): FrameHandle[] {
     const found = this.findWorld(frameId, null)
     if (!found) return []

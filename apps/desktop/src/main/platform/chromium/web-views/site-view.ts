@@ -37,8 +37,8 @@ const LOCAL_ADDRESS = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(?=[:/]|$)/i
 /** How long a page may take to answer whether it may be left. Without an answer it is left. */
 const LEAVE_MS = 3000
 /**
- * How long to wait for the guard in a blank pop-up. It takes longer only if the opener has navigated the pop-up right
- * away.
+ * How long a blank pop-up waits for its guard script before it is shown. The script takes longer only if the opener has
+ * navigated the pop-up right away.
  */
 const POPUP_GUARD_MS = 300
 
@@ -149,7 +149,7 @@ export class SiteView implements WebView, PageHandle {
   }
 
   async mayClose(): Promise<boolean> {
-    // If the next page is already loading, the person has agreed to leave this one. It would not answer any more.
+    // While the next page loads, this one no longer answers, and the person has already agreed to leave it.
     return !this.connection || this.status.leaving || this.mayLeave()
   }
 
@@ -203,7 +203,7 @@ export class SiteView implements WebView, PageHandle {
     // A pop-up's first address may be a file, whose download begins before the page is connected.
     if (!connection && frameId === this.popupId) return { origin: null }
     if (!connection?.frames.has(frameId)) return undefined
-    this.ownLoad = false
+    this.ownLoad = false // the navigation has become a download
     return { origin: ownLoad ? null : connection.frames.originOf(frameId) }
   }
 
@@ -214,8 +214,8 @@ export class SiteView implements WebView, PageHandle {
   private setCache({ session }: Surface, on: boolean): void {
     if (this.cacheOff === !on) return
     this.cacheOff = !on
-    // The cache can be switched off only while the browser reports every request. Neither call returns from a page that
-    // hangs.
+    // The cache can be switched off only while the browser reports every request. Not awaited, since neither call
+    // returns from a page that hangs.
     session.send(on ? 'Network.disable' : 'Network.enable', {}).catch(() => {})
     if (!on) session.send('Network.setCacheDisabled', { cacheDisabled: true }).catch(() => {})
   }
@@ -246,7 +246,8 @@ export class SiteView implements WebView, PageHandle {
         ((await this.connection?.frames.evaluateInAll<string>(GUARD_WORLD, POSTED_TO_JS)) ?? []).includes(
           url,
         ),
-      // The browser has already refused the camera, and the microphone for other sites.
+      // A "media" request is for the microphone: the browser has already refused the camera, and other sites'
+      // microphone requests.
       permit: (kind, url) =>
         this.deps.permit(this, {
           kind,

@@ -26,7 +26,7 @@ export interface Surface {
 
 export interface Placement {
   rect: Rect | null
-  /** Whether the page is drawn even without a rectangle. */
+  /** Whether the page is rendered even while hidden, as screenshots and key presses need it. */
   drawn: boolean
 }
 

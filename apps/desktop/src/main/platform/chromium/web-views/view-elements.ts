@@ -38,7 +38,7 @@ export const ELEMENTS = 'pelmoriaViews'
 export const QUIET_MS = 1500
 export const QUIET_WITHIN_MS = 10_000
 
-/** A view that is hidden this soon after it took the focus from a field gives it back to the field. */
+/** If a view is hidden within this time after it took the focus from a field, the field gets the focus back. */
 const LATE_FOCUS_MS = 500
 
 const TIMES = { quietMs: QUIET_MS, quietWithinMs: QUIET_WITHIN_MS, lateFocusMs: LATE_FOCUS_MS }
