@@ -35,7 +35,7 @@ export interface CheckRow {
   automation?: CheckAutomation
 }
 
-/** A job that a project declares. An automation can run whenever the job ends. */
+/** A job that a project declares. An automation can run whenever the job succeeds. */
 export interface DeclaredEventRow {
   id: string
   title: string

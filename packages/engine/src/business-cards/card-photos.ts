@@ -61,7 +61,7 @@ export class CardPhotos {
     }
   }
 
-  /** Replaces the photo `name` with the scan. */
+  /** Replaces the photo `name` with the scan, which is then no longer pending. */
   replaceImage({ file }: PendingScan, name: string): void {
     renameWithRetrySync(file, this.preparePath(name))
   }

@@ -7,7 +7,7 @@ const GRAPHIFY = ['--python', GRAPHIFY_PYTHON, '--with', 'anyio']
 
 /** Arguments of uv. */
 export const GRAPHIFY_INSTALL_ARGS = ['tool', 'install', '--upgrade', ...GRAPHIFY, 'graphifyy']
-/** The arguments of uv that install this version. */
+/** The arguments of uv that install this version of graphify. */
 export const graphifyAt = (version: string): string[] => [
   'tool',
   'install',

@@ -90,7 +90,9 @@ export class NetworkDaemon {
 
 export const NETWORK_SERVER = 'pelmoria-network'
 
-/** The pelmoria-network program as a tool server for agents. The application delivers the messages. */
+/**
+ * The pelmoria-network program as a tool server for agents. The application, not this server, delivers the messages.
+ */
 export const networkMcpServers = (
   bin: string,
   home: string,

@@ -92,7 +92,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return dropHeld(this, msgId)
   }
 
-  /** Lowers the trust in the agent's running work after it has read content of that origin. */
+  /** Lowers the trust in the agent's unattended work after it has read content of that origin. */
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void {
     makeOriginStricter(this, origin, agentId)
   }

@@ -43,7 +43,7 @@ export class ShellLine {
   /** Whether the line contains typed text, to which further typing would be added. */
   private hasTypedText = false
   /**
-   * Whether the shell is reading a line and will report its end. Without such a report, Return may only have picked an
+   * Whether the shell is reading a line and will report its end. Until that report, Return may only have picked an
    * entry of a menu.
    */
   private willReportLineEnd = false

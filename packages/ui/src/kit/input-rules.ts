@@ -82,8 +82,8 @@ export const followInputRules = (): void => {
   }
 
   /**
-   * Moves the focus back in a new task, so that what the press opens can take it first. A key moves it back at once:
-   * its letter would be lost in a field that is closing.
+   * Moves the focus back in a new task, so that what the press opens can take it first. A key that is pressed before
+   * then moves it back at once: its letter would otherwise be lost in a field that is closing.
    */
   const moveFocusBackSoon = (control: Element) => {
     const parents = ancestorsOf(control)

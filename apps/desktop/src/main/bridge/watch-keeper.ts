@@ -42,7 +42,7 @@ export const watchKeeper = (call: EngineCaller) => {
   return {
     /**
      * Returns a function that records the subscription; run it once the engine call has succeeded. Call this before the
-     * engine call, since the document may be gone by then.
+     * engine call, since the document may be gone when the answer comes.
      */
     beforeCall: ({ window }: Sender, method: string, params: object): (() => void) => {
       if (!WATCH_METHODS.includes(method)) return () => {}

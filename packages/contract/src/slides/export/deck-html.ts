@@ -33,8 +33,8 @@ const withoutNotes = (html: string): string => {
 }
 
 /**
- * Adds the player's script, and removes what only the author should see: element offsets, speaker notes and review
- * comments.
+ * Adds the script through which the player shows the build steps, and removes what only the author should see: element
+ * offsets, speaker notes and review comments.
  */
 export const slideDoc = (html: string): string => {
   const unmarked = html.replace(new RegExp(` ${AT_ATTR}="\\d+"`, 'g'), '')

@@ -174,7 +174,9 @@ export class ToolGates {
     return mode === 'all' && !this.allowsFullMode(from) ? 'auto' : mode
   }
 
-  /** Whether mode "all" holds for work of this origin. As the default it holds only for watched work. */
+  /**
+   * Whether mode "all" holds for work of this origin. If the person never chose a mode, it holds only for watched work.
+   */
   private allowsFullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
     if (isWatched(from)) return true

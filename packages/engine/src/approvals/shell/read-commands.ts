@@ -105,7 +105,6 @@ class LineReader {
   }
 
   /** Reads the commands up to `closer`, which ends a command substitution, or without one up to the end of the text. */
-  /** Reads commands until `closer` ends the command substitution, or without one until the text ends. */
   private readCommands(closer: '' | ')' | '`'): void {
     let operatorBefore: string = closer && '('
     let groups = 0

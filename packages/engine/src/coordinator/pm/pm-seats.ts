@@ -10,9 +10,12 @@ type WakeReason = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
 export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create'>
   coordinator: Pick<CoordinatorService, 'wake' | 'moveSeat' | 'dropWake'>
-  /** Called when another conversation manages the project: the team network does not offer managers. */
+  /** Whether the project's manager runs on another PC. */
   elsewhere(projectId: string): boolean
-  /** Called when another conversation manages the project, since a manager is not offered on the team network. */
+  /**
+   * Called when a project's manager may have changed: the team network does not offer conversations that manage a
+   * project.
+   */
   seatsChanged?(): void
 }
 

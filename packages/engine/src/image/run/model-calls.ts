@@ -20,7 +20,7 @@ export const modelCalls = (
   { key, meter: makeMeter }: ModelAccess,
 ): Pick<RunContext, 'call' | 'video' | 'audio'> => {
   const { pc, signal, spending } = execution
-  /** Removes the API key from errors, and books what a failed call has cost. */
+  /** Removes the API key from errors, and counts what a failed call has cost. */
   const withSafeErrors = async <T>(work: () => Promise<T>): Promise<T> => {
     try {
       return await work()

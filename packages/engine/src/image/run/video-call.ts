@@ -5,8 +5,8 @@ import { checkPrice } from './check-price'
 import type { Execution } from './execution'
 
 /**
- * Makes a node's clips with a video model. A started job outlives the run: a later run joins it instead of paying for a
- * new one.
+ * Makes a node's clips with a video model. If the run is stopped and the provider does not cancel the job, the clips
+ * are still made: a later run joins the job instead of paying for a new one.
  */
 export const videoCall = async (
   execution: Execution,

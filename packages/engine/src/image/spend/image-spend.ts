@@ -4,11 +4,11 @@ import { roundUsd } from '../flow/usd'
 import { changeImageSettings, readImageSettings } from './image-settings'
 import { isSameStep, originOf, type SpendOrigin, type SpendRow, SpendRows, type Step } from './spend-rows'
 
-/** The id of the clip that the step needs, if known. A clip that is already ordered is not paid again. */
+/** A step with a price. */
 export interface PricedStep {
   nodeId: string
   usd: number
-  /** The clip that the step needs, if known. One that is ordered already costs nothing more. */
+  /** The id of the clip that the step needs, if known. A clip that is already ordered is not paid again. */
   clip?: string
 }
 
@@ -64,7 +64,7 @@ export class ImageSpend {
     return this.today(origin) + this.dueWith(steps, (row) => !origin || originOf(row) === origin)
   }
 
-  /** What the conversation has spent, plus everything reserved and the price of these steps. */
+  /** What the conversation has spent and reserved, plus the price of these steps. */
   conversationWith(steps: readonly PricedStep[], sessionKey: string): number {
     const keys = this.earlierSessions.all(sessionKey)
     return this.conversation(sessionKey) + this.dueWith(steps, (row) => keys.includes(row.sessionKey ?? ''))
@@ -111,8 +111,8 @@ export class ImageSpend {
   }
 
   /**
-   * Records that the step has ordered a clip, in place of any earlier order of this clip. It has to be paid even if the
-   * run is stopped.
+   * Records that the step has ordered a clip, in place of any earlier order of this clip. Unless the provider cancels
+   * the clip, it has to be paid even if the run is stopped.
    */
   recordOrder(step: Step, clip: string, usd: number): void {
     const former = this.orderOf(clip)

@@ -103,7 +103,8 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
 /** Retries with another login or a new agent session where that can help; otherwise tells the person what failed. */
 const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (session.deps.ending?.()) {
-    void retire(session) // Leave the turn to the next start: a further event of the child would end it.
+    // The next start of the application resumes the turn. Until then, a further event of the child would end it.
+    void retire(session)
     return
   }
   const error = loginError(session, result)

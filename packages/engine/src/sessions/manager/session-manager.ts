@@ -161,7 +161,7 @@ export class SessionManager {
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
-  /** Resumes waiting conversations after this login became usable early, was added or was removed. */
+  /** Resumes conversations that wait for a login, after this one became usable early, was added or was removed. */
   accountFreed(accountId: string): void {
     for (const session of this.sessions) session.accountFreed(accountId)
   }

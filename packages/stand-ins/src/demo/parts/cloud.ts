@@ -24,7 +24,7 @@ export const cloud: DemoPart = {
     running = await startCloud({ record: false, liveRooms: true, secureStorage: true })
     await signInAt(String(process.env.PELMORIA_USER_DATA))
     const env: Record<string, string> = running.env
-    // Keep the key of the demo's shop, which has started earlier, so that the browser trusts both servers.
+    // The browser must trust the storage of room files and also the demo's shop, which has set its key earlier.
     const keys = [process.env.PELMORIA_TRUSTED_KEY, env.PELMORIA_TRUSTED_KEY]
     return { ...env, PELMORIA_TRUSTED_KEY: keys.filter(Boolean).join() }
   },

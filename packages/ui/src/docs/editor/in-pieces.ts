@@ -86,7 +86,10 @@ export async function* readInPieces(
       const lines = refers
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []
-      /** Parses a part after the link definitions that it uses. The rule "***" marks where the part begins. */
+      /**
+       * Parses a part with the link and footnote definitions that it may use in front of it. The rule "***" marks where
+       * the part begins.
+       */
       const blocksIn = (part: string) => {
         const nodes = parse([...lines, '***\n', part].join('\n')).children
         return nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)

@@ -18,7 +18,7 @@ export const UNREAD_BLOCKS = {
   toMarkdown: { match: () => false, runner: () => {} },
 }
 
-/** The placeholder's index in the document, and the index of the first block that is not inserted yet. */
+/** The placeholder's position in the document, and the index of the first block that is not inserted yet. */
 export const findUnread = (doc: Node): { at: number; from: number } | undefined => {
   let found: ReturnType<typeof findUnread>
   doc.forEach(({ type, attrs }, at) => {

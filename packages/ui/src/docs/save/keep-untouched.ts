@@ -156,8 +156,8 @@ const joinPieces = async (
   }
   for await (const [first, second] of inTimeSlices(neighbours())) {
     const gap = await gapBetween(first, second)
-    // No gap keeps these pieces apart: indented text after a list, or anything after an open code fence. Try the
-    // editor's text instead.
+    // The gap is undefined if none keeps the pieces apart: indented text after a list, or anything after an open code
+    // fence. Try the editor's text then.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
     else if (!rewrite(first)) gaps.push(blankLine)

@@ -38,8 +38,9 @@ type Props = {
   onTyping?: (on: boolean) => void
   /** The names of those who are typing. */
   typing: string[]
+  /** Pictures may be attached. */
   canAttach: boolean
-  /** For files other than pictures. */
+  /** Other files may be attached. */
   canFiles: boolean
 }
 

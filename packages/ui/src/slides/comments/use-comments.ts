@@ -90,8 +90,8 @@ export const useComments = (options: Options) => {
   const openOther = (id: string | null) => {
     const mustStayOpen =
       open !== null && unsavedTexts.has(open) && page?.comments.some((comment) => comment.id === open)
-    if (mustStayOpen)
-      setPresses(presses + 1) // gives the text box the focus back
+    // A new number gives the text box the focus back.
+    if (mustStayOpen) setPresses(presses + 1)
     else setOpen(id)
     if (!mustStayOpen && id && draft && !unsavedTexts.get(draft.box)) drop(draft)
     return !mustStayOpen

@@ -161,7 +161,8 @@ export class RemoteDeck {
   }
 
   /**
-   * Whether the page is up to date. A newer page is not: after a renumbering, it is another slide under the same name.
+   * False if the page must be read again. That includes a page newer than the outline says: it may belong to another
+   * slide, which had this name before a renumbering.
    */
   private isFresh(page: KeptPage | undefined): boolean {
     if (!page) return false
