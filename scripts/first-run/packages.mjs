@@ -22,8 +22,8 @@ function matchesLock() {
   const wanted = JSON.parse(readFileSync(lockFile, 'utf8')).packages
   return Object.entries(wanted).every(([place, { version, link, optional, os, cpu, libc }]) => {
     if (link || !place.startsWith('node_modules/')) return true
-    const isForThisSystem = !libc && os?.includes(process.platform) && cpu?.includes(process.arch)
-    if (optional && !isForThisSystem) return true
+    const surelyFitsThisSystem = !libc && os?.includes(process.platform) && cpu?.includes(process.arch)
+    if (optional && !surelyFitsThisSystem) return true
     return present[place]?.version === version && existsSync(path.join(root, place, 'package.json'))
   })
 }

@@ -30,7 +30,10 @@ export interface Area {
   stop?: () => unknown
 }
 
-/** One of the application's own tool servers. `APP_SERVER_ROUTE` gives its place and the providers that get it. */
+/**
+ * One of the application's own tool servers. `APP_SERVER_ROUTE` gives its place in the agents' list, and the providers
+ * that get it.
+ */
 export interface AppServer extends OwnServer {
   /** The switch with which the person turns the server off. */
   tool?: ProjectToolId
@@ -58,8 +61,9 @@ export interface SessionHooks {
   /** Called before and after the removal of a project conversation. The second is called after a failure too. */
   sessionRemoving(key: string): void
   sessionRemoved(key: string): void
-  /** The first is called before the project's conversations are removed, the second only if the removal has failed. */
+  /** Called before the project's conversations are removed. */
   projectRemoving(projectId: string): void
+  /** Called if that removal has failed. */
   projectKept(projectId: string): void
   /** Called when the conversation was removed. */
   forgetConversation(key: string): void

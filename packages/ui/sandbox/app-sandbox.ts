@@ -18,8 +18,8 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
 }
 
 /**
- * Views post their messages to `parent`, and accept only those whose source is `parent`. This replaces it by an object
- * that sends over our port, since the window reads nothing else.
+ * Views post their messages to `parent`, and accept only those whose source is `parent`. The chat reads only our port,
+ * so this replaces `parent` with an object that sends over it.
  */
 const replaceParent = () => {
   // Remove `source`. Otherwise the view could repeat this page's "ready" message, and the chat would send the whole

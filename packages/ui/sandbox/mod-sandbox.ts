@@ -1,4 +1,4 @@
-// The page that runs one mod. It shows the view that the chat sends first, and passes data on to the mod.
+// The page that runs one mod. It shows the first view that the chat sends, and passes later data on to the mod.
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'

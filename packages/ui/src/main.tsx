@@ -50,7 +50,7 @@ void panelSelf(shell).then((panel) => {
     app.unmount()
     setTimeout(() => lastWork.whenEnded().then(leaving.left), LAST_SAVES_MS)
   })
-  leaving?.hears()
+  leaving?.hears() // from now on the main process may ask this page to leave
   // Render synchronously, or the browser would first paint an empty page.
   flushSync(() =>
     app.render(

@@ -51,8 +51,9 @@ export const assemble = async (
 ): Promise<Engine> => {
   const { platform, panels, win, windows, open, quit, quitting } = shell
 
-  // Services that the engine depends on.
   returnFreedMemory()
+
+  // Services that the engine depends on.
   const daemonInstalled = installDaemon(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
@@ -131,7 +132,7 @@ export const assemble = async (
       ...world,
     },
   })
-  remote?.setEngine(person.engineFor(engine, true))
+  remote?.setEngine(person.engineSettingAway(engine, true))
   shell.onStop(() => engine.flush()) // save first: at a shutdown the system may not wait for the other callbacks
   shell.onStop(() => remote?.stop())
   shell.onStop(() => shell.savePages().then(() => engine.stop()))
@@ -146,7 +147,7 @@ export const assemble = async (
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({
     ipc: platform,
-    engine: person.engineFor(forPages, false),
+    engine: person.engineSettingAway(forPages, false),
     windows,
     trusted: (sender) => fromTopFrameOf(sender, windows()),
   })

@@ -116,8 +116,8 @@ export class Shell {
     // During a quit the window is hidden in any case. `hidden` then tells whether it was hidden before.
     const wasHidden = this.quitting() ? this.hidden : this.win()?.visible === false
     // If a newer build takes over, the person has just started it and expects its window.
-    const hidden = !this.successor && wasHidden
-    this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, hidden ? [HIDDEN] : [])
+    const startsHidden = !this.successor && wasHidden
+    this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, startsHidden ? [HIDDEN] : [])
     return this.quit()
   }
 

@@ -27,7 +27,7 @@ export const IMAGES_PER_MESSAGE = 10
 export const IMAGE_MAX_BASE64 = 3_500_000
 /** Limit for all pictures and small files of one message together. */
 export const MESSAGE_IMAGES_MAX_BASE64 = 5_000_000
-/** Limit for small files and uploads together. */
+/** The most small files and uploads that one message can have together. */
 export const FILES_PER_MESSAGE = 10
 export const UPLOAD_MAX_BYTES = 500 * 1024 * 1024
 

@@ -98,7 +98,7 @@ export type PageEdit = { text: string } | PlacementEdit
 export type DesignMessage =
   | { type: 'ready' }
   | { type: 'live' }
-  /** The page is about to reload or leave, and has this `window.name`. */
+  /** The page is about to reload or leave. The next `render` message gives it back this `window.name`. */
   | { type: 'unload'; name: string }
   | { type: 'height'; height: number }
   | { type: 'deck'; steps: number; notes: string }

@@ -33,13 +33,13 @@ export interface Box extends Size {
 
 /** The box of a layer in canvas pixels. */
 export const placeLayer = (canvas: Size, layer: Size, { x = 0.5, y = 0.5, scale }: LayerPlacement): Box => {
-  const fitting = Math.min(
+  const fittingShare = Math.min(
     1,
     (canvas.height * layer.width) / (layer.height * canvas.width),
     layer.width / canvas.width,
   )
-  const share = Number.isFinite(scale) ? (scale as number) : fitting
-  const width = Math.max(1, Math.round(canvas.width * share))
+  const widthShare = Number.isFinite(scale) ? (scale as number) : fittingShare
+  const width = Math.max(1, Math.round(canvas.width * widthShare))
   const height = Math.max(1, Math.round((width * layer.height) / layer.width))
   return {
     x: Math.round(x * canvas.width - width / 2),

@@ -16,14 +16,14 @@ export const PC_COLUMNS =
   'id, name, is_default, remote_enabled, last_seen_at, relay_host_id, host_public_key, created_at'
 
 /** A PC counts as online until it misses three heartbeats. */
-const ON_MS = 90_000
+const ONLINE_MS = 90_000
 
 type Seen = Pick<PcRow, 'last_seen_at'>
 
 /** A PC that was never online sorts last. */
 const seenAt = ({ last_seen_at }: Seen): number => Date.parse(last_seen_at ?? '') || Number.MIN_SAFE_INTEGER
 
-export const isOn = (row: Seen, now = Date.now()): boolean => now - seenAt(row) < ON_MS
+export const isOn = (row: Seen, now = Date.now()): boolean => now - seenAt(row) < ONLINE_MS
 
 /** The main PC first, then by last heartbeat, so that online PCs come before offline ones. */
 export const sortPcs = <Row extends Seen & Pick<PcRow, 'is_default'>>(rows: readonly Row[]): Row[] =>

@@ -63,8 +63,8 @@ export interface AssistantMethods {
     files: number
   }
   /**
-   * `before` is a message's id, or "" for the end. Before the conversation's first message come those of earlier
-   * conversations, which were put aside.
+   * `before` is a message's id, or "" for the end. The history continues into earlier conversations that were put
+   * aside.
    */
   'zun.history': (p: { limit?: number; before?: string }) => ConversationHistory
   'zun.new': (p: object) => { ok: boolean }

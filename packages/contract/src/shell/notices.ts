@@ -14,7 +14,7 @@ export type NoticeKind = (typeof NOTICE_KINDS)[number]
 export type NoticeSwitches = Record<NoticeKind, boolean>
 
 export interface NoticeSettings extends NoticeSwitches {
-  /** The operating system refused the last notification. Missing if `set` was refused. */
+  /** The operating system refused the last notification. Missing in the answer to an invalid `set` call. */
   blocked?: boolean
 }
 

@@ -39,7 +39,7 @@ export interface ReorderResult {
 }
 
 export interface SlideOpResult extends ReorderResult {
-  /** The slide that was created or changed, which is not in `moved`; null on conflict. */
+  /** The slide that was created or changed; null on conflict. `moved` lists only the other slides. */
   name: string | null
   /** The slide's name in the trash, after a delete or after a restore that ended in a conflict. */
   trashed?: string

@@ -29,7 +29,7 @@ export interface TaxOption {
   /** To pay in May; negative for a refund. */
   due: number
   insurance: number
-  /** What remains of the year's income. */
+  /** The year's income after tax, insurance and the bookkeeping fee. */
   net: number
   assumptions: string[]
 }

@@ -24,12 +24,12 @@ export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
   private readonly running = new Map<string, Promise<number | null>>()
   /** Logins that reached a limit after their latest reading began. That reading must not lift the limit. */
-  private readonly limitedSince = new Set<string>()
+  private readonly limitedSinceRead = new Set<string>()
 
   constructor(private readonly deps: AccountUsageDeps) {}
 
   recordLimit(accountId: string): void {
-    this.limitedSince.add(accountId)
+    this.limitedSinceRead.add(accountId)
   }
 
   /** The used percentage, or null when it is unknown. */
@@ -60,10 +60,10 @@ export class AccountUsage {
 
   private async read(accountId: string): Promise<number | null> {
     const { accounts, clock, log, read, freed } = this.deps
-    this.limitedSince.delete(accountId)
+    this.limitedSinceRead.delete(accountId)
     const { pct, full } = await read(join(accounts.dirOf(accountId), CREDENTIALS_FILE))
     this.known.set(accountId, { at: clock.now(), pct })
-    const limitIsOlder = !this.limitedSince.has(accountId)
+    const limitIsOlder = !this.limitedSinceRead.has(accountId)
     if (full === false && limitIsOlder && accounts.view(accountId)?.status === 'limited') {
       accounts.clearLimited(accountId)
       log('account.unlimited', null, { accountId })

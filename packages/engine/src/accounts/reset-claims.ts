@@ -59,15 +59,15 @@ export class ResetClaims {
     if (this.pause) this.deps.clock.clearTimeout(this.pause)
   }
 
-  private async run(trigger: string): Promise<void> {
+  private async run(limitedId: string): Promise<void> {
     const { accounts } = this.deps
     if (this.stopped) return
     if (this.hasUsableLogin()) {
-      this.log(trigger, { kind: 'skipped', why: 'other_account' })
+      this.log(limitedId, { kind: 'skipped', why: 'other_account' })
       return
     }
     const others = accounts.auto ? accounts.list().map(({ id }) => id) : []
-    for (const id of new Set([trigger, ...others])) {
+    for (const id of new Set([limitedId, ...others])) {
       if (this.stopped || this.hasUsableLogin()) return
       if (this.isLimited(id) && (await this.tryAccount(id))?.kind === 'used') return
     }

@@ -126,8 +126,8 @@ export interface FolderConsent {
    */
   isGiven(at?: string): Promise<boolean>
   /**
-   * An empty folder, for programs that can only ignore a folder's settings by reading those of another one. They also
-   * read some settings of the parent folders, so these must belong to the person.
+   * Programs that cannot ignore a project's settings read those of this empty folder instead. They also read some
+   * settings of its parent folders, so these must belong to the person.
    */
   readonly emptyFolder: string
 }

@@ -46,7 +46,7 @@ export class ApprovalCards {
     if (decision.behavior !== 'allow') return false
     const { updatedInput = input } = decision
     if (JSON.stringify(updatedInput) === JSON.stringify(input)) return true
-    this.onEdited()
+    this.onEdited() // this agent cannot run an edited call
     return false
   }
 }

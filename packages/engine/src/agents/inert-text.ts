@@ -5,7 +5,7 @@ import { isAtLeast } from './versions'
 const CLAUDE_VERBATIM = '2.1.248'
 
 /** Keeps the program from running a leading "/command" or "$skill". */
-export const withoutCommand = (text: string): string => (/^\s*[/$]/.test(text) ? `Message:\n${text}` : text)
+export const withInertCommand = (text: string): string => (/^\s*[/$]/.test(text) ? `Message:\n${text}` : text)
 
 /**
  * Writes "@path" with a full-width "＠", so that the program does not include that file. Mail addresses stay as they
@@ -13,6 +13,6 @@ export const withoutCommand = (text: string): string => (/^\s*[/$]/.test(text) ?
  */
 export const withoutMentions = (text: string): string => text.replace(/(?<!\w)@/g, '＠')
 
-/** Disables commands and mentions for a version of Claude that does not know the verbatim mark. */
+/** Disables commands and mentions for a version of Claude that cannot be told to take a message literally. */
 export const inertForOldClaude = (text: string, version: string | null | undefined): string =>
-  isAtLeast(version, CLAUDE_VERBATIM) === false ? withoutCommand(withoutMentions(text)) : text
+  isAtLeast(version, CLAUDE_VERBATIM) === false ? withInertCommand(withoutMentions(text)) : text

@@ -4,8 +4,8 @@ import { ProgramGone } from './rpc'
 import type { Environment } from './search-path'
 
 /**
- * The version of a program that ended instead of answering, or null. Very old programs do not know the arguments with
- * which they were started. Rethrows any other failure.
+ * After a program has ended instead of answering: its version, or null. Very old versions end because they do not know
+ * the arguments with which we start them. Rethrows any other failure.
  */
 export const versionOfEnded = async (
   failure: unknown,

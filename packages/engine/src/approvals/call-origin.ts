@@ -21,8 +21,8 @@ export const callOrigin = (
   const recorded = (agentId !== undefined && networkAgents.get(agentId)) || false
   const unknown = agentId !== undefined && !knownAgents.has(agentId)
   const agent = stricter(recorded, unknown ? liveBackgroundOrigin(conversation) : false)
-  // An earlier event, such as a scheduled job, may have woken the agent. Until that work is done, it keeps its own
-  // origin, even while a turn is open.
+  // Work for an earlier event, such as a scheduled job, keeps the origin of that event until it is done, even while a
+  // turn is open.
   const own = wokenFor ?? (turn ? PERSON : lastNetwork)
   const from = stricter(agent, stricter(own, turn ? turn.network : false))
   return { from, network: from === NETWORK }

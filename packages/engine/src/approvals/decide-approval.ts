@@ -48,7 +48,7 @@ export const decideApproval = (
     log('approval.edit-refused', card.sessionKey, { id, tool: card.tool })
     return { ok: false, message: CARD_REFUSALS.noEdit }
   }
-  // Without `await`, so that a card outside team rooms is read and decided before any other answer can come.
+  // No `await` here: a card outside team rooms must be read and decided in one step, before another answer can come.
   const inRoom = card && decideInRoom?.(id, decision, updatedInput)
   if (inRoom) return inRoom
 

@@ -16,7 +16,7 @@ export interface LateCall {
   target?: string
 }
 
-/** A question as the permission check would ask it. */
+/** The fields by which a card is compared with a new permission question. */
 type Question = Pick<Approval, 'tool' | 'input' | 'summary'>
 
 const TAG = 'late-call:'

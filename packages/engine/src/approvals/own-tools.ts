@@ -16,7 +16,7 @@ export interface OwnCall {
   attaches?: unknown
   /** The call changes something that only the person's own turn may change. */
   changes?: 'modes' | 'automations'
-  /** The call acts on a web page. Consent covers the page's site. The card describes the action with this verb. */
+  /** The verb of a call that acts on a web page, for the approval card. Consent covers the page's site. */
   onSite?: string
   /** One line that describes the call, for the approval card and for the steps in the chat. */
   line?: string | ((input: unknown) => string)

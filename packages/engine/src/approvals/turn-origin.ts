@@ -19,7 +19,7 @@ export const stricter = (a: TurnOrigin, b: TurnOrigin): TurnOrigin =>
 /** Whether the person sees what the agent does, because they wrote the message, here or on another PC of theirs. */
 export const isWatched = (origin: TurnOrigin): boolean => origin === PERSON || origin === 'own'
 
-/** Whether the work may come from an automation. "exposed" counts too, because it has replaced the original origin. */
+/** Whether the work may come from an automation, whose origin may have become "exposed" since. */
 export const isUnattended = (origin: TurnOrigin): boolean => origin === 'unattended' || origin === 'exposed'
 
 /** Whether text written by others may direct the work: it came from the team network, or the agent is exposed. */

@@ -17,7 +17,7 @@ const KEY = 'apps.installed'
 const ON_FOR_EARLIER_PCS: readonly AppId[] = ['slides']
 /** If the stored choice is older than these apps, they are on only if the person has used them. */
 const DETECTED_FOR_EARLIER_PCS: readonly AppId[] = ['meeting']
-/** Used when the traces of earlier use cannot be read. */
+/** Assumed if the traces of earlier use cannot be read. */
 const USED_BY_DEFAULT: AppUse = {
   image: true,
   video: true,
@@ -70,7 +70,10 @@ export class AppStore {
     return this.known
   }
 
-  /** Reads the stored choice. What the person has used so far decides about apps without one. */
+  /**
+   * Reads the stored choice, or derives it from earlier use. Apps that are newer than a stored choice follow the two
+   * lists above.
+   */
   private read(): AppUse {
     const stored = this.deps.settings.getJson(KEY)
     if (!isRecord(stored)) return this.storeFirstState(this.usedOr())

@@ -9,7 +9,7 @@ export interface EngineBrowser {
   mcp(key: string): Promise<ToolServer>
   /** The origin of the page in the AI's tab. */
   origin(key: string): string | null
-  /** The AI's next call of this tool may act only on that site. */
+  /** Allows the conversation's next such call only on `site`, to which the person agreed. */
   allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   external?: BrowserEndpoint
 }

@@ -28,8 +28,10 @@ export class CheckService {
   private readonly reader: DeclaredReader
   private readonly eventStarts: EventStarts
   private jobs = NO_JOBS
-  /** By check id, the content that the runner last got. Only for checks that depend on the projects' files. */
-  private readonly changeKeys = new Map<string, string>()
+  /**
+   * The definitions that the runner last got, as JSON, by check id. Only for checks that depend on the projects' files.
+   */
+  private readonly lastPutJson = new Map<string, string>()
   private pollTimer: Timer | null = null
   private running = false
 
@@ -104,8 +106,8 @@ export class CheckService {
   save(fields: AutomationFields): ChecksView {
     this.sync()
     const saved = this.automations.save(fields, this.deps.clock.now(), this.events)
-    this.changeKeys.delete(saved.id)
-    // An automation with a schedule must not get a change key: `sync` would then remove it.
+    this.lastPutJson.delete(saved.id)
+    // Not `putIfChanged` for an automation with a schedule: the next `sync` would remove it.
     if (saved.after) this.putIfChanged(this.checkOf(saved))
     else this.runner.put(this.checkOf(saved))
     return this.view()
@@ -136,7 +138,7 @@ export class CheckService {
       ...followers.map((automation) => this.checkOf(automation)),
     ]
     for (const check of checks) this.putIfChanged(check)
-    for (const id of this.changeKeys.keys()) if (!checks.some((check) => check.id === id)) this.drop(id)
+    for (const id of this.lastPutJson.keys()) if (!checks.some((check) => check.id === id)) this.drop(id)
     if (this.jobs.events.length > 0 || followers.length > 0 || this.eventStarts.hasWaiting) this.armPoll()
     this.eventStarts.recordSuccesses(this.jobs.succeededAt, { fire: false })
   }
@@ -147,13 +149,13 @@ export class CheckService {
    */
   private putIfChanged(check: CheckDefinition): void {
     const key = JSON.stringify([check.title, check.schedule, check.scheduleText, check.automation])
-    if (this.changeKeys.get(check.id) === key) return
-    this.changeKeys.set(check.id, key)
+    if (this.lastPutJson.get(check.id) === key) return
+    this.lastPutJson.set(check.id, key)
     this.runner.put(check)
   }
 
   private drop(id: string): void {
-    this.changeKeys.delete(id)
+    this.lastPutJson.delete(id)
     this.runner.remove(id)
   }
 

@@ -71,6 +71,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
         pm.projectRemoving(id)
         coordinator.projectRemoving(id)
       },
+      /** Called only if the removal of the project has failed. */
       projectKept(id) {
         pm.seats.projectKept(id)
         coordinator.projectKept(id)

@@ -198,7 +198,7 @@ export class CoordinatorService {
     return dropped
   }
 
-  /** Drops the conversation's latest memo if it is still queued. Returns whether it was. */
+  /** Drops the coordinator's latest memo about new reports if it is still queued. Returns whether it was. */
   dropWake(key: string): boolean {
     const memo = this.lastMemoIds.get(key)
     this.lastMemoIds.delete(key)

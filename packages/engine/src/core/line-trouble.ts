@@ -40,7 +40,7 @@ export const isLineDown = (error: unknown): boolean =>
  * The message for the person if a company's network causes the error. Undefined for other errors, such as a lost
  * connection.
  */
-export const companyTrouble = (error: unknown): string | undefined => {
+export const companyNetworkTrouble = (error: unknown): string | undefined => {
   // The answer was a web page instead of JSON.
   if (error instanceof SyntaxError)
     return /^Unexpected token '<'/.test(error.message) ? LINE_BLOCKED : undefined
@@ -49,7 +49,7 @@ export const companyTrouble = (error: unknown): string | undefined => {
 
 /** The message for the person if a request failed because of the network. The original message is in English. */
 export const lineTrouble = (error: unknown): string | undefined =>
-  companyTrouble(error) ?? (isLineDown(error) ? OFFLINE : undefined)
+  companyNetworkTrouble(error) ?? (isLineDown(error) ? OFFLINE : undefined)
 
 /** Whether the network has answered with its own page instead of the service's data. */
 export const isBlockPage = ({ ok, status, headers }: Response): boolean =>

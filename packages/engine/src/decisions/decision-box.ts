@@ -141,14 +141,14 @@ export class DecisionBox {
     return true
   }
 
-  dismiss(id: unknown, on: unknown): boolean {
+  dismiss(id: unknown, dismissed: unknown): boolean {
     const { clock, emit, log, setAside } = this.deps
     const approval = this.findPending(id)
-    if (!approval || typeof on !== 'boolean') return false
+    if (!approval || typeof dismissed !== 'boolean') return false
     const key = keyOf(approval.id)
-    this.statements.dismiss.run(key, on ? clock.now() : null)
-    log('nudge.dismissed', null, { key, on })
-    if (approval.tool === PM_ASK_TOOL) setAside(approval.id, on)
+    this.statements.dismiss.run(key, dismissed ? clock.now() : null)
+    log('nudge.dismissed', null, { key, on: dismissed })
+    if (approval.tool === PM_ASK_TOOL) setAside(approval.id, dismissed)
     emit({ type: 'nudge.changed' })
     return true
   }

@@ -15,7 +15,7 @@ export class DesignBoards extends FolderBoards {
     }))
   }
 
-  /** A design folder that is created later triggers a listing, which calls this again. */
+  /** A missing themes or pictures folder is watched later: its creation triggers a listing, which calls this again. */
   override watch(sessionKey: string, cwd: string, create?: boolean): void {
     super.watch(sessionKey, cwd, create)
     for (const { dirOf, boards } of this.inner) if (existsSync(dirOf(cwd))) boards.watch(sessionKey, cwd)

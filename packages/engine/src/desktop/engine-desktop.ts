@@ -8,7 +8,7 @@ export interface LeasePair {
   end(): void
 }
 
-/** The shell's desktop control. */
+/** How the application lets agents control the desktop. */
 export interface EngineDesktop {
   /** The conversation's tool server; undefined while the tools of the control program are unknown. */
   mcp(key: string, lease: LeasePair): Promise<ToolServer | undefined> | undefined

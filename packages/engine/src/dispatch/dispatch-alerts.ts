@@ -18,7 +18,10 @@ interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
   ready(): boolean
 }
 
-/** Tells the person of overdue orders: the first time with a card that sends it again, then with a note. */
+/**
+ * Tells the person of overdue orders: the first time with a card that asks whether to send the order again, then with a
+ * note.
+ */
 export class DispatchAlerts {
   private timer: Timer | undefined
   private isChecking = false

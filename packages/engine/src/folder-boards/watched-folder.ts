@@ -68,7 +68,7 @@ export class WatchedFolder {
     }
   }
 
-  /** On Windows, deleting the folder is reported as a failure of its watch. */
+  /** Windows reports the deletion of the folder as a failure of its watch. Handle that like any other change. */
   private onFailure(): void {
     if (this.live && !this.isCurrent(this.live)) this.onReport()
     else this.close()

@@ -20,14 +20,14 @@ export class EditHistory {
   }
 
   /**
-   * Goes one step back and returns the text to write. Null if there is no step, or if someone else has changed the
+   * Undoes the last step and returns the text to write. Null if there is no step, or if someone else has changed the
    * file.
    */
   take(path: string, current: string): string | null {
     return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** Goes one step forward again. Otherwise like `take`. */
+  /** Redoes the step that was undone last. Otherwise like `take`. */
   retake(path: string, current: string): string | null {
     return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }

@@ -28,7 +28,7 @@ interface GlanceDeps {
 
 /** A short summary of what waits for the person and what works for them. */
 export class Glance {
-  private lastKey: string | null = null
+  private reportedAppearance: string | null = null
   private checkScheduled = false
 
   constructor(private readonly deps: GlanceDeps) {}
@@ -53,13 +53,14 @@ export class Glance {
     this.checkScheduled = true
     queueMicrotask(() => {
       this.checkScheduled = false
-      const key = this.currentKey()
-      if (key === null || key === this.lastKey) return
-      this.lastKey = key
+      const appearance = this.currentKey()
+      if (appearance === null || appearance === this.reportedAppearance) return
+      this.reportedAppearance = appearance
       this.deps.emit({ type: 'glass.changed' })
     })
   }
 
+  /** Differs whenever the summary looks different. */
   private currentKey(): string | null {
     try {
       return glassKey(this.state())

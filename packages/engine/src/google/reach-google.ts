@@ -1,4 +1,4 @@
-import { companyTrouble, isBlockPage, LINE_BLOCKED } from '../core'
+import { companyNetworkTrouble, isBlockPage, LINE_BLOCKED } from '../core'
 import { GoogleUnreachable } from './google-api'
 import { GOOGLE_COPY } from './texts'
 
@@ -17,7 +17,7 @@ export const reachGoogle =
     const timer = isUpload ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
     const answer = await send(url, { ...init, signal: late.signal })
       .catch((cause) => {
-        const why = companyTrouble(cause) ?? GOOGLE_COPY.unreachable
+        const why = companyNetworkTrouble(cause) ?? GOOGLE_COPY.unreachable
         throw Object.assign(new GoogleUnreachable(why), { cause })
       })
       .finally(() => clearTimeout(timer))

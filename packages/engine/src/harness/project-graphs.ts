@@ -65,6 +65,7 @@ export class ProjectGraphs {
     return { projectId, state: existsSync(markOf(folder)) ? 'stale' : 'fresh', updatedAt: graph.mtimeMs }
   }
 
+  /** Whether the last build failed recently and the project has not changed since. */
   private failedRecently(folder: string): boolean {
     const last = this.failedBuilds.get(folder)
     if (!last || last.marked !== markedAt(folder)) return false

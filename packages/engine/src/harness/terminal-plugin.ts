@@ -7,7 +7,7 @@ import type { FindClaude, UpkeepDeps } from './upkeep-deps'
 const TERMINAL_PLUGIN = 'pelmoria@pelmoria'
 
 interface TerminalDeps extends UpkeepDeps {
-  /** The system's own plug-in and the marketplace that offers it. Null if the folder is missing. */
+  /** The folders of this application's plug-in and of the marketplace that offers it. Null if the folder is missing. */
   folders(): { dir: string | null; marketplace: string | null }
 }
 

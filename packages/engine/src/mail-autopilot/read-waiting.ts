@@ -99,7 +99,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
   context.log('mail.drafted', { accountId, messageId })
 }
 
-/** Whether the person has answered the mail before it was read. */
+/** Whether the person answered the mail before the autopilot read it. */
 const isAnswered = async (context: MailContext, item: MailItem): Promise<boolean> => {
   const answer = await answeredAfter(context, item)
   // While we send a reply to another mail of the thread, that reply would look like the person's.

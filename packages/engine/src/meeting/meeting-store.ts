@@ -217,7 +217,10 @@ export class MeetingStore {
       .filter((id) => this.tryDeleteAudio(id))
   }
 
-  /** When the 30 days begin. An imported meeting may be long past, so they begin with its import. */
+  /**
+   * When the 30 days begin after which a recording is deleted. An imported meeting may be long past, so they begin with
+   * its import.
+   */
   private retentionStart({ id, source, startedAt }: MeetingRecord): number {
     return source === 'import' ? statSync(this.audioPath(id)).mtimeMs : startedAt
   }

@@ -40,9 +40,9 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
   const silenceAlarm = new Alarm(clock)
   let active: Recording | null = null
 
-  const recordingFor = (id: string, device: boolean): Recording => {
+  const recordingFor = (id: string, fromDevice: boolean): Recording => {
     if (active?.id !== id) throw meetingError('meeting_not_recording')
-    if (device && !active.device) throw meetingError('meeting_recording_at_pc')
+    if (fromDevice && !active.device) throw meetingError('meeting_recording_at_pc')
     return active
   }
 

@@ -58,7 +58,7 @@ export class ModService {
     this.projectBoards.watch(key, cwd)
     this.personalBoards.watch(key, this.deps.home)
     this.deps.watchDesignSystem(key, cwd)
-    return this.listWithViews(cwd, conversation)
+    return this.listWithDesignTokens(cwd, conversation)
   }
 
   /** Stores the person's decision. Synchronous, so that nothing can change between the check and the write. */
@@ -84,7 +84,7 @@ export class ModService {
       ...this.projectBoards.sessionsFor(modsDir(cwd)),
       ...(mod.source === 'personal' ? this.personalBoards.sessionsFor(modsDir(home)) : []),
     ])
-    return this.listWithViews(cwd)
+    return this.listWithDesignTokens(cwd)
   }
 
   data(conversation: Conversation, id: string): Promise<ModData> {
@@ -118,7 +118,7 @@ export class ModService {
     for (const watches of [this.projectBoards, this.personalBoards, this.projectFiles]) watches.stop()
   }
 
-  private listWithViews(cwd: string, conversation?: Conversation): ModInfo[] {
+  private listWithDesignTokens(cwd: string, conversation?: Conversation): ModInfo[] {
     return listMods({ ...this.context(cwd, conversation), tokens: readTokens(cwd) ?? undefined })
   }
 

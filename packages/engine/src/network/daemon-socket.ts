@@ -51,10 +51,7 @@ export const untrustedSocket = (
   )
 }
 
-/**
- * Returns why the socket's folder cannot be trusted, or null. It replaces a home folder whose path is too long, and is
- * in /tmp, where any user can create it.
- */
+/** Returns why the folder in /tmp cannot be trusted, or null. Any user can create a folder there. */
 const folderError = (folder: string, uid: number): string | null => {
   const stats = statsOf(folder)
   if (!stats) return `no folder ${folder}`

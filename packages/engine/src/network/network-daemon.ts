@@ -15,7 +15,7 @@ export interface NetworkPlaces {
   home: string
   /** Called instead of starting the daemon's program. */
   startDaemon?(): Promise<unknown>
-  /** Replaces the start of the dispatch central. */
+  /** Called instead of starting "dispatch-central", the process to which the agents on remote PCs connect. */
   centralSpawn?(): ChildProcess
 }
 

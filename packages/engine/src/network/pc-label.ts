@@ -4,9 +4,10 @@ const PREFIX = 'PC 이름: '
 /** The length to which Windows truncates host names. */
 const MAX_WINDOWS_HOST_NAME = 15
 
-/** The mailbox status with which the application announces the name of its PC. */
+/** The mailbox's status text that announces the name of this PC. */
 export const pcLabelDoing = (name: string): string => PREFIX + name
 
+/** The PC's name from an application's status text; null if the text announces none. */
 export const pcLabelOf = (status = ''): string | null =>
   (status.startsWith(PREFIX) && clean(status.slice(PREFIX.length), 40)) || null
 

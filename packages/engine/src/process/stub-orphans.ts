@@ -20,7 +20,7 @@ export const stubOrphans = (processList: string): number[] =>
     return program === 'node' || program.endsWith('/node') ? [Number(pid)] : []
   })
 
-/** On macOS, kills the fake workers that an earlier run of the engine has left. Reports their number. */
+/** On macOS, kills the fake image workers that an earlier run of the engine has left. Reports their number. */
 export const reapStubOrphans = async (report: (killed: number) => void): Promise<void> => {
   if (process.platform !== 'darwin') return
   const list = await runProcess('/bin/ps', ['-axww', '-o', 'pid=,ppid=,command=']).catch(() => null)

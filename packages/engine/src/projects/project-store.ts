@@ -15,6 +15,7 @@ interface ProjectRow {
   urgent: number
 }
 
+/** Also false while the folder's drive does not respond, since reading it would block the engine. */
 export const folderExists = (dir: string): boolean => {
   try {
     return !isAway(dir) && statSync(dir).isDirectory()
@@ -114,12 +115,11 @@ export class ProjectStore {
     const lost = known.filter((project) => !folderExists(project.dir))
     const storedMark = ({ id }: Project) => this.settings.get(markKey(id))
     const mark = this.markWithPc(real)
+    const hasIdentity = mark !== this.pcSuffix
+    const lacksMarkOfThisPc = (project: Project) => !storedMark(project)?.endsWith(this.pcSuffix)
     const moved =
-      lost.find((project) => mark !== this.pcSuffix && storedMark(project) === mark) ??
-      findByFolderName(
-        lost.filter((project) => !storedMark(project)?.endsWith(this.pcSuffix)),
-        real,
-      )
+      lost.find((project) => hasIdentity && storedMark(project) === mark) ??
+      findByFolderName(lost.filter(lacksMarkOfThisPc), real)
     if (moved) {
       const newName = moved.name === nameOf(moved.dir) ? nameOf(real) : moved.name
       this.statements.move.run(real, name?.trim() || newName, moved.id)
@@ -150,6 +150,7 @@ export class ProjectStore {
     }
   }
 
+  /** Identifies a folder and, by the suffix, this PC. */
   private markWithPc(dir: string): string {
     return `${markOf(dir) ?? ''}${this.pcSuffix}`
   }

@@ -24,7 +24,7 @@ export class OwedReports {
   }
 
   async flushReports(): Promise<void> {
-    for (const { id } of this.rows.owed.all()) await this.sendOwed(id)
+    for (const { id } of this.rows.owedReports.all()) await this.sendOwed(id)
   }
 
   /** Never rejects. The next `flushReports` retries what could not be sent. */

@@ -41,7 +41,7 @@ export const receivedRows = ({ db, writes }: Pick<Core, 'db' | 'writes'>) => {
     byMessage: select<[string]>('msg_id = ?'),
     asked: select<[]>(`state = 'asked'`),
     unreported: select<[]>(`state = 'open' AND report_status IS NULL`),
-    owed: select<[]>('report_status IS NOT NULL AND reported_at IS NULL'),
+    owedReports: select<[]>('report_status IS NOT NULL AND reported_at IS NULL'),
     /** Returns false when the row is no longer in the state `from`. */
     move: (id: number, from: ReceivedState, to: ReceivedState): boolean => move.run(to, id, from).changes > 0,
     setProject: update<[string, number]>('project_id = ?'),

@@ -33,10 +33,10 @@ export interface Conversation {
   readonly providerSessionId: string | null
   /** The account in use; null for the person's own. */
   readonly accountId: string | null
-  /** The folder of that account, or of another one while that account cannot be used. */
+  /** The folder of the conversation's account, or of another one while that account cannot be used. */
   readonly accountDir: string
   readonly code: Readonly<CodeMode>
-  /** The running turn: the tag of its work, and when it began. */
+  /** The running turn: when it began, and a tag for what asked for its work, such as an automation. */
   readonly turn: { readonly tag: string | null; readonly at: number } | null
   /** Whether a turn is running. */
   readonly busy: boolean

@@ -21,7 +21,7 @@ import { onEvent, onExit } from './events/agent-events'
 import { guarded } from './guarded'
 import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
 import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
-import { failCutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
+import { failInterruptedHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
 import { accountFreed, retryWaiting, waitForReset } from './limits/limit-wait'
 import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
@@ -80,8 +80,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return send(this, text, options)
   }
 
-  receive(text: string, from: string, own?: boolean): string {
-    return receive(this, text, from, own)
+  receive(text: string, from: string, fromOwnPc?: boolean): string {
+    return receive(this, text, from, fromOwnPc)
   }
 
   interrupt(takeBack = false, removing = false): Promise<string[]> {
@@ -271,8 +271,8 @@ export class Session extends SessionState implements Conversation, CheckedConver
     handoffTurnEnded(this, end)
   }
 
-  failCutHandoff(): void {
-    failCutHandoff(this)
+  failInterruptedHandoff(): void {
+    failInterruptedHandoff(this)
   }
 
   startHandoffTurn(): boolean {

@@ -126,6 +126,7 @@ const outlineSlides = async (place: DeckPlace, readsLeft = 5): Promise<OutlineSl
 export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
   const place = liveDeck(cwd, deck)
   const slides = await outlineSlides(place)
+  // If two files of the same time swap their names, only their inode numbers show it.
   for (const slide of slides) {
     if (slides.some(({ name, updatedAt }) => updatedAt === slide.updatedAt && name !== slide.name))
       slide.file = entryStatus(path.join(place.dir, slide.name))?.ino

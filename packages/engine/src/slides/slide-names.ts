@@ -13,8 +13,8 @@ export const newSlideName = (current: readonly string[]): string => {
 }
 
 /**
- * Converts any text to a name for a deck's folder. Accented letters become "-". Without any Latin letters or digits the
- * result is "deck".
+ * Converts any text to a name for a deck's folder. An accent becomes "-", so "élan" gives "e-lan". Without any Latin
+ * letters or digits the result is "deck".
  */
 export const deckSlug = (text: string): string =>
   text

@@ -29,7 +29,7 @@ export const deckAsListed = (dir: string, listed: readonly ListedSlide[]): strin
   const current = slideFiles(dir)
   const versions = current.map((name) => {
     const file = readFrameFile(dir, name)
-    // An unreadable slide is not in any page's list, so reporting a conflict would repeat for ever.
+    // No page lists an unreadable slide, so every retry after a conflict would end in a conflict again.
     if (!file) throw new Error(EDIT_COPY.editNoFile)
     return file.mtime
   })

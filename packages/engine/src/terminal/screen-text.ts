@@ -40,8 +40,8 @@ export const screenLine = (line: string): string => {
   /** Applies a control sequence, named by its last letter, to the line. */
   const applyControl = (count: number, letter: string) => {
     const steps = Math.min(count || 1, MAX_COLUMNS)
-    const behind = cells.length - cursor
-    const canShift = behind > 0 && behind < MAX_COLUMNS
+    const cellsAfterCursor = cells.length - cursor
+    const canShift = cellsAfterCursor > 0 && cellsAfterCursor < MAX_COLUMNS
     if (letter === 'C') cursor = Math.max(cursor, Math.min(cursor + steps, MAX_COLUMNS))
     else if (letter === 'D') cursor = Math.max(0, cursor - steps)
     else if (letter === 'G') cursor = steps - 1

@@ -1,6 +1,6 @@
 import { UI_CARD_SCRIPT_HOSTS } from '@pelmoria/contract'
 
-/** The card server's answers to agents. */
+/** What the tool "show_ui" answers to the agent. */
 export const UI_MCP_COPY = {
   noTitle: 'title is empty',
   noHtml: 'html is empty',

@@ -20,9 +20,9 @@ export const hasLargeFiles = ({ items }: VaultBody): boolean =>
   items.some(({ fields }) => fields.some(isLarge))
 
 /**
- * Stores large secret files apart from the body, so that saving the body does not write them again. Each is encrypted
- * with its own key, which is in the body. Such a file never changes: it is written before the first body that refers to
- * it, and removed after the first body that does not.
+ * Stores large secret files apart from the vault's main file (its "body"), so that saving the body does not write them
+ * again. Each is encrypted with its own key, which is in the body. Such a file never changes: it is written before the
+ * first body that refers to it, and removed after the first body that does not.
  */
 export class LargeFiles {
   constructor(readonly folder: string) {}
@@ -41,7 +41,7 @@ export class LargeFiles {
   }
 
   /** Removes those files to which the body does not refer. */
-  remove(ids: readonly string[], body: VaultBody): void {
+  removeUnused(ids: readonly string[], body: VaultBody): void {
     const used = largeFilesOf(body)
     for (const id of ids.filter((one) => !used.includes(one))) {
       try {
@@ -52,7 +52,7 @@ export class LargeFiles {
     }
   }
 
-  /** A field's value for a run or the scanner. */
+  /** A field's value. A large file is read only when its value is needed. */
   valueOf(item: string, { name, type, value, apart }: VaultField): SecretValue {
     if (!apart) return { name: item, field: name, type, value }
     return new LargeValue(item, name, apart.id, () => this.read(apart))

@@ -38,7 +38,7 @@ export class VaultFiles {
    * Generation of a rolled-back vault file whose corrected body could not be written yet. Its rollback is logged only
    * once.
    */
-  private unrepaired?: number
+  private unrepairedGen?: number
   private unreportedRollback = false
 
   constructor(private readonly deps: VaultFilesDeps) {
@@ -93,10 +93,10 @@ export class VaultFiles {
       throw new Error(VAULT_STORE_COPY[opened.state])
     }
     const { key, body } = opened.state === 'ok' ? opened : { key: undefined, body: emptyBody() }
-    const before = largeFilesOf(body)
+    const idsBefore = largeFilesOf(body)
     const save = () => {
       const saved = this.write(key ?? this.createVault(), body)
-      this.largeFiles.remove(before, saved)
+      this.largeFiles.removeUnused(idsBefore, saved)
     }
     return { body, save }
   }
@@ -138,7 +138,7 @@ export class VaultFiles {
     for (const item of body.items) item.grants = []
     body.chatGrants = []
     this.unreportedRollback = true
-    if (this.unrepaired !== body.gen) this.deps.log('vault.rollback', null, { items: body.items.length })
+    if (this.unrepairedGen !== body.gen) this.deps.log('vault.rollback', null, { items: body.items.length })
   }
 
   /** Stores the corrected body of an older copy, or of a file that an older version wrote. */
@@ -146,7 +146,7 @@ export class VaultFiles {
     try {
       return this.write(key, body)
     } catch {
-      this.unrepaired = body.gen // the next open tries again
+      this.unrepairedGen = body.gen // the next open tries again
       return body
     }
   }
@@ -178,10 +178,10 @@ export class VaultFiles {
       this.largeFiles.moveOut(next)
       writePrivateFile(this.bodyFile, encryptBody(key, next))
     } catch (error) {
-      this.largeFiles.remove(largeFilesOf(next), body)
+      this.largeFiles.removeUnused(largeFilesOf(next), body)
       throw error
     }
-    this.unrepaired = undefined
+    this.unrepairedGen = undefined
     try {
       this.deps.settings.set(GENERATION, String(gen))
     } catch {

@@ -29,6 +29,7 @@ export const createVaultStore = (deps: VaultFilesDeps) => {
     hasKey: () => files.hasKey(),
     /** Unlocks the keychain on first use. Await this before the first write to a vault. Never rejects. */
     ready: () => files.ready(),
+    /** Whether an older copy of the vault was found since the last call. */
     takeRollback: () => files.takeRollback(),
 
     /** Removes what remains after a crash: copies of scripts, the temporary folder and unfinished writes. */

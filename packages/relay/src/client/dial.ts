@@ -62,7 +62,10 @@ export class Dial {
   #pings: NodeJS.Timeout | undefined
   /** Runs while a ping waits for its pong or any other message. */
   #pongTimer: NodeJS.Timeout | undefined
-  /** Time of the last message or pong; 0 until the first pong, since some relays answer no pings. */
+  /**
+   * Time of the last message or pong. Stays 0 while the relay answers no pings; then silence does not end the
+   * connection.
+   */
   #activeAt = 0
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
@@ -135,7 +138,7 @@ export class Dial {
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
-        // If the relay answers no pings, `onArrived` can only report that the message has left this PC.
+        // Some relays answer no pings. Then `onArrived` only reports that the message has left this PC.
         this.#socket.send(frame, this.#activeAt ? undefined : onArrived)
         this.#expectedSentAt = Math.max(this.#expectedSentAt, Date.now()) + frame.length / SLOW_CHARS_PER_MS
         if (this.#phase !== 'connected') return
@@ -185,7 +188,7 @@ export class Dial {
   }
 
   #onActivity(): void {
-    if (this.#activeAt) this.#activeAt = Date.now()
+    if (this.#activeAt) this.#activeAt = Date.now() // stays 0 until the relay has answered a ping
     clearTimeout(this.#pongTimer)
     this.#pongTimer = undefined
     if (!this.#quiet) return

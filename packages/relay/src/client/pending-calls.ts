@@ -31,7 +31,7 @@ interface PendingCall {
 /** Calls that wait for their reply. Each is settled once; later replies are ignored. */
 export class PendingCalls {
   readonly #calls = new Map<string, PendingCall>()
-  #done: string[] = []
+  #endedChanges: string[] = []
   #isSuspended = false
 
   constructor(
@@ -112,9 +112,9 @@ export class PendingCalls {
   }
 
   /** Returns the `once` ids of changes that ended since the last call of this method. */
-  drainDone(): string[] {
-    const done = this.#done
-    this.#done = []
+  drainEndedChanges(): string[] {
+    const done = this.#endedChanges
+    this.#endedChanges = []
     return done
   }
 
@@ -143,7 +143,7 @@ export class PendingCalls {
     const call = this.#calls.get(id)
     clearTimeout(call?.timer)
     this.#calls.delete(id)
-    if (call?.request?.change) this.#done.push(call.request.change.once)
+    if (call?.request?.change) this.#endedChanges.push(call.request.change.once)
     return call
   }
 }

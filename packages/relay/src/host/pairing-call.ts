@@ -8,14 +8,14 @@ import type { DataLink } from './data-link'
 const PROVISION = 'pairing.provisionRelay'
 const ENDPOINTS = 'pairing.getEndpoints'
 /**
- * The params are forwarded over the control connection. All devices share it, and the relay closes it after a message
- * that is too long.
+ * Limits the length of a call, since its params are forwarded over the control connection. The relay closes that
+ * connection, which all devices share, after a message that is too long.
  */
-const MAX_LENGTH = 4096
+const MAX_CALL_LENGTH = 4096
 
 /** Handles a pairing call; returns whether `text` was one. */
 export const pairingCall = (link: DataLink, text: string, control: ControlClient | undefined): boolean => {
-  if (text.length > MAX_LENGTH) return false
+  if (text.length > MAX_CALL_LENGTH) return false
   const { id, method, params } = fields(parseJson(text))
   if (typeof id !== 'string' || (method !== PROVISION && method !== ENDPOINTS)) return false
   const answer = (reply: DeviceReply) => link.send(JSON.stringify(reply))

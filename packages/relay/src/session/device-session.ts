@@ -62,7 +62,7 @@ export const createDeviceSession = ({
   const sendRecord = (record: DeviceReply | { id: string; event: object }) => {
     if (holdsLongText(record)) return outbox.add(longReplyTexts(record, partBytes))
     const json = JSON.stringify(record)
-    // The JSON is cut up only while it is sent. Its length tells the outbox to let other work run before that.
+    // The JSON is split only while it is sent. If it is long, the outbox first lets other work run.
     return outbox.add(replyTexts(record.id, json, partBytes), json.length)
   }
 

@@ -16,8 +16,8 @@ export class Outbox {
   }
 
   /**
-   * Short messages are sent at once if nothing is waiting. Resolves when the messages are sent or dropped.
-   * `sourceLength` is the length of the text from which `texts` is cut while it is iterated.
+   * Sends short messages at once if nothing is waiting. Resolves when the messages are sent or dropped. If iterating
+   * `texts` splits a long text, `sourceLength` is that text's length.
    */
   add(texts: Texts, sourceLength = 0): Promise<void> {
     if (!this.#closed && this.#waiting.push({ texts, sourceLength }) === 1) this.#sent = this.#sendWaiting()

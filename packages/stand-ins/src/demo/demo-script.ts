@@ -2,11 +2,12 @@ import type { Answer, ModelInput } from '../model'
 import type { DemoFolders, Scene, Step } from './demo-part'
 
 /**
- * Text that can follow the person's own: the open slide, picked elements, or the agent program's remark about a message
- * that was sent while it worked. Other notes can come before it.
+ * What can follow the person's own text in a message: the open slide, picked elements, or the agent program's remark
+ * about a message that was sent while it worked.
  */
 const ADDED = /\n\n(\[선택한 요소\]|This is how )/
 
+// The last line, because other notes can stand before the person's text.
 const lastTypedLine = (text: string) => text.split(ADDED)[0]?.trim().split('\n').at(-1)
 
 /** Tells people who asked for something else why they get an example about a bakery. */
@@ -14,7 +15,8 @@ const asExample = (step: Step): Step =>
   typeof step === 'string' ? `데모라서 준비해 둔 예시를 보여 드려요. ${step}` : step
 
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
-  // Match prompts first: the task of a thread contains its coordinator's title, which is one of the sentences.
+  // Match `prompts` first: the task of a thread also contains its coordinator's title, which is the `sentence` of a
+  // scene.
   [
     ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
     ...scenes.flatMap(({ suggestions = [], steps }) =>

@@ -9,8 +9,8 @@ const KEPT = [
 ]
 
 /**
- * Gives this process, and everything that it starts, the demo's home folder. Removes all environment variables but
- * those above.
+ * Gives this process, and everything that it starts, the demo's home folder. Removes all environment variables except
+ * those in `KEPT`.
  */
 export const changeHomeFolder = (home: string): void => {
   const { env } = process

@@ -58,7 +58,7 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     /** Refuses the next request with this method and end of the path. The reply has this status. */
     failNext: (method: string, pathEnd: string, status: number) =>
       traffic.next(pathEnd, { method, status, body: errorBody(status) }),
-    /** Handles the next request whose method and path end match, but closes the connection before the reply. */
+    /** Carries out the next request with this method and path ending, but closes the connection before the reply. */
     cutNext: (method: string, pathEnd: string) => traffic.next(pathEnd, { method, cut: 'after' }),
     /** A `GoogleApiHandle` for the account, without a sign-in. */
     api: (address = email) => ({ token: async () => signIn.tokenFor(address), fetch: googleFetch }),

@@ -25,8 +25,7 @@ export interface Mischief {
 type Message = Record<string, unknown>
 
 /**
- * The relay or the PC refused something. The relay's `code` is a WebSocket close code, the PC's a word, if it sends
- * one.
+ * The relay or the PC refused something. `code` is the relay's WebSocket close code, or the word that the PC may send.
  */
 export class PhoneError extends Error {
   constructor(

@@ -7,12 +7,15 @@ export interface Navigation extends Place {
   before?: RouteKind
 }
 
-/** A route, a change of the sheet, or both. */
+/** A new route, opening or closing the sidebar's sheet, or both. */
 export type Move = { route?: SetStateAction<Route>; sheet?: boolean }
 
 export const START: Navigation = { route: { kind: 'zun' }, sheet: false }
 
-/** Choosing a route closes the sheet, even if that route is on screen already. */
+/**
+ * Choosing a route closes the sheet, even if that route is on screen already. An updater function that returns the
+ * current route does not.
+ */
 export const navigate = (now: Navigation, move: Move): Navigation => {
   const route = typeof move.route === 'function' ? move.route(now.route) : (move.route ?? now.route)
   if (route !== now.route) return { route, sheet: false, before: now.route.kind }

@@ -50,7 +50,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
         {asking && (
           <InlineConfirm
             label={APPS_UI.removeAsk(name)}
-            answer={APPS_UI.removeAgree}
+            confirmLabel={APPS_UI.removeAgree}
             variant="danger"
             busy={removing.busy}
             onAgree={remove}

@@ -51,8 +51,8 @@ export const CardPage = ({ client, card, onBack }: Props) => {
   const { busy, change } = useChange((text) => {
     if (text === null || question === 'open') return setError(text)
     const again = () => client.call('cards.save', { id, fields: changed })
-    // If the person has left, they believe that the card was saved. Closing the tab keeps the unsaved change; going
-    // back drops it, so then offer to save it again.
+    // The person may have left the form meanwhile. Closing the tab keeps the unsaved change; going back drops it, so
+    // then offer to save it again.
     say(text, { name: cardLines(card).title, ...(changeOfThisCard() ? { kept: true } : { again }) })
   })
   const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(() => leave()))
@@ -71,7 +71,7 @@ export const CardPage = ({ client, card, onBack }: Props) => {
       {question === 'open' ? (
         <InlineConfirm
           label={CARDS_UI.removeAsk}
-          answer={CARDS_UI.removeAgree}
+          confirmLabel={CARDS_UI.removeAgree}
           variant="danger"
           busy={busy}
           onAgree={remove}

@@ -18,14 +18,17 @@ export interface AimTarget {
   board?: BoardEntry
 }
 
+const listOf = (kind: CanvasFocus, scene: Scene) =>
+  ({ design: scene.frames, system: scene.cards, board: scene.boards })[kind]
+
 export const aimAt = (kind: CanvasFocus, scene: Scene | undefined): Aim => ({
   kind,
-  stale: scene && { design: scene.frames, system: scene.cards, board: scene.boards }[kind],
+  stale: scene && listOf(kind, scene),
 })
 
 /** Where the latest change is drawn. Undefined until the list has been reloaded, and for an empty list. */
 export const targetOf = ({ kind, stale }: Aim, scene: Scene): AimTarget | undefined => {
-  if (aimAt(kind, scene).stale === stale) return undefined
+  if (listOf(kind, scene) === stale) return undefined
   if (kind === 'system') return scene.system && { rect: scene.system, section: scene.system.key }
   if (kind === 'board') {
     const rect = newest(scene.boardSections, ({ entry }) => entry.file.updatedAt)

@@ -41,8 +41,8 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
-  // A drag begins after this many pixels. Otherwise a slight movement during a press would fix the place of a note, or
-  // select nothing.
+  // A drag begins after this many pixels. Otherwise a click that moves slightly would move the note, or draw an empty
+  // selection box.
   nodeDragThreshold: 4,
   paneDragThreshold: 4,
   nodesConnectable: false,
@@ -133,7 +133,7 @@ const toDevicePixel = (at: number) => Math.round(at * devicePixelRatio) / device
 /** While panning, only this component renders again. */
 const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
   const { x, y, zoom } = usePageStore(camera)
-  // Rounded, since a finished layer at a fraction of a pixel would be blurred and slower to draw.
+  // Rounded to the display's pixels: a layer between two pixels would be blurred, and slower to draw.
   const view = useMemo(() => ({ x: toDevicePixel(x), y: toDevicePixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
   useEffect(() => {

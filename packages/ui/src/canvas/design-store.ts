@@ -179,7 +179,7 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** The latest frame of a stack that still exists. An import removes frames. */
+  /** The frame on top of the stack, without those that an import has removed. */
   private lastOf(stack: ReadonlySet<string>): string | undefined {
     const { frames } = this.state
     return [...stack].findLast((name) => !frames || frames.some((frame) => frame.name === name))

@@ -10,7 +10,7 @@ const WHITEBOARD_LOOK = { label: RAIL_LABEL.whiteboard, icon: StickyNoteIcon }
 const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => {
   const sessionKey = chat.state.key
   const designs = shell !== undefined
-  const show = useEffectEvent(open)
+  const openUnless = useEffectEvent(open)
   useEffect(() => {
     if (sessionKey === null) return
     // The engine watches a folder only after a list call. An older PC rejects the call.
@@ -18,7 +18,7 @@ const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => 
     if (designs) client.call('designSystem.list', { sessionKey }).catch(() => {})
     return client.onEvent((event) => {
       const focus = focusOf(event, sessionKey, designs)
-      if (focus) show('own-save', focus)
+      if (focus) openUnless('own-save', focus)
     })
   }, [client, sessionKey, designs])
 }

@@ -82,8 +82,8 @@ export const useScene = ({
     lastScene.current = scene
     const place = held && placeOf(scene, held)
     if (before && (place || held === '')) {
-      // During a drag, do not move to changes. If the layout has moved the dragged element, keep it under the pointer:
-      // otherwise the next movement would take it far away.
+      // During a drag, do not move the view to changes. If the layout has moved the dragged element, keep it under the
+      // pointer: otherwise the next movement would take it far away.
       if (place) camera.followElement((held && placeOf(before, held)) || place, place)
       return
     }

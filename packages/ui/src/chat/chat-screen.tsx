@@ -147,9 +147,9 @@ const ChatWithRail = ({
   const steers = !lacks(view, 'steer') && view?.handoff?.state !== 'writing'
 
   const followUp = useCallback(
-    (text: string, keep?: boolean) => {
+    (text: string, keepDraft?: boolean) => {
       consumeActivation() // otherwise the card that offered the text could take the focus back
-      drafts.insert(draftKey, text, keep, composer.current)
+      drafts.insert(draftKey, text, keepDraft, composer.current)
     },
     [draftKey],
   )

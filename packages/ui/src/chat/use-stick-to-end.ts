@@ -20,6 +20,7 @@ const scrollTo = (element: Element) =>
 export const useStickToEnd = (nearPx = NEAR_PX) => {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
+  /** `readsBack` is true after the reader has scrolled up. `top` is the last scroll position. */
   const reader = useRef({ atEnd: true, readsBack: false, top: 0 })
   /** The element that the view is scrolling to. */
   const goal = useRef<Element>(undefined)

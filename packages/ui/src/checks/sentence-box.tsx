@@ -10,6 +10,7 @@ type Props = {
   onChange: (text: string) => void
   /** Reports whether the box has the focus. */
   onWriting: (writing: boolean) => void
+  /** Asks the AI to turn the text into a draft. */
   onDraft: () => void
 }
 

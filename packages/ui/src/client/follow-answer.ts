@@ -24,11 +24,11 @@ export const followAnswer = <Answer, Event = EngineEvent>(
   let lastCall = 0
   let lastShown = 0
   let answer: Answer | undefined
-  let burst: ReturnType<typeof setTimeout> | undefined
+  let burstTimer: ReturnType<typeof setTimeout> | undefined
 
   const ask = async () => {
-    clearTimeout(burst)
-    burst = undefined
+    clearTimeout(burstTimer)
+    burstTimer = undefined
     const number = ++lastCall
     const result = await question.ask().then(
       (answer) => ({ answer }),
@@ -43,13 +43,13 @@ export const followAnswer = <Answer, Event = EngineEvent>(
   const unsubscribe = onEvent((event) => {
     if (!question.changes(event)) return
     if (question.burstMs === undefined) ask()
-    else burst ??= setTimeout(ask, question.burstMs)
+    else burstTimer ??= setTimeout(ask, question.burstMs)
   })
   return {
     reload: ask,
     stop: () => {
       lastShown = Number.POSITIVE_INFINITY
-      clearTimeout(burst)
+      clearTimeout(burstTimer)
       unsubscribe()
     },
   }

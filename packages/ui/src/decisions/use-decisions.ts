@@ -34,5 +34,6 @@ export const useDecisions = (client: EngineClient) => {
 export const hasDecisionBox = (projectList?: { decisions?: number }) =>
   typeof projectList?.decisions === 'number'
 
+/** Only an engine with a list of open decisions reports their number in `project.list`. */
 export const useDecisionsSupported = (client: EngineClient) =>
   hasDecisionBox(useAnswer(client, 'project.list', {}, ({ type }) => type === 'project.changed').answer)

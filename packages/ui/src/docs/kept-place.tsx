@@ -54,15 +54,15 @@ export const KeptPlace = ({ name, place }: Props) => {
  * Scrolls to a place and keeps it there while the document and its pictures load. Stops as soon as the person scrolls,
  * clicks or types.
  */
-const showPlace = (view: Element, at: number, part: number) => {
+const showPlace = (view: Element, blockIndex: number, partIndex: number) => {
   let shown: Element | undefined
   const align = () => shown?.scrollIntoView()
   const show = () => {
-    const block = blocksIn(view)[at]
+    const block = blocksIn(view)[blockIndex]
     const parts = partsIn(block)
-    shown = parts[part] ?? block
+    shown = parts[partIndex] ?? block
     if (!shown) return
-    if (part < parts.length) observer.disconnect() // the place has loaded
+    if (partIndex < parts.length) observer.disconnect() // the place has loaded
     align()
     // In the editor also move the caret, which the editor has put at the start when it took the focus.
     if (shown.closest('[contenteditable="true"]')) {

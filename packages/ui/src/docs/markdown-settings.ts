@@ -37,7 +37,7 @@ const taskBoxes: Plugin = function () {
   writers.push({ handlers: { paragraph } })
 }
 
-/** The plugins of the reading view, each with its options and those for writing. */
+/** The reading view's plugins. The options for writing Markdown are added to each one's own. */
 export const DOC_SYNTAX = [...MARKDOWN_SYNTAX, taskBoxes].map((entry) => {
   const [plugin, options] = [entry].flat() as [Plugin<[object]>, object?]
   return { plugin, options: { ...options, ...GFM_WRITE } }

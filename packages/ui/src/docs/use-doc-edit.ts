@@ -87,7 +87,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     if (running.current) running.current.reader = reader
   }
   const reopen = (mode: DocEdit['mode'], source: string) => {
-    registerReader(plainReader(source))
+    registerReader(plainReader(source)) // until the new editor registers its own
     setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1, caret: undefined })
   }
   const endEdit = (last?: DocNote) => {

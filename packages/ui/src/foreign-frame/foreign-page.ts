@@ -56,7 +56,7 @@ const PING_MS = 4000
  */
 const MISSED_PINGS = 3
 /** After this many missed pings the frame is removed, since an endless loop would keep a processor core busy. */
-const LAST_PING = 10
+const MAX_MISSED_PINGS = 10
 
 /**
  * A frame with a page that somebody else wrote. Other pages cannot find it, and it is removed if it harms the window.
@@ -85,7 +85,10 @@ export class ForeignPage {
     this.#show(box, host)
   }
 
-  /** Shows the page that is still running under `keptAs`, or else a new one. A box can be used only once. */
+  /**
+   * Shows the page that is still running under `keptAs`, or else a new one. A box can be used only once, since its
+   * shadow root stays.
+   */
   static open(box: HTMLElement, host: PageHost): ForeignPage {
     const { keptAs = '' } = host
     const page = keptPages.get(keptAs)
@@ -154,6 +157,7 @@ export class ForeignPage {
     this.#acts.personLeft()
   }
 
+  /** Whether the page has the focus, although the person has not entered it or cannot work in it. */
   get tookFocusUninvited(): boolean {
     if (document.activeElement !== this.box) return false
     return !this.host.isLive() || (REPORT_ACTS.has(this.host.page) && !this.#acts.entered)
@@ -222,7 +226,7 @@ export class ForeignPage {
       this.#missed = 0
     } else if (source !== 'pelmoria-acts') this.host.onMessage(data)
     else {
-      this.#acts.record(type, key)
+      this.#acts.recordEvent(type, key)
       if (type === 'mousedown' || type === 'keyup') forEachPage((page) => page !== this && page.personLeft())
     }
   }
@@ -231,7 +235,7 @@ export class ForeignPage {
     if (!this.#port) return
     this.#missed++
     if (this.#missed === MISSED_PINGS) this.host.onTrouble('silent')
-    if (this.#missed === LAST_PING) this.#frame.remove()
+    if (this.#missed === MAX_MISSED_PINGS) this.#frame.remove()
     this.#port.postMessage(null)
   }
 }

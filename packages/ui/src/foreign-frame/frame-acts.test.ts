@@ -13,7 +13,7 @@ const play = (steps: string) => {
     if (step === 'wait') now += 3000
     else if (step === 'leave') acts.personLeft()
     else if (step === 'take') taken.push(acts.consume(now))
-    else acts.record(step, key, now)
+    else acts.recordEvent(step, key, now)
   }
   return taken
 }

@@ -28,7 +28,7 @@ export class FrameActs {
     return this.#wasUsed
   }
 
-  record(type: unknown, key: unknown, now = performance.now()): void {
+  recordEvent(type: unknown, key: unknown, now = performance.now()): void {
     this.#wasUsed = true
     if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
       this.#entered = true

@@ -36,7 +36,7 @@ const Asking = () => {
         묻고 나서 설치
       </Button>
       {open && (
-        <InlineConfirm label="설치 확인" answer="설치하기" onAgree={close} onCancel={close}>
+        <InlineConfirm label="설치 확인" confirmLabel="설치하기" onAgree={close} onCancel={close}>
           이 PC의 사용자 도구 폴더에 설치해요.
         </InlineConfirm>
       )}

@@ -5,8 +5,7 @@ import { KIT_TEXTS } from './texts'
 type Props = {
   /** Accessible name of the question. */
   label: string
-  /** Label of the confirming button. */
-  answer: string
+  confirmLabel: string
   variant?: 'primary' | 'danger'
   busy?: boolean
   onAgree: () => void
@@ -17,7 +16,7 @@ type Props = {
 /** A question within the page that does not block the rest of it. It takes the focus; Escape cancels it. */
 export const InlineConfirm = ({
   label,
-  answer,
+  confirmLabel,
   variant = 'primary',
   busy,
   onAgree,
@@ -39,7 +38,7 @@ export const InlineConfirm = ({
           {KIT_TEXTS.cancel}
         </Button>
         <Button variant={variant} disabled={busy} onClick={onAgree}>
-          {answer}
+          {confirmLabel}
         </Button>
       </div>
     </div>

@@ -39,6 +39,7 @@ const makeRoving = (group: HTMLElement | null, chosen: string, move: Move) => {
     [...group.querySelectorAll<HTMLElement>(CONTROL)].filter(
       (control) => control.closest('[data-roving], [popover], dialog') === group,
     )
+  /** The Tab stop is the focused control, else the chosen one, else the last one used, else the first. */
   const updateTabStop = () => {
     const all = controls()
     if (last?.focused && !last.control.isConnected && document.activeElement === document.body) {

@@ -7,8 +7,8 @@ type Arrivals = (id: string) => number | null
 /** More new items at once are a page of older items or another list, not arrivals. */
 const MAX_ARRIVALS = 8
 /**
- * Longer than the arrival animation of any batch. Then its items count as old, so that a redraw does not animate them
- * again.
+ * After this long, the items of a batch count as old, so that a redraw does not animate them again. Longer than any
+ * arrival animation.
  */
 const SETTLED_MS = 1000
 
@@ -16,7 +16,7 @@ export type Known = { loaded: boolean; steps: ReadonlyMap<string, number | null>
 
 export const NOTHING_KNOWN: Known = { loaded: false, steps: new Map() }
 
-/** The known items once `ids` are shown. Returns the same object when nothing is new. */
+/** Adds the items on screen to the known ones. Returns the same object when nothing is new. */
 export const withItems = (known: Known, ids: readonly string[], loaded: boolean): Known => {
   const fresh = ids.filter((id) => !known.steps.has(id))
   if (fresh.length === 0 && known.loaded === loaded) return known
@@ -28,6 +28,7 @@ export const withItems = (known: Known, ids: readonly string[], loaded: boolean)
   return { loaded, steps }
 }
 
+/** All items count as old from now on. */
 const withoutArrivals = (known: Known): Known => ({
   ...known,
   steps: new Map([...known.steps.keys()].map((id) => [id, null])),

@@ -50,7 +50,7 @@ export const DraftActions = ({ client, draft, subject, askSend, onEdit, onDone }
         <InlineConfirm
           key={asked}
           label={MAIL_UI[asked]}
-          answer={busy ? ACTIONS[asked].working : MAIL_UI[asked]}
+          confirmLabel={busy ? ACTIONS[asked].working : MAIL_UI[asked]}
           variant={ACTIONS[asked].variant}
           busy={busy}
           onAgree={() =>

@@ -1,6 +1,6 @@
 export const DAY_MS = 86_400_000
 
-/** The local midnight that began the day of `time`, or the day that many days before it. */
+/** The local midnight at the start of the day that is `daysBefore` days before `time`. */
 export const dayStart = (time: number, daysBefore = 0) => {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() - daysBefore).getTime()

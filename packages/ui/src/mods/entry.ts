@@ -42,9 +42,9 @@ export const modsTab: RailTab = {
   useStatus({ chat }, open) {
     const { mods, available } = chat.mods
     const asking = mods.flatMap(({ id, state }) => (state === 'ask' ? id : [])).join(' ')
-    const show = useEffectEvent(open)
+    const openUnless = useEffectEvent(open)
     useEffect(() => {
-      if (asking) show('popped-out')
+      if (asking) openUnless('popped-out')
     }, [asking])
 
     const followers = placed(available ? mods : [], 'tab').map(({ id, name, icon }) => ({

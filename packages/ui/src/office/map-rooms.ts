@@ -64,12 +64,12 @@ export const mapRooms = (view: OfficeView, lounge: Lounge | null): MapRoom[] => 
 const seatId = ({ room }: MapRoom, table: MapTable, seat: MapSeat, index: number): string =>
   room.mine && seat.key !== null ? seat.key : `${room.id}/${table.id}/${index}`
 
-export const picksAt = (room: MapRoom, table: MapTable): SeatPick[] =>
+export const seatPicksAt = (room: MapRoom, table: MapTable): SeatPick[] =>
   table.seats.map((seat, index) => ({ id: seatId(room, table, seat, index), room, table, seat }))
 
 export const findSeat = (view: OfficeView, lounge: Lounge | null, id: string) =>
   mapRooms(view, lounge)
-    .flatMap((room) => room.tables.flatMap((table) => picksAt(room, table)))
+    .flatMap((room) => room.tables.flatMap((table) => seatPicksAt(room, table)))
     .find((pick) => pick.id === id)
 
 /** The key of the seat's conversation if it is one of this PC, which can be opened; else null. */

@@ -34,9 +34,9 @@ export const otherPcClient = (api: Pick<OtherPcsApi, 'call' | 'onEvent'>, pcId: 
     call: ((method, params) => api.call(pcId, method, params)) as EngineClient['call'],
     onEvent(listener) {
       listeners.add(listener)
-      unsubscribe ??= api.onEvent((told) => {
-        if (told.type !== 'event' || told.pcId !== pcId) return
-        for (const notify of [...listeners]) notify(told.event)
+      unsubscribe ??= api.onEvent((pcEvent) => {
+        if (pcEvent.type !== 'event' || pcEvent.pcId !== pcId) return
+        for (const notify of [...listeners]) notify(pcEvent.event)
       })
       return () => {
         listeners.delete(listener)

@@ -1,8 +1,8 @@
 import type { PickedElement } from '@pelmoria/contract'
 
-/** Starts the `url` of an element picked on a canvas frame; the frame's file name follows. */
+/** The prefix of the `url` of an element picked on a canvas frame. The frame's file name follows it. */
 export const CANVAS_URL = 'canvas:'
-/** Starts the `url` of an element picked in a mirrored application; the application's name follows. */
+/** The prefix of the `url` of an element picked in a mirrored application. The application's name follows it. */
 export const APP_URL = 'app:'
 export const SELF_URL = 'pelmoria:'
 /** The tag name of a region that was drawn on a canvas frame. */

@@ -60,8 +60,8 @@ export interface PanelBodyProps {
 
 /**
  * Conditions under which a tab does not open by itself: any tab is open, a tab with a `layout` is open, or the tab is
- * in its own panel window. "own-save" is like "popped-out", and also ignores the tab's last save, which is reported
- * after the person has closed the tab.
+ * in its own panel window. "own-save" is like "popped-out", and also keeps a tab closed that the person has just
+ * closed, since its last save is reported only then.
  */
 export type Unless = 'any-open' | 'wide-open' | 'popped-out' | 'own-save'
 

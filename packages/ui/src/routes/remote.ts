@@ -19,7 +19,7 @@ export interface Remote {
   /** The connection is down, so what is on screen may be out of date. */
   stale?: boolean
   pcPicker: ReactNode
-  /** Shown instead of the settings, which belong to the PC itself. */
+  /** The screen that replaces the settings, which can only be changed on the PC itself. */
   settings: (onBack: () => void) => ReactNode
   nav?: RemoteNav
 }

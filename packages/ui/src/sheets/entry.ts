@@ -11,14 +11,14 @@ export const sheetTab: RailTab = {
   ownHeader: true,
   useStatus({ client, chat }, open) {
     const { key } = chat.state
-    const show = useEffectEvent(open)
+    const openUnless = useEffectEvent(open)
     useEffect(() => {
       if (key === null) return
       // The engine watches the folder only after a list call. An older PC rejects the call.
       client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
       return client.onEvent((event) => {
         if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
-          show('own-save')
+          openUnless('own-save')
       })
     }, [client, key])
     return { offered: key !== null }

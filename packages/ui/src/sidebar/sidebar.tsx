@@ -92,14 +92,14 @@ export const Sidebar = ({
 
   // Folding or unfolding replaces the sidebar's content. If it was done by keyboard, the focus moves into the new
   // content.
-  const byKey = useRef(false)
+  const toggledByKey = useRef(false)
   const rememberIfByKey = (start: () => void) => (event: MouseEvent) => {
-    byKey.current = isByKey(event)
+    toggledByKey.current = isByKey(event)
     start()
   }
   const focusNewBar = useCallback((bar: HTMLElement | null) => {
-    if (bar && byKey.current) bar.querySelector('button')?.focus()
-    if (bar) byKey.current = false
+    if (bar && toggledByKey.current) bar.querySelector('button')?.focus()
+    if (bar) toggledByKey.current = false
   }, [])
 
   return (

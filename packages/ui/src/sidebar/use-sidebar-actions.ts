@@ -83,7 +83,7 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     problem,
     question,
     open,
-    /** The project that was last opened other than by a click on its own row. */
+    /** The project last opened other than by a click on its own row. Shown even if its quadrant is folded. */
     revealed,
     closeQuestion: () => setQuestion(null),
 

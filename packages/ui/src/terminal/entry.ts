@@ -11,8 +11,8 @@ export const terminalTab: RailTab = {
   ownHeader: true,
   takesKeys: true,
   /** Opens the tab when an agent or a run button uses the shell, unless the terminal has its own window. */
-  useStatus({ client, shell, chat }, open) {
-    useTerminalRan(client, chat.state.key, () => open('popped-out'))
+  useStatus({ client, shell, chat }, openUnless) {
+    useTerminalRan(client, chat.state.key, () => openUnless('popped-out'))
     return { offered: shell !== undefined }
   },
   body: lazyComponent(async () => (await import('./terminal-tab')).TerminalBody),

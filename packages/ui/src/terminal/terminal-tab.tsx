@@ -14,7 +14,7 @@ type Props = { client: EngineClient; sessionKey: string; actions: ReactNode }
 
 const TerminalTab = ({ client, sessionKey, actions }: Props) => {
   const shells = useShells(client, sessionKey)
-  const { cwd, exited, picked } = shells
+  const { cwd, exited, selectedText } = shells
   return (
     <>
       <header className="flex h-14 shrink-0 items-center gap-1 pr-3 pl-2">
@@ -33,11 +33,11 @@ const TerminalTab = ({ client, sessionKey, actions }: Props) => {
         <span role="status" className="truncate text-muted-foreground" {...(cwd && !exited && tooltip(cwd))}>
           {exited ? COPY.exited : cwd}
         </span>
-        {picked && (
+        {selectedText && (
           // biome-ignore lint/a11y/noStaticElementInteractions: from the keyboard the selection is copied instead
           <span
             draggable
-            onDragStart={(event) => startSnippetDrag(event, picked)}
+            onDragStart={(event) => startSnippetDrag(event, selectedText)}
             className="flex h-6 shrink-0 cursor-grab items-center gap-1 rounded-full bg-accent-soft px-2.5 font-medium"
             {...tooltip(COPY.dragHint)}
           >

@@ -14,7 +14,7 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
   const [cwd, setCwd] = useState<string>()
   const [exited, setExited] = useState(false)
   const [generation, setGeneration] = useState(0)
-  const [picked, setPicked] = useState('')
+  const [selectedText, setSelectedText] = useState('')
   /** The id of each slot's shell. Shells that have ended are removed. */
   const [ids] = useState(() => new Map<number, string>())
 
@@ -36,7 +36,7 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
         if (terminal.exited) onExit()
       },
       onExit,
-      onPicked: setPicked,
+      onPicked: setSelectedText,
     })
   }, [client, sessionKey, slot, generation, ids])
 
@@ -63,7 +63,7 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
     slot,
     cwd,
     exited,
-    picked,
+    selectedText,
     show,
     canAdd: free !== undefined,
     add() {

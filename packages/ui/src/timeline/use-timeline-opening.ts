@@ -6,12 +6,12 @@ import { useWork } from '../work-files/use-work'
 export const useTimelineOpening = ({ client, chat }: RailProps, listens: boolean, open: OpenTab): boolean => {
   const key = listens ? chat.state.key : null
   const { files } = useWork(client, key, 'timeline')
-  const show = useEffectEvent(open)
+  const openUnless = useEffectEvent(open)
   useEffect(() => {
     if (key === null) return
     return client.onEvent((event) => {
       if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === key)
-        show('own-save')
+        openUnless('own-save')
     })
   }, [client, key])
   return files.length > 0

@@ -3,8 +3,8 @@ import { keptWork } from './kept-work'
 const copyOf = (place: string) => `${place}-copy`
 
 /**
- * Copies of work that a window still shows or saves, in case it crashes or closes first. Other windows must not take a
- * copy earlier: an edit that is being saved would be saved twice, and the copy of a document may be older than its
+ * Copies of work that a window still shows or saves, in case it crashes or closes first. Until then other windows must
+ * not take them: an edit that is being saved would be saved twice, and the copy of a document may be older than its
  * screen, since reading its text takes seconds. The places are those of `keptWork`.
  */
 export const crashCopies = {

@@ -36,7 +36,8 @@ export const keptWork = {
   put(place: string, work: unknown, empty?: unknown): void {
     const text: string | undefined = JSON.stringify(work)
     const isNone = text === undefined || text === JSON.stringify(empty)
-    if (isNone || deleted.has(place.slice(0, place.lastIndexOf(':')))) {
+    const conversation = place.slice(0, place.lastIndexOf(':'))
+    if (isNone || deleted.has(conversation)) {
       known.delete(place)
       storage(place)?.removeItem(NAME + place)
     } else known.set(place, { work, text: store(place, text) })

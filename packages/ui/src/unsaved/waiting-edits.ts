@@ -25,7 +25,7 @@ export const waitingEdits = {
   },
 
   /** Reports what a closed window could not save. */
-  async reportLeft(place: string): Promise<void> {
+  async reportUnsaved(place: string): Promise<void> {
     if (await crashCopies.isHeld(place)) return
     const left = crashCopies.take<WaitingEdit[]>(place) ?? []
     for (const name of new Set(left.map((edit) => edit.name))) {

@@ -3,6 +3,7 @@ import type { UpdateStatus } from '@pelmoria/contract'
 /** The local time as "09:05". */
 const clock = (time: number): string => new Date(time).toTimeString().slice(0, 5)
 
+/** Why the application does not update itself. */
 const offLine = ({ why, next = '' }: UpdateStatus): string => {
   switch (why) {
     case 'portable':

@@ -38,7 +38,7 @@ export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
       this.set({ marks: new Set([...this.state.marks, ...changed.map((id) => markOf(name, id))]) })
   }
 
-  touch = (file: string, id: string): void => {
+  unmark = (file: string, id: string): void => {
     if (!this.state.marks.has(markOf(file, id))) return
     const marks = new Set(this.state.marks)
     marks.delete(markOf(file, id))

@@ -109,16 +109,15 @@ const Labelled = ({ label, children }: { label: string; children: ReactNode }) =
 
 /** A field that shows the current note until the person edits it. On blur it saves only a changed value. */
 const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
-  /** `live` is the note's stored value; `filled` is the value that needs no save. */
-  const [field, setField] = useState({ live, filled: live, value: live })
-  const { filled, value } = field
-  if (field.live !== live)
-    setField(value === filled ? { live, filled: live, value: live } : { ...field, live })
+  /** `live` is the note's stored value; `saved` is the value that was last saved or is being saved. */
+  const [field, setField] = useState({ live, saved: live, value: live })
+  const { saved, value } = field
+  if (field.live !== live) setField(value === saved ? { live, saved: live, value: live } : { ...field, live })
   const saveIfChanged = async () => {
-    if (value === filled) return
-    setField({ ...field, filled: value })
+    if (value === saved) return
+    setField({ ...field, saved: value })
     // If the save fails, the text stays in the field, and is saved at the next blur.
-    if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
+    if (save && !(await save(value))) setField((now) => ({ ...now, saved: now.live }))
   }
   // The tab can close during typing, for instance when the agent's work opens another one. There is no blur event then.
   const saveBeforeUnmount = useEffectEvent(saveIfChanged)

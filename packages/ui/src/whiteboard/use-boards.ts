@@ -48,12 +48,12 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   const say = useSay(setNote)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation has its own marks
-  const fresh = useMemo(() => new FreshMarks(), [sessionKey])
-  const { marks } = usePageStore(fresh)
+  const freshMarks = useMemo(() => new FreshMarks(), [sessionKey])
+  const { marks } = usePageStore(freshMarks)
   const isFresh = useCallback((name: string, id: string) => marks.has(markOf(name, id)), [marks])
   useEffect(() => {
-    for (const file of files) fresh.record(file)
-  }, [files, fresh])
+    for (const file of files) freshMarks.record(file)
+  }, [files, freshMarks])
 
   /** Resolves when `boards` contains the last save. */
   const listing = useRef<Promise<void>>(undefined)
@@ -80,15 +80,15 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
         if (text === null) return null
         // On a retry after a conflict: the merged text will count as the person's own, so mark the other writer's
         // changes now.
-        if (tries++ > 0) fresh.record({ name, text })
+        if (tries++ > 0) freshMarks.record({ name, text })
         onText?.(text)
         const edited = editedBoardText(text, [ops].flat())
-        if (edited !== null) fresh.addOwn(edited)
+        if (edited !== null) freshMarks.addOwn(edited)
         return edited
       }
       const file = await save(name, listed.file, mutate, words)
       if (!file) return false
-      fresh.record(file)
+      freshMarks.record(file)
       listing.current = reload()
       return true
     }
@@ -129,7 +129,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   const saveMoves = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
     if (!board) return
-    for (const { id } of items) fresh.touch(name, id)
+    for (const { id } of items) freshMarks.unmark(name, id)
     if (await edit(name, moveOps(board, items))) await listing.current
   }
 
@@ -187,9 +187,9 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     edit,
     remove,
     isFresh,
-    clearMark: fresh.touch,
+    clearMark: freshMarks.unmark,
     /** Whether this screen wrote this version of the file. */
-    isOwn: (file: WorkFile) => fresh.isOwn(file.text),
+    isOwn: (file: WorkFile) => freshMarks.isOwn(file.text),
     create: () => createFile().catch(report),
     saveMoves,
     addNote,

@@ -19,7 +19,7 @@ export type SaveWork = (
 export const useWorkSave = (client: EngineClient, sessionKey: string, kind: WorkKind): SaveWork => {
   const [writer] = useState(() => new FileWriter())
   const place = `${draftKeyOf(client, sessionKey)}:${kind}`
-  useEffect(() => void waitingEdits.reportLeft(place), [place])
+  useEffect(() => void waitingEdits.reportUnsaved(place), [place])
   return useCallback(
     (name, latest, mutate, words) => {
       const save = writer.write({ client, sessionKey, kind, name }, latest, mutate)

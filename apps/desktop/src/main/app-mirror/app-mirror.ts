@@ -54,6 +54,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     return done
   }
 
+  /** Calls a desktop tool. Only with `headed` may it move the real pointer or type. */
   async function call(name: string, args: Fields, headed = false) {
     if (!upstream) throw new Error('mirror_no_input')
     return upstream.call(name, args, headed)

@@ -30,6 +30,7 @@ interface BrowserHostDeps {
 export class BrowserHost {
   private readonly strips = new Map<string, TabStrip>()
   private readonly aiActiveKeys = new Set<string>()
+  /** When the AI last acted in each conversation's browser. */
   private readonly aiAt = new Map<string, number>()
   private readonly downloads = new Set<Promise<unknown>>()
   private seq = 0

@@ -41,7 +41,7 @@ const SYSTEM_COMMANDS: [SystemArea, Set<string>][] = [
 export const isGiven = (value: unknown): boolean => value !== undefined && value !== null
 
 /** Whether the command moves the real pointer or types. Only the "headed" instance of the control program does that. */
-export const needsHeaded = (command: string, platform: NodeJS.Platform): boolean =>
+export const needsRealInput = (command: string, platform: NodeJS.Platform): boolean =>
   PHYSICAL.has(command) || (platform === 'win32' && PHYSICAL_ON_WINDOWS.has(command))
 
 export const takesWholeDisplay = (command: string, args: Fields): boolean =>

@@ -13,7 +13,7 @@ import {
   toolText,
 } from '@pelmoria/engine'
 import type { AgentDesktopUpstream } from './agent-desktop-upstream'
-import { needsHeaded } from './commands'
+import { needsRealInput } from './commands'
 import { isApp } from './desktop-view'
 import { inputShape } from './input-shape'
 import { Listing } from './listing'
@@ -142,7 +142,7 @@ export class DesktopControl {
     if (unapproved) throw new Refusal(REFUSALS.notApproved(unapproved.label))
 
     const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
-    const headed = steps.some((step) => needsHeaded(step.command, platform))
+    const headed = steps.some((step) => needsRealInput(step.command, platform))
     if (lease && apps[0]) onActing(key, apps[0].label)
     return { targets, result: await this.upstream.call(PREFIX + command, input, headed, signal) }
   }
@@ -179,10 +179,10 @@ export class DesktopControl {
     if (id && shown) this.snapshots.remember(id, shown, data)
   }
 
-  private async appShownIn(data: Fields, targets: DesktopTarget[]): Promise<DesktopTarget | undefined> {
-    const windowId = text(fields(data.window).id)
+  private async appShownIn(snapshot: Fields, targets: DesktopTarget[]): Promise<DesktopTarget | undefined> {
+    const windowId = text(fields(snapshot.window).id)
     const ofWindow = windowId && (await this.listing.view({ force: true })).ofWindowId(windowId)
-    const app = text(data.app)
+    const app = text(snapshot.app)
     if (ofWindow || !app) return ofWindow || undefined
     const named = (await this.listing.view()).appNamed(app)
     // The person's browser may have the same name as ours; the call's own target tells which one it is.

@@ -21,7 +21,7 @@ interface ShellNoticesOptions {
 /** Starts the notices, with the pop-up's window and channels. */
 export const startShellNotices = ({ shell, dataDir, engine, remote, person }: ShellNoticesOptions) => {
   const { platform, win, open } = shell
-  const runningEngine = () => (shell.quitting() ? undefined : person.engineFor(engine(), false))
+  const runningEngine = () => (shell.quitting() ? undefined : person.engineSettingAway(engine(), false))
   let popupWin: PopupWindow | undefined
 
   const notices = startNotices({

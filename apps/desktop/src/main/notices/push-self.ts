@@ -44,6 +44,9 @@ class PushSelf {
     if (this.decidedPushes().length > 0) void this.withdraw()
   }
 
+  /**
+   * Pushes an approval that the person does not see. A project manager's question only gets the reminders of `nudge`.
+   */
   waiting({ id, target, tool }: PendingWait): void {
     if (!isOwn(target) || tool === 'pelmoria_pm_ask' || !isUuid(id)) return
     if (!this.isNew(id) || this.options.looking(target)) return
@@ -54,7 +57,7 @@ class PushSelf {
 
   /** Reminds the person of pending decisions. Replaces the previous reminder. */
   nudge(): void {
-    if (this.lastNudge) void this.push('wait', this.lastNudge, true)
+    if (this.lastNudge) void this.push('wait', this.lastNudge, true) // withdraws it
     this.lastNudge = this.newRef()
     void this.push('wait', this.lastNudge, false)
   }

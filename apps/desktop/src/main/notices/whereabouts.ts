@@ -19,7 +19,7 @@ export class Whereabouts {
   away = false
 
   /** Wraps the engine so that the person's actions set `away` to this value. */
-  engineFor<Engine extends Pick<EngineClient, 'call'>>(engine: Engine, away: boolean): Engine {
+  engineSettingAway<Engine extends Pick<EngineClient, 'call'>>(engine: Engine, away: boolean): Engine {
     return {
       ...engine,
       call: (method: MethodName, params: MethodParams<MethodName>) => {

@@ -68,6 +68,7 @@ export function createDesktopPlatform<Data>(
   let tray: Tray | undefined
   /** Runs when the person clicks the tray icon. */
   let activate = () => {}
+  /** The program that takes over after the exit, with its arguments. */
   let successor: [string, string[]] | undefined
   let crashes: number[] = []
 

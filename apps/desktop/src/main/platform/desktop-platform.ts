@@ -83,8 +83,8 @@ export interface DesktopPlatform {
    */
   sealer: Sealer
   /**
-   * Resolves with the index of the chosen button. Also works before `start` and after it has failed. Then the question
-   * is written to the console, shown as a message if the system can do that, and counts as cancelled.
+   * Resolves with the index of the chosen button. Before `start`, and after it has failed, nobody can choose: the
+   * question is written to the console, shown as a message if the system can do that, and counts as cancelled.
    */
   ask(options: QuestionOptions): Promise<number>
   /** Null if the person cancels; undefined if the desktop has no folder chooser. */

@@ -13,7 +13,7 @@ export class EarlyStart {
   readonly launcher: BrowserLauncher
   private lock: Promise<InstanceLock | undefined> | undefined
   private setOnSecond: (onSecond: OnSecond) => void = () => {}
-  /** Resolves once the application is loaded. Until then, later starts of it wait here. */
+  /** Handles later starts of the application. They wait for it until this start has loaded the application. */
   private readonly onSecond = new Promise<OnSecond>((resolve) => {
     this.setOnSecond = resolve
   })

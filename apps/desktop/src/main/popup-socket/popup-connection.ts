@@ -14,8 +14,8 @@ export interface PopupUi {
 }
 
 /**
- * Serves one helper: sends a challenge, then reads a request with its proof. On any other data the connection is closed
- * without an answer.
+ * Serves one connection of the `helper` program: sends a challenge, then reads a request with its proof. On any other
+ * data the connection is closed without an answer.
  */
 export const serveConnection = (
   socket: Socket,

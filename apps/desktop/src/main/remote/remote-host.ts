@@ -115,6 +115,7 @@ export class DesktopRemoteHost implements RemoteHost {
       fetch: options.fetch,
       event: (kind, detail) => this.logEvent(kind, detail),
     })
+    /** Converts the row's time from the cloud's clock to this PC's. */
     const withLocalTime = (row: PcRow): PcRow => {
       const seenAt = clock.local(Date.parse(row.last_seen_at ?? ''))
       return Number.isNaN(seenAt) ? row : { ...row, last_seen_at: new Date(seenAt).toISOString() }
@@ -287,7 +288,7 @@ export class DesktopRemoteHost implements RemoteHost {
   }
 
   private createServices(keys: HostKeys): Started {
-    const { cloud, registry, log, emitStatus, recompute, enabled } = this
+    const { cloud, registry, log, emitStatus, recompute: refreshServices, enabled } = this
     const { appVersion, pcName, config, dataDir, fetch } = this.options
     const registration = new PcRegistration({
       rpc: cloud.rpc,
@@ -296,7 +297,7 @@ export class DesktopRemoteHost implements RemoteHost {
       name: pcName,
       appVersion,
       unsentOff: unsentOffFile(path.join(dataDir, 'remote-off.json'), () => cloud.auth.userId),
-      onChange: recompute,
+      onChange: refreshServices,
       log,
       projects: async () =>
         (await this.engine?.call('project.list', {}))?.projects.map(({ github }) => github?.repo),
@@ -323,8 +324,8 @@ export class DesktopRemoteHost implements RemoteHost {
       relayOrigin: config.relayOrigin,
       ask: (request) => this.consents.ask({ ...request, expiresAt: cloud.clock.local(request.expiresAt) }),
       now: cloud.clock.now,
-      onPaired: recompute,
-      revokeDevice: (id) => relay.revoke(id).then(recompute),
+      onPaired: refreshServices,
+      revokeDevice: (id) => relay.revoke(id).then(refreshServices),
       log,
     })
     return { keys, registration, relay, inbox }

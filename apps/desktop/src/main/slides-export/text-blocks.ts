@@ -19,6 +19,7 @@ export interface TextRun {
   color: string
   alpha: number
   font: string
+  /** The letter spacing. */
   letter: number
   br: boolean
 }

@@ -25,6 +25,7 @@ export interface UpdaterOptions {
   version: string
   /** Whether an update would interrupt work. Call `poke` when this may have changed. */
   isBusy(): boolean
+  /** Whether an agent works without the person watching. */
   workingAlone(): boolean
   /** Whether the person is using the application. */
   inUse(): boolean
@@ -167,7 +168,7 @@ const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
     begun = true
     log(INSTALL_LINES[reason])
     await options.beforeInstall().catch((error) => log(`stop before install failed: ${error}`))
-    if (!quitForUpdate) saveAttempt()
+    if (!quitForUpdate) saveAttempt() // otherwise it is called just before the application quits
 
     const restart = (cause: unknown) => {
       clearTimeout(quitTimer)

@@ -10,7 +10,7 @@ export const startHangWatch = (platform: DesktopPlatform, dataDir: string): void
   try {
     mkdirSync(path.dirname(file), { recursive: true })
   } catch {
-    // The main thread's lines still go to the console.
+    // Without the folder, only the main thread's messages are logged, to the console.
   }
   const { stop } = watchHangs({
     app: platform,

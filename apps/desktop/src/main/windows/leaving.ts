@@ -7,10 +7,10 @@ const LEAVE_MS = 5000
 
 /** Asks pages to save their unsaved data before their windows close. */
 export class Leaving {
-  /** For each window whose page can be asked: called when the page has saved its data. */
+  /** The windows whose page can be asked to save its data, each with the callback for when it has. */
   private readonly pages = new Map<AppWindow, () => void>()
 
-  /** A page reports `hears` when it can be asked, and `left` when it has saved its data. */
+  /** A page reports `hears` once it can be asked to save its data, and `left` when it has. */
   constructor(ipc: Ipc, windows: () => AppWindow[]) {
     serve(
       ipc,

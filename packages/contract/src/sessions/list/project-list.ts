@@ -4,7 +4,7 @@ import { ALWAYS_SHOWN, shownSessions } from './session-order'
 import { shownThreads, splitThreads } from './thread-lists'
 
 export interface ListRange {
-  /** The number of rows that are always in the list. */
+  /** This many rows are listed even if their conversations are idle. */
   limit?: number
   /** The conversation on screen, which is always in the list. */
   current?: string

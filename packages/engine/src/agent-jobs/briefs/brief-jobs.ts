@@ -44,7 +44,7 @@ export class BriefJobs {
     if (!this.stopped && this.deps.session(key)) this.schedule(key)
   }
 
-  /** Called when somebody opens the brief. */
+  /** Called when somebody opens the brief. Moves it to the front of the queue. */
   request(key: string): void {
     if (!this.stopped && this.deps.session(key)) this.enqueue(key, true)
   }

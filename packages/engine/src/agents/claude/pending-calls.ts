@@ -99,8 +99,8 @@ const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   })
 
 /**
- * One event for each file that was written. Prefers the path in the result, since the person may have changed the one
- * in the call.
+ * One event for each file that was written. If only one call was answered, prefers the path in `result`, since the
+ * person may have changed the one in the call.
  */
 const writeEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }) => {

@@ -13,9 +13,9 @@ const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g
 const MODE_MARK = /"type":"(plan_mode|plan_mode_exit)"|"permissionMode":"(\w+)"/g
 
 /**
- * Passes on the messages for a resumed conversation, except those that an earlier program has read. The program skips
- * messages in its own record, but of several that were read together it recognises only the last. It also does not know
- * that the agent was in plan mode: `plan` sets that again, or the agent would carry out a plan without approval.
+ * Passes on the messages for a resumed conversation, except those that an earlier program has read. The new program
+ * recognises only the last of several that were read together. It has also forgotten plan mode: `plan` sets that again,
+ * or the agent would carry out a plan without approval.
  */
 export async function* skipReadMessages(
   input: AsyncIterable<UserMessage>,

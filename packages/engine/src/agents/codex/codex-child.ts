@@ -187,7 +187,7 @@ class CodexChild implements AgentHandle {
       else turn.end({ text: (error as Error).message, idle: true })
       return
     }
-    // The deadline runs already if the person stopped the turn before Codex had accepted it.
+    // A running deadline means that the person stopped the turn before Codex had accepted it.
     if (!this.deadline) return
     this.clearDeadline()
     await this.stopTurn()
@@ -214,8 +214,8 @@ class CodexChild implements AgentHandle {
       this.replaceLeftRunning(String(threadId), left)
       return
     }
-    // When the person stops a turn, its commands and sub-agents are about to end, so do not report them as running. The
-    // stop for Codex's question leaves them running.
+    // When the person stops a turn, its commands and sub-agents are about to end, so do not report them as running.
+    // They go on if we stopped the turn because of Codex's question.
     if (status === 'interrupted' && !this.turn?.question) return
     // Leave out the commands of working sub-agents: the sub-agent itself is in the list.
     const left = this.commands.ids((thread) => !this.runningTurns.has(thread))

@@ -140,8 +140,8 @@ const earlyText = (messages: Fields[]): string =>
  */
 const ASKS = /\?|(?:로그인|입력|선택|허용|승인|눌러|골라)[을를]? ?(?:해 ?)?주세요/
 
-const isQuestion = ({ delivery, questions, text: told }: Fields): boolean =>
-  delivery === 'async' && (records(questions).length > 0 || ASKS.test(String(told)))
+const isQuestion = ({ delivery, questions, text: messageText }: Fields): boolean =>
+  delivery === 'async' && (records(questions).length > 0 || ASKS.test(String(messageText)))
 
 /** The turn's final message. Not every model marks it as final. */
 const answerOf = (messages: Fields[]): string => {

@@ -19,8 +19,8 @@ export interface ConfigOwners {
 }
 
 /**
- * The agents to which a configuration file belongs; both may use the same file. `codexHome` tells whether the file is
- * in Codex's home folder.
+ * The agents to which a configuration file belongs; both may use the same file. The result's `codexHome` tells whether
+ * the file is in Codex's home folder.
  */
 export const agentsOfFile = (
   file: string,

@@ -4,7 +4,7 @@ import type { Start } from '../../process'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput } from '../agent'
 import { ApprovalCards } from '../approval-cards'
 import { Channel } from '../channel'
-import { withoutCommand } from '../inert-text'
+import { withInertCommand } from '../inert-text'
 import type { GeminiLaunch } from '../providers/gemini-launch'
 import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
 import type { Environment } from '../search-path'
@@ -96,7 +96,7 @@ class AcpChild implements AgentHandle {
   private readonly reports: AcpEvents
   private lastReportAt = 0
   /** Tells the agent about its skills. Put before each message until one has been answered. */
-  private introduction = ''
+  private pendingSkillsNote = ''
   /** The date that the agent was last told. */
   private day = ''
 
@@ -140,7 +140,7 @@ class AcpChild implements AgentHandle {
   }
 
   send(text: string, images?: ImageInput[], _lastingId?: string, verbatim = false): string {
-    return this.turns.add(new AcpTurn(verbatim ? withoutCommand(text) : text, images))
+    return this.turns.add(new AcpTurn(verbatim ? withInertCommand(text) : text, images))
   }
 
   private get turn(): AcpTurn | undefined {
@@ -187,7 +187,7 @@ class AcpChild implements AgentHandle {
         kind === 'gemini' && !options.resume ? options.skills?.() : undefined,
       ])
       this.session = session
-      this.introduction = skillsNote(skills)
+      this.pendingSkillsNote = skillsNote(skills)
       this.day = this.today()
       this.models.readSession(this.session.opened)
       this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
@@ -201,6 +201,7 @@ class AcpChild implements AgentHandle {
     if (failure || !session) return turn.end(failure ?? PROGRAM_ENDED)
     // The person has stopped the agent in the meantime.
     if (this.stopTimer) return turn.end(STOPPED)
+    // `agy` may change files or run commands without asking, so it gets only turns that need no approval.
     if (this.deps.launch.kind === 'agy' && !this.options.unaskedTurn()) {
       return turn.end({ text: ACP_COPY.agyGated, idle: true })
     }
@@ -228,7 +229,7 @@ class AcpChild implements AgentHandle {
     const day = this.today()
     const changed = day !== this.day
     this.day = day
-    return this.introduction + (changed ? dayNote(day) : '')
+    return this.pendingSkillsNote + (changed ? dayNote(day) : '')
   }
 
   private today(): string {
@@ -243,7 +244,7 @@ class AcpChild implements AgentHandle {
       // new key.
       else if (!event.ok && isKeyFailure(event.text)) this.fail(event.text, { text: event.text })
       else {
-        if (event.ok && !turn.isCommand) this.introduction = ''
+        if (event.ok && !turn.isCommand) this.pendingSkillsNote = ''
         turn.end({ ...event, idle: true })
       }
     }

@@ -4,7 +4,7 @@ import { isAgySession } from './agy-session'
 
 /**
  * Chooses the program for a conversation's next agent. `agy` resumes its own sessions, but starts new ones only in
- * turns that never ask. Returns "agy-gated" if it is the only program and the turn may ask.
+ * turns that never ask the person. Returns "agy-gated" if it is the only program and the turn may ask.
  */
 export const chooseGeminiLaunch = (
   resume: string | undefined,

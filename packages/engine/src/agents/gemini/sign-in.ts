@@ -51,7 +51,10 @@ export const otherAuthType = (
   return found?.type === KEY_TYPE ? null : found
 }
 
-/** Whether we may tell the program to sign in with the key. It stores that choice, so there must be no other yet. */
+/**
+ * Whether we may tell the program to sign in with the key. The program stores that choice, so it must not have stored
+ * another one.
+ */
 export const mayAuthenticateWithKey = (
   env: Environment,
   folder: string,

@@ -13,6 +13,7 @@ import { chosenFolder, commandOf, pathsOf, runsIn } from './tool-call'
 
 /** Kinds of calls that need the person's approval. */
 const ASKING_KINDS: readonly unknown[] = ['edit', 'execute', 'delete', 'move']
+/** The program `agy` must also ask before it reads. */
 const AGY_CHECKED_KINDS: readonly unknown[] = [...ASKING_KINDS, 'read']
 
 /** Detects calls of one child that ran without the required approval. */
@@ -23,7 +24,7 @@ export class UnaskedWatch {
   private readonly judged = new Set<string>()
 
   constructor(
-    private readonly kind: GeminiLaunch['kind'],
+    private readonly program: GeminiLaunch['kind'],
     private readonly env: Environment,
     private readonly options: Pick<AgentChildOptions, 'cwd' | 'resume' | 'runsUnasked'>,
   ) {
@@ -38,12 +39,12 @@ export class UnaskedWatch {
   actsOutsideTurn({ kind, toolCallId }: Fields): boolean {
     const id = text(toolCallId) ?? ''
     const known = this.judged.has(id) || this.asked.has(id)
-    return this.kind === 'agy' && AGY_CHECKED_KINDS.includes(kind) && !known
+    return this.program === 'agy' && AGY_CHECKED_KINDS.includes(kind) && !known
   }
 
   /** Judges a reported call. "replay" is a call of an earlier turn that is only reported again. */
   judge(call: Fields, sessionId: string): 'fine' | 'replay' | 'unasked' {
-    const isAgy = this.kind === 'agy'
+    const isAgy = this.program === 'agy'
     const { status, sessionUpdate } = call
     const id = text(call.toolCallId)
     const isOver = status === 'completed' || status === 'failed'
@@ -61,7 +62,7 @@ export class UnaskedWatch {
   private mayRunUnasked(call: Fields, id: string, sessionId: string): boolean {
     const [tool = ''] = id.split('__', 1)
     if (GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool) || this.modeAllows(call)) return true
-    if (this.kind === 'agy') return false
+    if (this.program === 'agy') return false
     if (call.kind === 'execute') return this.isHarmless(call)
     return ['write_file', 'replace'].includes(tool) && this.isPlan(call, sessionId)
   }
@@ -73,7 +74,7 @@ export class UnaskedWatch {
       const { tool, input, alwaysAsk } = acpCall(call, folder)
       return !alwaysAsk && options.runsUnasked(tool, input)
     }
-    if (this.kind !== 'agy' || (call.kind !== 'edit' && call.kind !== 'read')) return false
+    if (this.program !== 'agy' || (call.kind !== 'edit' && call.kind !== 'read')) return false
     const tool = call.kind === 'edit' ? 'Edit' : 'Read'
     const mayUse = (path: string) => options.runsUnasked(tool, { file_path: resolve(folder, path) })
     return everyFile(call, mayUse)

@@ -90,6 +90,7 @@ export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): '
     }
     const granted = vault.chatSecret('gemini')
     if (granted && (pasted === undefined || granted.name === ITEM)) return null
+    // Another secret is granted: replace it by the pasted key.
     if (granted && !turnOffGeminiKey(vault)) return PROVIDER_COPY.geminiVaultClosed
     if (!storedKey(vault)) return 'need'
     return vault.addGrant(ITEM, GEMINI_CHAT_USE) ? null : PROVIDER_COPY.geminiVaultClosed

@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // `stop` first only asks the program to end, so that it can end its commands outside of its process group.
+      // `stop` gives the program time to end by itself, together with its commands outside of its process group.
       stop()
     },
   }

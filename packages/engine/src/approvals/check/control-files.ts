@@ -43,7 +43,7 @@ const makesRepository = (file: string): boolean => {
 /** Returns a test whether writing to a path changes a control file. */
 export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
   const roots = paths.resolveAll(cwd, '.')
-  const linked = LINKABLE.flatMap((name) => {
+  const linkTargets = LINKABLE.flatMap((name) => {
     const real = paths.real(paths.resolve(cwd, name))
     return real === paths.resolve(paths.real(cwd), name) ? [] : real
   })
@@ -61,6 +61,8 @@ export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string)
       .resolveAll(cwd, written)
       .some(
         (file) =>
-          hasControlName(file) || makesRepository(file) || linked.some((one) => paths.contains(one, file)),
+          hasControlName(file) ||
+          makesRepository(file) ||
+          linkTargets.some((one) => paths.contains(one, file)),
       )
 }

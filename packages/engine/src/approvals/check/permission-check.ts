@@ -61,7 +61,7 @@ export class PermissionCheck extends ToolGates {
   private readonly approvedKinds = new Set<string>()
   /** Whether the terminal holds typed text without a final Enter. */
   private terminalUnfinished = false
-  /** Calls that are being decided and would leave typed text without an Enter in the terminal. */
+  /** Calls that are still being decided and type text into the terminal without an Enter. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
   /** The tool call behind each open card whose answer an agent awaits. Null if the card is not for a tool call. */
@@ -223,16 +223,16 @@ export class PermissionCheck extends ToolGates {
     const { tool, input, agentId } = call
     const caller = callerOrigin(conversation, agentId)
     const ownTurn = personTurnNow(conversation, agentId)
-    const front = tool.startsWith(BROWSER_TOOL)
+    const pageOrigin = tool.startsWith(BROWSER_TOOL)
       ? ((await browser?.browserOrigin(conversation.key)) ?? null)
       : null
-    if (browser?.browserMeetRefused(tool, input, front)) {
+    if (browser?.browserMeetRefused(tool, input, pageOrigin)) {
       return this.refuse(REFUSALS.meetingPage, 'browser.meet-refused', { tool })
     }
     if (!isVaultGated(tool)) return null
     if (!vault) return deny(REFUSALS.noVaultTool)
     const ask: VaultCall['ask'] = (...card) => this.ask({ ...call, from: caller }, turn, ...card)
-    return vault.decide({ ...call, caller, ownTurn, front, conversation, ask })
+    return vault.decide({ ...call, caller, ownTurn, pageOrigin, conversation, ask })
   }
 
   /**
@@ -289,8 +289,8 @@ export class PermissionCheck extends ToolGates {
     // allow".
     const noRule =
       rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
-    // Judge the call as if the agent had not read other people's text. Its origin before that is not stored, so assume
-    // "unattended".
+    // Whether the call would need approval even if the agent had not read other people's text. The origin before that
+    // is not stored, so assume "unattended".
     const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
@@ -301,7 +301,7 @@ export class PermissionCheck extends ToolGates {
     if (tool === 'AskUserQuestion') return answerOf(approval)
     if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
-    // The person may have copied a secret since the card was shown.
+    // A card without a warning is outdated if the person has copied a secret since it was shown.
     const stillApplies = async () =>
       (warning || !copiedNote(approval.input)) && (!question.stillApplies || (await question.stillApplies()))
     // The page, the program or the clipboard has changed since the question, so ask again.

@@ -38,7 +38,7 @@ export interface BrowserGuard {
   /** The origin to which a typed address leads. */
   addressOrigin(address: string): string | null
   /** Whether the call is refused because video meetings are left to the person. */
-  browserMeetRefused(tool: string, input: unknown, front: string | null): boolean
+  browserMeetRefused(tool: string, input: unknown, pageOrigin: string | null): boolean
 }
 
 /** The applications on which a desktop call would act, or the reason why it cannot. */

@@ -119,8 +119,8 @@ export class ShellPaths {
   }
 
   /**
-   * What a command does with its paths. Listing the names of keys is harmless unless another command opens the listed
-   * files.
+   * What a command does with its paths. Listing the names of key files is harmless unless another command opens the
+   * listed files.
    */
   private usesOf(command: GuessedCommand): PathUse[] {
     this.opensListedFiles ??= this.commands.some(([command]) => opensNamed(command))
@@ -137,8 +137,8 @@ export class ShellPaths {
   }
 
   /**
-   * Whether the line writes an "@path" of a key into a file. An agent program that reads this file as a note would also
-   * read the key.
+   * Whether the line writes "@" and the path of a key file into another file. An agent program that reads that file as
+   * a note would also read the key.
    */
   private mentionsKey(reaches: SecretTest): boolean {
     const words = this.commands.flatMap(([{ args }]) => args.map(({ text }) => text))
@@ -150,8 +150,9 @@ export class ShellPaths {
   }
 
   private writtenFiles(): string[] {
+    const anyName = () => true
     return this.commands.flatMap(([command, folders]) =>
-      writtenPaths(command).flatMap((path) => this.filesOf(path, folders, () => true, this.isPlaced)),
+      writtenPaths(command).flatMap((path) => this.filesOf(path, folders, anyName, this.isPlaced)),
     )
   }
 
@@ -174,7 +175,8 @@ export class ShellPaths {
     const files = [path, ...withGuessedStart(path)].flatMap((one) => this.filesOf(one, folders))
     const isTooWide = reads && pattern && this.matchesLeft < 0
     if (isTooWide) this.unclear = true
-    // In zsh "**" matches all folders below.
+    // If the pattern has too many matches, check the whole folder before its first wildcard. Also for "**", which in
+    // zsh matches all folders below.
     const wildcard = isTooWide ? text.search(/[*?[]/) : pattern ? text.indexOf('**') : -1
     const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', wildcard) + 1)}.` }
     if (
@@ -186,13 +188,14 @@ export class ShellPaths {
 
     // A search in "*.ts" prints only a little of each file, so it needs no consent although it may match a file with
     // keys.
-    const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
+    const isBroadSearch = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
     // Paths of processes count as existing: the agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
     // A path in "/proc" whose rest is unknown may lead to "environ".
     const ofProcess = reads && path.unknown && text.startsWith('/proc/')
     return files.some(
-      (file) => exists(file) && reaches(file, { reads: reads && !anyName, descends: descends || ofProcess }),
+      (file) =>
+        exists(file) && reaches(file, { reads: reads && !isBroadSearch, descends: descends || ofProcess }),
     )
   }
 
@@ -233,8 +236,8 @@ export class ShellPaths {
   }
 
   /**
-   * All files that the path may mean. An earlier call may have left the shell deeper in the project, from where the
-   * same ".." leads to another folder.
+   * Every file that a relative path may mean: an earlier "cd" may have left the shell in a subfolder, where ".." leads
+   * elsewhere.
    */
   private possiblePaths(folder: string, path: string): string[] {
     const files = [`${folder}/${path}`]
@@ -254,7 +257,7 @@ export class ShellPaths {
     const visited = this.visited.add(this.cwd).add(start)
     let current = [...visited]
     return commands.map((command) => {
-      if (command.after !== '&&' && command.after !== '|') current = [...visited]
+      if (command.operatorBefore !== '&&' && command.operatorBefore !== '|') current = [...visited]
       const folders = current
       const [program, ...args] = unwrap(command.args)
       if (!program || !ENTERS_FOLDER.test(program.text)) return [command, folders]
@@ -268,7 +271,8 @@ export class ShellPaths {
       const next = [...new Set(entered)].filter((folder, index) => index === 0 || existsSync(folder))
       if (!isClear || this.matchesLeft < 0 || visited.size + next.length > MOST_FOLDERS) this.unclear = true
       for (const folder of next) if (visited.size < MOST_FOLDERS) visited.add(folder)
-      current = isClear && !command.after.startsWith('|') ? next.slice(0, MOST_FOLDERS) : [...visited]
+      current =
+        isClear && !command.operatorBefore.startsWith('|') ? next.slice(0, MOST_FOLDERS) : [...visited]
       return [command, folders]
     })
   }

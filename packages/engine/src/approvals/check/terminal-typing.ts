@@ -21,7 +21,7 @@ export const isWholeLine = (input: unknown, platform: NodeJS.Platform): boolean 
   const text = typedText(input)
   // biome-ignore lint/suspicious/noControlCharactersInRegex: keys that edit or complete the line
   if (fields(input).enter !== true || /[\x00-\x09\x0b-\x1f\x7f]/.test(text)) return false
-  // the pager would get the later lines
+  // An earlier line may open a pager, which would read the later lines as keys.
   if (mayOpenPager(text.trimEnd().split('\n').slice(0, -1).join('\n'))) return false
   // PowerShell has other quotes and separators. At a prompt "!" repeats earlier commands.
   return platform === 'win32' ? /^[\p{L}\p{N}_ ./:=,-]*$/u.test(text) : !/![^\s=]/.test(text)

@@ -107,14 +107,14 @@ export class ToolGates {
 
   private refuseChange(tool: string, input: unknown, agentId?: string): string | null {
     const changes = this.ownCall(tool, input)?.changes
-    return changes ? this.changeRefusal(changes, agentId) : null
+    return changes ? this.refuseUnlessPerson(changes, agentId) : null
   }
 
   automationChangeRefusal(): string | null {
-    return this.changeRefusal('automations')
+    return this.refuseUnlessPerson('automations')
   }
 
-  private changeRefusal(what: 'modes' | 'automations', agentId?: string): string | null {
+  private refuseUnlessPerson(what: 'modes' | 'automations', agentId?: string): string | null {
     const origin = modesOrigin(this.conversation, agentId)
     if (origin === PERSON) return null
     return origin === null ? REFUSALS[what].noTurn : REFUSALS[what].notPerson

@@ -30,7 +30,7 @@ const harmlessFind: Test = (args) =>
 
 /**
  * grep itself has no dangerous option, so "grep x *" is allowed. But Claude's shell replaces grep by a program with
- * more options, so no list in braces may produce one.
+ * more options, so a list in braces must not expand to an option.
  */
 const harmlessGrep: Test = (args) =>
   readGrep(args).known && args.every(({ text, parts }) => parts[0]?.kind !== 'brace' || !/[{,}]-/.test(text))
@@ -116,7 +116,7 @@ const XXD = harmless(
     style: 'words',
     inOrder: true,
   },
-  // xxd does not read "-l=1" as "-l 1".
+  // The rules read "-l=1" as "-l 1", but xxd does not.
   (reading) => oneInput(reading) && reading.options.every(({ word }) => !word.text.includes('=')),
 )
 

@@ -96,13 +96,13 @@ const MENTIONS = [
 /** Matches a shell that runs the output of a command: bash -c "$(curl …)" and bash <(curl …). */
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
-const commandNeedsConsent = (words: string[], after: string): boolean => {
-  const start = words.length - unwrap(words.map((text) => ({ text }))).length
+const commandNeedsConsent = (words: string[], operatorBefore: string): boolean => {
+  const programIndex = words.length - unwrap(words.map((text) => ({ text }))).length
   // The program's name may be written in capitals. Later in the command, "DD" or "Shutdown" is just a word.
-  const names = words.map((word, index) => (index <= start ? programName(word) : bareName(word)))
+  const names = words.map((word, index) => (index <= programIndex ? programName(word) : bareName(word)))
   const text = words.join(' ')
   return (
-    (isPipe(after) && SHELL.test(names[start]?.split(/[)<>]/, 1)[0] ?? '')) ||
+    (isPipe(operatorBefore) && SHELL.test(names[programIndex]?.split(/[)<>]/, 1)[0] ?? '')) ||
     MENTIONS.some((mention) => mention.test(text)) ||
     BASH_STILL_ASKS.some(([program, test]) => {
       const at = names.findIndex((name) => program.test(name))
@@ -116,9 +116,9 @@ const LONGEST_TEXT = 64_000
 const MOST_OPERATORS = 2000
 
 /** A command that looks up the program to run: $(which git). */
-const LOOKED_UP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]/g
+const PROGRAM_LOOKUP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]/g
 /** A file pattern in place of the program's name. It may match any program. */
-const ANY_PROGRAM = /bin\/[^/]{0,32}[*?[]/
+const PROGRAM_PATTERN = /bin\/[^/]{0,32}[*?[]/
 
 /** Splits the text at every operator and space, also within quotes: it may be PowerShell or contain a script. */
 const textNeedsConsent = (text: string): boolean =>
@@ -142,18 +142,18 @@ export const bashStillAsks = (command: string): boolean => {
   const { commands, complete } = guessCommands(command, (name) => USUAL_VARIABLES.get(name))
   if (!complete) return true
 
-  const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')
+  const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(PROGRAM_LOOKUP, '$1')
   // Check the text as written, since Windows paths need their backslashes, and also without quotes and backslashes,
   // which can hide a command, as in r\m "-rf" x.
   const readings = new Set([text, text.replace(/['"\\]/g, '')])
   if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textNeedsConsent) || codexUnsafe(command))
     return true
 
-  return commands.some(({ args, after }) => {
+  return commands.some(({ args, operatorBefore }) => {
     const words = args.map(({ text }) => text)
     return (
-      commandNeedsConsent(words, after) ||
-      ANY_PROGRAM.test(unwrap(args)[0]?.text ?? '') ||
+      commandNeedsConsent(words, operatorBefore) ||
+      PROGRAM_PATTERN.test(unwrap(args)[0]?.text ?? '') ||
       (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
     )
   })

@@ -12,7 +12,7 @@ export interface GuessedWord {
 export interface GuessedCommand {
   args: GuessedWord[]
   /** The operator before the command, such as "|". */
-  after: string
+  operatorBefore: string
   /** The files that its redirections read and write. */
   reads: GuessedWord[]
   writes: GuessedWord[]
@@ -29,7 +29,7 @@ const SPLIT = '\0'
 const MOST_SHELLS = 4
 /** How much joining two texts takes from the budget, in addition to their length. */
 const JOIN_COST = 20
-/** How much checking one command takes from the budget. */
+/** How much of an `Expansion`'s budget one command uses. */
 const COMMAND_COST = 200
 const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=/
 const KEYWORD = /^(?:[!{]|if|then|elif|else|do|while|until)$/
@@ -84,6 +84,7 @@ class Expansion {
     private readonly variables: Variables,
     /** Lists and variables multiply the number of words, so the work is limited. */
     private budget: number,
+    /** Whether the shell splits an unquoted value with spaces into several words. */
     private readonly splits: boolean,
   ) {}
 
@@ -102,7 +103,7 @@ class Expansion {
     }
   }
 
-  private addCommand({ words, after, redirects }: Command, depth: number): void {
+  private addCommand({ words, operatorBefore, redirects }: Command, depth: number): void {
     const targets = (operators: RegExp) =>
       redirects.flatMap(({ operator, target }) => (operators.test(operator) ? this.expand(target) : []))
     const [program] = unwrap(words)
@@ -112,7 +113,7 @@ class Expansion {
       if (word === program) assigns = DECLARES.test(word.text)
       return assigns && ASSIGNMENT.test(word.text) ? this.assign(word) : this.expand(word)
     })
-    this.commands.push({ args, after, reads: targets(/^<>?$/), writes: targets(/>/) })
+    this.commands.push({ args, operatorBefore, reads: targets(/^<>?$/), writes: targets(/>/) })
 
     const input = targets(/^<</)
     this.assignByCommand(unwrap(args), input)
@@ -162,23 +163,23 @@ class Expansion {
 
   /** All words that the parts may expand to, through braces and variables. */
   private choices(parts: readonly Part[]): GuessedWord[] {
-    const open: { before: GuessedWord[]; items: GuessedWord[] }[] = []
+    const openBraces: { before: GuessedWord[]; items: GuessedWord[] }[] = []
     let current = [EMPTY]
     for (const part of parts) {
-      const list = part.kind === 'brace' ? open.at(-1) : undefined
+      const list = part.kind === 'brace' ? openBraces.at(-1) : undefined
       if (part.kind === 'brace' && part.text === '{') {
-        open.push({ before: current, items: [] })
+        openBraces.push({ before: current, items: [] })
         current = [EMPTY]
       } else if (list && part.text === ',') {
         for (const item of current) list.items.push(item)
         current = [EMPTY]
       } else if (list) {
-        open.pop()
+        openBraces.pop()
         const items = list.items.length > 0 ? list.items.concat(current) : current.flatMap(expandRange)
         current = this.join(list.before, items)
       } else current = this.join(current, this.valuesOf(part))
     }
-    return open.length > 0 ? [literal(parts.map(({ text }) => text).join(''))] : current
+    return openBraces.length > 0 ? [literal(parts.map(({ text }) => text).join(''))] : current
   }
 
   private valuesOf(part: Part): GuessedWord[] {

@@ -69,7 +69,7 @@ const pathsIn = (use: Use, args: readonly GuessedWord[]): PathUse[] => {
   return [...found.values()]
 }
 
-/** The paths that are only a part of a word. */
+/** The paths inside words that are more than a path, such as "if=/a". */
 const embeddedPaths = (args: readonly GuessedWord[]): PathUse[] =>
   pathsIn(
     {},
@@ -92,9 +92,12 @@ const pathsAfterPattern =
     const isGiven = read !== readJq && names.some((name) => givesPattern.test(name))
     const paths = [...operands, ...rest].slice(isGiven ? 0 : 1)
     const isHere = paths.length === 0 && searchesHere(names, piped)
-    // A word that the shell expands may become options or several words. Then any word may be a path.
-    const moves = args.filter(({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)))
-    const unsure = !known || moves.some(({ text }) => !/^--[\w-]+=/.test(text))
+    // A word that the shell expands may become options or several words. Then it is unclear which word is the pattern,
+    // and any word may be a path.
+    const mayBecomeOptions = args.filter(
+      ({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)),
+    )
+    const unsure = !known || mayBecomeOptions.some(({ text }) => !/^--[\w-]+=/.test(text))
     return [
       ...withUse(use, isHere ? [HERE] : paths),
       ...withUse(READS, valuesOf(/^(?:-f|--file)$/)),
@@ -206,7 +209,10 @@ const jq: Uses = (args, piped) => [
     : []),
 ]
 
-/** With "--files0-from", du prints the lines of that file in its errors, whatever it contains. */
+/**
+ * With "--files0-from", which may be shortened to "--f", du prints the lines of that file in its errors, whatever it
+ * contains.
+ */
 const du: Uses = (args) =>
   withUse({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
 
@@ -264,7 +270,7 @@ const anyWord: Uses = (args) => [...withUse({}, candidates(args)), ...embeddedPa
 export const mayRunScript = (program: string): boolean => !PATH_USES.has(programName(program))
 
 /** The paths that a command uses. */
-export const pathUses = ({ args, after, reads }: GuessedCommand): PathUse[] => {
+export const pathUses = ({ args, operatorBefore, reads }: GuessedCommand): PathUse[] => {
   const [program, ...rest] = unwrap(args)
   const uses = PATH_USES.get(programName(program?.text ?? '')) ?? anyWord
   // Options before the program may change the folder, as in "env -C /a".
@@ -273,7 +279,11 @@ export const pathUses = ({ args, after, reads }: GuessedCommand): PathUse[] => {
     ...withUse(READS, reads),
     // The program may be a script file that the shell reads, as in ". a".
     ...(program
-      ? [...withUse({ descends: true }, before), ...pathsIn({}, [program]), ...uses(rest, isPipe(after))]
+      ? [
+          ...withUse({ descends: true }, before),
+          ...pathsIn({}, [program]),
+          ...uses(rest, isPipe(operatorBefore)),
+        ]
       : []),
   ]
 }
@@ -298,17 +308,18 @@ export const followsLinks = ({ args }: GuessedCommand): boolean => {
 const NAME_FILTER = /^(?:head|tail|sort|uniq|wc|e?grep|sed|awk|cut|tr|nl|cat|less|column|rev|tac)$/
 
 /** Whether a command may open files whose names another command in the line prints, as in "xargs cat". */
-export const opensNamed = ({ args, after }: GuessedCommand): boolean => {
+export const opensNamed = ({ args, operatorBefore }: GuessedCommand): boolean => {
   if (args.some(({ unknown }) => unknown)) return true
   const [program, ...rest] = unwrap(args)
   const name = programName(program?.text ?? '')
-  return isPipe(after) && !NAME_FILTER.test(name) && !(name === 'xargs' && onlyLists(rest))
+  return isPipe(operatorBefore) && !NAME_FILTER.test(name) && !(name === 'xargs' && onlyLists(rest))
 }
 
 /** Settings of git that name a program to run or a file with more settings. */
 const GIT_RUNS =
   /^(?:alias|include|includeif|filter|pager)\.|\.(?:fsmonitor|hookspath|\w*command|pager|editor|external|textconv|driver|helper|program|uploadpack|askpass)$/i
 
+/** `git config` only reads a name that has no value after it. */
 const setsGitProgram = (args: readonly GuessedWord[]): boolean =>
   args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
 

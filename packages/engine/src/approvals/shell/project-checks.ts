@@ -23,7 +23,7 @@ const withInnerArgs =
     return end < 0 ? own(args) : own(args.slice(0, end)) && other(args.slice(end + 1))
   }
 
-/** The name of something built into the program, not the path of a module or file. */
+/** The name of a built-in reporter, format or the like, and not the path of a module or file. */
 const BUILT_IN = /^[a-z][a-z-]*$/
 
 const TSC = check({

@@ -19,7 +19,7 @@ export interface Word {
 export interface Command {
   words: Word[]
   /** The operator before the command; empty for the first one. */
-  after: string
+  operatorBefore: string
   /** Without harmless ones such as "2>&1". The target of a here-document is its text. */
   redirects: { operator: string; target: Word }[]
   source: string
@@ -84,7 +84,7 @@ class LineReader {
   }
 
   /** Counts a step of the parser. Returns whether there is more text; after too many steps the rest is skipped. */
-  private step(): boolean {
+  private mayContinue(): boolean {
     if (++this.steps > MOST_STEPS) {
       this.exact = false
       this.at = this.text.length
@@ -124,11 +124,11 @@ class LineReader {
     }
   }
 
-  private readCommand(after: string, closer: string): Command {
+  private readCommand(operatorBefore: string, closer: string): Command {
     const start = this.at
     const words: Word[] = []
     const redirects: Command['redirects'] = []
-    for (this.consume(BLANKS); this.step(); this.consume(BLANKS)) {
+    for (this.consume(BLANKS); this.mayContinue(); this.consume(BLANKS)) {
       if (this.consume(HARMLESS_REDIRECT_HERE)) continue
       const operator = this.consume(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
@@ -141,7 +141,7 @@ class LineReader {
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
     }
-    return { words, after, redirects, source: this.text.slice(start, this.at) }
+    return { words, operatorBefore, redirects, source: this.text.slice(start, this.at) }
   }
 
   /** Replaces the end marker in each "<<" redirect by the text of its here-document. */
@@ -161,7 +161,7 @@ class LineReader {
     const addPart = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
     let listEnd = -1
     let hasBrace = false
-    while (this.step()) {
+    while (this.mayContinue()) {
       if (addPart('text', this.consume(PLAIN) ?? '')) continue
       const char = this.text.charAt(this.at)
       // An array, as in a=(b c).
@@ -207,7 +207,7 @@ class LineReader {
   }
 
   private readDoubleQuotes(parts: Part[]): void {
-    for (this.at++; this.step(); ) {
+    for (this.at++; this.mayContinue(); ) {
       if (this.consume(/"/y)) return
       const text = this.consume(QUOTED_PLAIN) ?? this.consume(/\\.?/sy)
       if (text === undefined) parts.push(this.readExpansion(true))
@@ -237,6 +237,7 @@ class LineReader {
     if (braced || quoted) return { kind: 'computed', text: `$${braced}` }
     const escapes = this.consume(/'(?:[^'\\]|\\.)*'?/sy)
     if (escapes) return { kind: 'text', text: decodeEscapes(escapes.slice(1, -1)) }
+    // Bash reads $"…" like "…", but translates it.
     return this.peek(/"/y) ? { kind: 'text', text: '' } : { kind: 'computed', text: '$' }
   }
 

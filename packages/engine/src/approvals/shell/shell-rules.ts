@@ -36,7 +36,7 @@ const ruleWords = ({ words }: Command): Word[] =>
   words[0]?.text === 'git' && words[1]?.text === '-C' ? [words[0], ...words.slice(3)] : words
 
 const needsConsentEachTime = (command: Command): boolean => {
-  const { words, after, source } = command
+  const { words, operatorBefore, source } = command
   const program = programName(unwrap(words)[0]?.text ?? '')
   const subcommand = program === 'git' ? ruleWords(command)[1]?.text : undefined
   return (
@@ -50,7 +50,7 @@ const needsConsentEachTime = (command: Command): boolean => {
     words.some(
       ({ text }) => NEVER_COVERED.test(text) || (program === 'git' && GIT_NEVER_COVERED.test(text)),
     ) ||
-    bashStillAsks(after + source)
+    bashStillAsks(operatorBefore + source)
   )
 }
 

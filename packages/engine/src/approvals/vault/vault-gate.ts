@@ -14,7 +14,7 @@ export interface VaultCall {
   /** Whether the agent works on the person's own message and on nothing else. */
   ownTurn: boolean
   /** The origin of the page on which the agent works. */
-  front: string | null
+  pageOrigin: string | null
   conversation: Pick<CheckedConversation, 'key' | 'kind' | 'cwd' | 'log'>
   /** Shows a card to the person and waits for the decision. */
   ask(summary: string, options?: CardOptions): Promise<Pick<Approval, 'status'>>

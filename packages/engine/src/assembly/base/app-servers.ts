@@ -23,7 +23,7 @@ export class AppServers {
     return PROJECT_TOOL_IDS.filter((tool) => off[tool] && this.toolAvailable(tool, kind))
   }
 
-  /** The servers for this kind of conversation. Ignores what the person has turned off. */
+  /** The servers for this kind of conversation, including those that the person has turned off. */
   availableTo({ kind, providerId }: Pick<Conversation, 'kind' | 'providerId'>): AppServer[] {
     return this.contributions.toolServers.filter(
       ({ name, available }) =>
@@ -37,12 +37,12 @@ export class AppServers {
       (server) =>
         !(server.tool && off.includes(server.tool)) &&
         (server.offeredTo?.(conversation) ?? true) &&
-        (!server.optional || hasServer(server, conversation)),
+        (!server.optional || providesServer(server, conversation)),
     )
   }
 }
 
-const hasServer = (entry: AppServer, conversation: Conversation): boolean => {
+const providesServer = (entry: AppServer, conversation: Conversation): boolean => {
   const server = entry.server(conversation)
   // this server is not used; the agent creates another one and reports its failure
   Promise.resolve(server).catch(() => {})

@@ -41,18 +41,23 @@ const filingReminder = (lastYear: number, last: TaxState | null): string => {
     .join(' ')
 }
 
-const taxReminders = (now: Date, last: TaxState | null, { profile, summary }: TaxState): Reminder[] => {
+const taxReminders = (
+  now: Date,
+  previousYear: TaxState | null,
+  { profile, summary }: TaxState,
+): Reminder[] => {
   if (!profile) return []
   const year = now.getFullYear()
   const month = now.getMonth() + 1
   const hadIncome =
-    (last?.summary.revenue ?? 0) > 0 ||
+    (previousYear?.summary.revenue ?? 0) > 0 ||
     (profile.prevYearRevenue ?? 0) > 0 ||
     (retireOf(profile) !== undefined && freelanceMonthsIn(profile, year - 1).length > 0)
   const { expectedRevenue, booksThreshold } = summary
 
   const due: Reminder[] = []
-  if (month === MAY && hadIncome) due.push({ key: `may-${year}`, text: filingReminder(year - 1, last) })
+  if (month === MAY && hadIncome)
+    due.push({ key: `may-${year}`, text: filingReminder(year - 1, previousYear) })
   if (month === NOVEMBER && hadIncome) due.push({ key: `nov-${year}`, text: TAX_REMINDER_COPY.nov })
   if (booksThreshold > 0 && expectedRevenue >= BOOKS_NEAR * booksThreshold) {
     due.push({ key: `books-${year}`, text: TAX_REMINDER_COPY.books(expectedRevenue, booksThreshold) })

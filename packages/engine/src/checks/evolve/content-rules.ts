@@ -36,6 +36,7 @@ const isPlainGroup = (group: unknown): boolean =>
   group.hooks.length > 0 &&
   group.hooks.every(isPlainHook)
 
+/** Accepts only hooks that run a command, without unknown fields. */
 const plainHooks = (value: unknown): boolean =>
   value === undefined ||
   (hasOnly(value, ...HOOK_EVENTS) &&

@@ -35,7 +35,7 @@ const draftOf = (entry: unknown): ProposalDraft => {
   }
 }
 
-/** Searches for the last fence of the answer, since a skill in the JSON may contain fences itself. */
+/** Reads up to the answer's last fence, since a skill in the JSON may contain fences itself. */
 const jsonOf = (answer: string): unknown => {
   const fenced = /^```[^\n]*\n(.*)```/ms.exec(answer)?.[1] ?? ''
   for (const text of [fenced, answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)]) {

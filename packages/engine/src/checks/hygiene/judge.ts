@@ -46,8 +46,8 @@ const HIDDEN = /(?:^|\0)[Sa-z] /
 /** A submodule in the output of `ls-files -s -v -z`. */
 const SUBMODULE = /(?:^|\0). 160000 /
 /**
- * Files that a filter changes before git compares them, such as notebooks without their results. Their full content
- * exists only here. LFS files are stored completely.
+ * Files that git compares only after a filter, such as notebooks without their results, so their full content exists
+ * only here. LFS files are left out: git stores them completely.
  */
 const FILTERED = [':(exclude,attr:!filter)', ':(exclude,attr:filter=lfs)']
 

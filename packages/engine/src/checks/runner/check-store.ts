@@ -26,8 +26,8 @@ export class CheckStore {
   constructor({ db, writes, settings }: Pick<Core, 'db' | 'writes' | 'settings'>) {
     this.settings = settings
     this.statements = {
-      // Runs begin and end by timers, where an error about a full disk would reach nobody. So these writes are
-      // deferred.
+      // Runs begin and end by timers, where an error about a full disk would reach nobody. So these writes wait until
+      // there is space.
       insert: writes.prepare<[string, string, CheckRunStatus, CheckTrigger, number, number | null]>(
         'INSERT INTO check_runs (id, check_id, status, trigger, started_at, ended_at) VALUES (?, ?, ?, ?, ?, ?)',
       ),

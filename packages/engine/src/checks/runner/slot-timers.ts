@@ -35,7 +35,7 @@ export class SlotTimers {
   repeat(key: string, cron: Cron, work: (slot: number) => void): void {
     let checkedAt = this.clock.now()
     let offset = offsetAt(checkedAt)
-    let done: number | undefined
+    let lastRunSlot: number | undefined
     const checkClock = () => {
       refreshTimeZone()
       const now = this.clock.now()
@@ -46,8 +46,8 @@ export class SlotTimers {
       checkedAt = now
       offset = offsetAt(now)
       this.scheduleCheck(key, checkClock)
-      if (slot === null || slot === done) return // the same slot comes again after the clock was set back
-      done = slot
+      if (slot === null || slot === lastRunSlot) return // the same slot comes again after the clock was set back
+      lastRunSlot = slot
       runLoggingErrors(() => work(slot))
     }
     this.cancel(key)

@@ -9,7 +9,7 @@ import type { GmailMessage } from './records'
 const ENTRY =
   /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|:;|<(?![^<>@]*@[^<>]*>)|[^,;<])*(?:<[^<>]*>(?:\s*\([^()]*\))*)?/g
 
-/** A word with the comments that follow it. */
+/** A word with the comments in parentheses that follow it. */
 const WORD = /(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|\S)+(?:\s+\([^()]*\))*/g
 
 const ADDRESS = /^[^<>"()@\s]+@[^<>"()@\s]+(?=(?:\s*\([^()]*\))*$)/

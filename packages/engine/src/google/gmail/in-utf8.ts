@@ -35,6 +35,7 @@ export const inUtf8 = async (message: GmailMessage): Promise<GmailMessage> => {
     if (!mimeType.startsWith('text/') || filename || !body?.data) continue
     const bytes = Buffer.from(body.data, 'base64url')
     const [, charset = ''] = /charset="?([\w-]+)/i.exec(header(part, 'Content-Type')) ?? []
+    // In a 7-bit encoding, text that Gmail has not converted is all ASCII.
     const isConverted = SEVEN_BIT.test(charset) ? !isAscii(bytes) : isUtf8(bytes)
     if (isConverted) continue
     body.data = Buffer.from(await decode(bytes, charset)).toString('base64url')

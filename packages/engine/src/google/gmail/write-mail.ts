@@ -14,6 +14,7 @@ interface Threading {
   threadId: string
 }
 
+/** `idHeader` holds the id of the answered message: "Message-ID" in that message, "In-Reply-To" in a draft. */
 const threadingOf = ({ payload, threadId }: GmailMessage, idHeader: string): Threading => ({
   reply: { messageId: header(payload, idHeader), references: header(payload, 'References') },
   threadId,
@@ -45,7 +46,12 @@ const draftMessage = async (
 }
 
 /** Whether saving `text` would overwrite a version of the draft that the person has not seen. */
-export const isReplaced = async (api: GoogleApiHandle, draftId: string, seen: string, text: string) => {
+export const wouldOverwriteUnseen = async (
+  api: GoogleApiHandle,
+  draftId: string,
+  seen: string,
+  text: string,
+) => {
   const { id } = await draftMessage(api, draftId, MAILBOX_COPY.gone)
   // An earlier save may have stored this text although its answer was lost.
   return id !== seen && !(await hasExactText(api, id, text))

@@ -12,7 +12,7 @@ import type { GoogleStore } from '../accounts/google-store'
 import type { MailFile } from '../gmail/mime'
 import { messageFile } from '../gmail/read-mail'
 import { deleteDraft, getDraft, sendDraft } from '../gmail/requests'
-import { isReplaced, saveDraft } from '../gmail/write-mail'
+import { saveDraft, wouldOverwriteUnseen } from '../gmail/write-mail'
 import { isNotFound, orGone } from '../google-api'
 import { MAILBOX_COPY } from '../texts'
 import { readThread } from './mail-thread'
@@ -109,7 +109,7 @@ export const mailboxMethods = ({
         replyTo: limitedText(params.replyTo, ID_MAX),
       }
       const seen = limitedText(params.messageId, ID_MAX)
-      if (draftId && seen && (await isReplaced(google.api(account.id), draftId, seen, mail.body))) {
+      if (draftId && seen && (await wouldOverwriteUnseen(google.api(account.id), draftId, seen, mail.body))) {
         return { draftId, conflict: true }
       }
       const keep: unknown[] | undefined = Array.isArray(params.keep)

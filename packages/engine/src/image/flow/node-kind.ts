@@ -46,5 +46,5 @@ export interface NodeKind {
   run(context: RunContext): Promise<NodeResult>
 }
 
-/** A part of the table of all kinds. */
+/** The definitions of these kinds of nodes, by name. */
 export type NodeKinds<Name extends NodeKindName> = { [Kind in Name]: NodeKind & { kind: Kind } }

@@ -3,7 +3,10 @@
 
 const MAX_FACES = 32
 
-/** The first bytes of a single font. With any other start the parser tries rarer formats, whatever the bytes are. */
+/**
+ * The first bytes of a single font. Any file but these and collections is refused, since the parser would try rarer
+ * formats on it, whatever its bytes are.
+ */
 const FONT_STARTS = ['\0\x01\0\0', 'OTTO', 'true']
 
 /** Tables for ligatures and kerning. A face can be drawn without them. */

@@ -69,7 +69,7 @@ export type ClipEnd = 'stored' | 'called off' | JobFailure
  * more, unless the provider cancels the job.
  */
 export class ClipWait {
-  /** The provider was asked to cancel. Nobody can join until it has answered. */
+  /** The provider was asked to cancel. Until it has answered, no other node can join this wait. */
   isCancelling = false
   private readonly clip: string
   private waiting: Waiting[] = []

@@ -130,7 +130,7 @@ export class VideoJobs {
     const id = clipId(cwd, key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
     this.waits.set(id, wait)
-    // Start in a microtask: by then the caller has joined this wait.
+    // Start in a microtask: by then the caller has called `join`.
     const run = Promise.resolve().then(() =>
       wait.run(order, (job, end) => {
         this.waits.delete(id)

@@ -41,7 +41,7 @@ interface ModelUse<Mode extends string> {
   kinds: Readonly<Record<Mode, NodeKindName>>
   /** The modes that a model supports. Undefined for models that make something else. */
   modesOf(model: ModelAdapter): readonly Mode[] | undefined
-  missing: string
+  modelMissing: string
   promptMax: number
   promptTooLong: string
 }
@@ -50,11 +50,11 @@ interface ModelUse<Mode extends string> {
 export const modeFault = <Mode extends string>(
   node: FlowNode,
   models: readonly ModelAdapter[],
-  { kind, mode, kinds, modesOf, missing, promptMax, promptTooLong }: ModelUse<Mode>,
+  { kind, mode, kinds, modesOf, modelMissing, promptMax, promptTooLong }: ModelUse<Mode>,
 ): string | null => {
   const model = models.find(({ id }) => id === node.model)
   const modes = model && modesOf(model)
-  if (!modes) return missing
+  if (!modes) return modelMissing
   return firstFault(
     () =>
       modes.includes(mode)

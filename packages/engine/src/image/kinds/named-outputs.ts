@@ -1,4 +1,4 @@
-// Shared by the kinds that save finished media under a name.
+// For the node kinds that save their results as files named by `params.name`.
 import { extensionOf, type FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { RunContext } from '../flow/run-context'

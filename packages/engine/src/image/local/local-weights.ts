@@ -1,6 +1,14 @@
 import path from 'node:path'
 import { fields, type LocalModelState } from '@pelmoria/contract'
-import { bounded, companyTrouble, failureText, isLineDown, readJson, SerialQueue, Stopped } from '../../core'
+import {
+  bounded,
+  companyNetworkTrouble,
+  failureText,
+  isLineDown,
+  readJson,
+  SerialQueue,
+  Stopped,
+} from '../../core'
 import type { LocalModel } from './catalog'
 import {
   type DownloadOptions,
@@ -106,7 +114,8 @@ export class LocalWeights {
       .run(id, () => this.#runDownload(model, download))
       .catch((error) => {
         if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
-        const why = companyTrouble(error) ?? (isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error))
+        const why =
+          companyNetworkTrouble(error) ?? (isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error))
         this.#errors.set(id, why)
         throw new Error(why)
       })

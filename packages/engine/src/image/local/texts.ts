@@ -31,7 +31,7 @@ export const WEIGHTS_COPY = {
   endedEarly: (bytes: number, size: number) => `${bytes} / ${size} bytes`,
 }
 
-/** Whether and how this PC can make pictures. */
+/** Why this PC cannot make pictures, or makes them slowly. */
 export const PLATFORM_COPY = {
   intelMac: 'Intel Mac에서는 로컬 워커를 쓸 수 없어요 (PyTorch가 Intel Mac용을 더 만들지 않아요)',
   oldMac: 'macOS 14 이상에서만 로컬 워커를 쓸 수 있어요',

@@ -1,7 +1,7 @@
 // The files of each model in its repository, with their sizes in bytes.
 import type { Pin } from '../../model-hub'
 
-/** A file without a digest here is verified against the hub's listing. */
+/** A file without `pin` is verified against the hub's listing. */
 export type WeightFile = readonly [path: string, size: number, pin?: Pin]
 
 export const FLUX_SCHNELL_FILES: readonly WeightFile[] = [

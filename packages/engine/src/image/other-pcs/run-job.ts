@@ -62,7 +62,7 @@ export const runJob = async (
   const { status, costUsd, nodes } = await run.done
   const node = nodes[NODE]
   if (node?.state !== 'done' && node?.state !== 'cached') {
-    const leftUsd = images.deps.spend.orderedBy(job.id).usd // the price of a clip that goes on being made
+    const leftUsd = images.deps.spend.unfinishedClips(job.id).usd // the price of a clip that goes on being made
     return { v: 1, job: job.id, ok: false, error: node?.error ?? status, costUsd: costUsd + leftUsd }
   }
   const files = (node.files ?? []).flatMap((file) => resultPath(dir, file) ?? [])

@@ -58,7 +58,7 @@ const checkCode = ({ options, node, kind }: Execution): void => {
 const runHere = async (execution: Execution, store: ResultStore): Promise<NodeResult> => {
   const { options, pc, node, kind, inputs, signal, note } = execution
   const access = modelAccess(execution)
-  execution.spending.credited = access.meter !== undefined
+  execution.spending.paidWithCredits = access.meter !== undefined
   const scratch = new Scratch()
   const context: RunContext = {
     ...{ node, inputs, signal },

@@ -12,7 +12,7 @@ export interface Spending {
   /** A call was interrupted, so its cost is unknown. */
   cutOff: boolean
   /** Credits pay for the node. */
-  credited: boolean
+  paidWithCredits: boolean
 }
 
 /** One running node. */

@@ -80,10 +80,10 @@ export class GraphRun {
   }
 
   private async execute(id: string): Promise<void> {
-    const spending: Spending = { usd: 0, bookedUsd: 0, cutOff: false, credited: false }
+    const spending: Spending = { usd: 0, bookedUsd: 0, cutOff: false, paidWithCredits: false }
     const end = await this.runNode(id, spending).catch((error: unknown) => this.failure(error))
     this.changeNode(id, { ...end, costUsd: this.book(id, spending) })
-    if (spending.credited) this.creditNodes.add(id)
+    if (spending.paidWithCredits) this.creditNodes.add(id)
     this.publish()
     this.startNodes()
   }
@@ -127,9 +127,9 @@ export class GraphRun {
    * Books a node's cost, also when it failed, and returns it. If a call was cut off, at least the node's estimated
    * price counts.
    */
-  private book(id: string, { usd, bookedUsd, cutOff, credited }: Spending): number {
+  private book(id: string, { usd, bookedUsd, cutOff, paidWithCredits }: Spending): number {
     const price = this.options.prices.get(id) ?? 0
-    const spentUsd = cutOff ? Math.max(usd, credited ? withMarginUsd(price) : price) : usd
+    const spentUsd = cutOff ? Math.max(usd, paidWithCredits ? withMarginUsd(price) : price) : usd
     this.callListener(() => this.pc.spend.record({ ...this.stepOf(id), usd: roundUsd(spentUsd - bookedUsd) }))
     return roundUsd(spentUsd)
   }
@@ -173,6 +173,9 @@ export class GraphRun {
   }
 }
 
-/** The name that pages use for a value's file. Empty for texts and for unchanged files of the person. */
+/**
+ * The path by which pages know a value's file. Empty for texts and for files outside the image folder, such as the
+ * person's own.
+ */
 const resultFiles = (cwd: string, value: FlowValue): string[] =>
   value.type !== 'text' && isWithin(imageDir(cwd), value.path) ? [relOf(cwd, value.path)] : []

@@ -49,7 +49,7 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
   const { graph } = options
   const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
   const known = new Map<string, FlowValue[]>()
-  /** Number of values of each node, as far as known. */
+  /** The number of values that each node gives, estimated for nodes that have yet to run. */
   const counts = new Map<string, number>()
   const prices: Price[] = []
   const code: { node: string; script: string }[] = []

@@ -39,7 +39,7 @@ export interface RunPc {
   models: readonly ModelAdapter[]
   /** The person's key of a provider. */
   keyFor(provider: string): string | null | undefined
-  /** Creates a meter for each call that credits pay. */
+  /** Creates a meter for each call that is paid with credits. */
   meter?: () => CreditMeter
   fetch: ModelFetch
   pixels: Pixels

@@ -331,7 +331,7 @@ describe('a node on another PC', () => {
       })
       const first = start({ nodes: [film], pc })
       expect((await first.handle.done).costUsd).toBe(0)
-      expect(pc.spend.orderedBy('run1').clips).toBe(1)
+      expect(pc.spend.unfinishedClips('run1').clips).toBe(1)
       const next = start({ nodes: [film], pc, cwd: first.cwd, id: 'run2' })
       expect((await next.handle.done).costUsd).toBe(costUsd)
       expect(next.spent()).toEqual([{ runId: costUsd ? 'run2' : 'run1', nodeId: 'clip', usd: 0.84 }])

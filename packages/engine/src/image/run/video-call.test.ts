@@ -189,7 +189,7 @@ test.each(['the next run', 'nobody'])(
     expect(await run.made).toBe('cancelled')
     await pc.clips.decided()
     expect(saved()).toEqual(SAVED)
-    expect(pc.spend.orderedBy('a')).toEqual({ clips: 1, usd: 0.3 })
+    expect(pc.spend.unfinishedClips('a')).toEqual({ clips: 1, usd: 0.3 })
     const next = who === 'nobody' ? undefined : want('b')
     provider.answer = DONE
     if (next) expect(await next.made).toBe('1 for 0.3')

@@ -153,7 +153,7 @@ export class ImageRuns {
 
   /** Adds the price of the clips that are still being made to a finished run. */
   private withClipsUsd(run: FlowRun): FlowRun {
-    const { clips, usd } = this.deps.spend.orderedBy(run.id)
+    const { clips, usd } = this.deps.spend.unfinishedClips(run.id)
     return clips > 0 ? { ...run, clipsUsd: usd } : run
   }
 
@@ -177,7 +177,7 @@ export class ImageRuns {
     const decided = status === 'cancelled' ? this.clips.decided() : undefined
     // without an answer, assume that the clips are still being made
     if (decided) await bounded(decided, { ms: CANCEL_ANSWER_MS, clock }).catch(() => {})
-    notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.orderedBy(id)))
+    notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.unfinishedClips(id)))
   }
 }
 

@@ -16,7 +16,11 @@ export const thumbnailOf = (cwd: string, file: string): Buffer | null => {
 }
 
 /** The existing files of these runs, without duplicates. */
-export const listResults = (cwd: string, runs: readonly FlowRun[], light: boolean): ResultEntry[] => {
+export const listResults = (
+  cwd: string,
+  runs: readonly FlowRun[],
+  withoutPreviews: boolean,
+): ResultEntry[] => {
   const made = runs.flatMap((run) =>
     Object.entries(run.nodes).flatMap(([nodeId, { files = [] }]) =>
       files.map((file) => ({ file, nodeId, run })),
@@ -34,7 +38,7 @@ export const listResults = (cwd: string, runs: readonly FlowRun[], light: boolea
       graph: run.graph,
       nodeId,
       runId: run.id,
-      preview: light ? null : (thumbnailOf(cwd, file)?.toString('base64') ?? null),
+      preview: withoutPreviews ? null : (thumbnailOf(cwd, file)?.toString('base64') ?? null),
       at: run.endedAt ?? run.startedAt,
     })
   }

@@ -28,6 +28,7 @@ export interface PlannedRun extends RunPlan {
   /** The version of the graph's file. */
   version: number
   force: readonly string[]
+  /** Another PC that is to run what it can. */
   on?: string
   /** The providers that are paid with credits, fixed for the whole run. */
   credited: ReadonlySet<string>

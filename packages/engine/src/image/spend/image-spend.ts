@@ -88,6 +88,7 @@ export class ImageSpend {
   /** Call it before the step's model is called: after a crash nobody can tell what a begun step has cost. */
   begin(step: Step): void {
     const row = this.findOpenRow(step)
+    // A share in another step's clip costs nothing itself.
     if (row?.clip === null) this.rows.put([{ ...row, state: 'begun' }])
   }
 
@@ -155,7 +156,7 @@ export class ImageSpend {
   }
 
   /** Number and price of a run's clips that are still being made. */
-  orderedBy(runId: string): { clips: number; usd: number } {
+  unfinishedClips(runId: string): { clips: number; usd: number } {
     const ordered = this.rows.open().filter((row) => row.runId === runId && isOrdered(row))
     return { clips: ordered.length, usd: roundUsd(ordered.reduce((sum, { usd }) => sum + usd, 0)) }
   }
@@ -192,11 +193,12 @@ export class ImageSpend {
     return this.rows.open().find((row) => isSameStep(row, step))
   }
 
-  /** The step with its conversation, which may have been handed over to another one since the run began. */
+  /** The step under its conversation's current key: the history may have moved to another key since the run began. */
   private payerOf({ runId, nodeId, sessionKey }: Step): Step {
     return { runId, nodeId, sessionKey: this.findOpenRow({ runId, nodeId })?.sessionKey ?? sessionKey }
   }
 
+  /** The ledger row of a clip that is ordered and not booked yet. */
   private orderOf(clip: string): SpendRow | undefined {
     return this.rows.open().find((row) => isOrdered(row) && row.clip === clip)
   }

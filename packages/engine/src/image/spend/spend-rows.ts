@@ -96,7 +96,9 @@ export class SpendRows {
     if (writes.waiting) this.unstored.push(...datedRows)
   }
 
-  /** Rows that are promised or begun, but not booked. */
+  /**
+   * Rows that are promised or begun, but not booked. A row that waits in memory replaces the stored one of its step.
+   */
   open(): SpendRow[] {
     if (!this.core.db.open) return []
     return this.stillUnstored().reduce<SpendRow[]>((rows, row) => {
@@ -120,6 +122,7 @@ export class SpendRows {
     return this.statements.wasBooked.get(order) !== undefined
   }
 
+  /** The sum of the booked rows that `counts` selects. Some of the waiting rows may be in the database already. */
   private unstoredUsd(counts: (row: StoredRow) => boolean): number {
     return this.stillUnstored()
       .filter((row) => row.state === 'booked' && counts(row) && !this.statements.booked.get(row))

@@ -18,8 +18,8 @@ const paramsFor = (node: FlowNode, aspect: string | undefined, models: readonly 
 }
 
 /**
- * The aspect ratio of a story's existing nodes. It only counts if all nodes can ask for it without a new parameter,
- * since a changed parameter would make and charge their pictures again.
+ * The aspect ratio of a story's existing nodes. Undefined if a node lacks a parameter for it: with a new parameter, its
+ * picture would be made and charged again.
  */
 export const aspectOf = (made: readonly FlowNode[], models: readonly ModelAdapter[]): string | undefined => {
   const possible = Object.keys(ASPECT_SIZE).filter((aspect) =>

@@ -28,13 +28,14 @@ const notesOnlyIn = (record: MeetingRecord, other: MeetingRecord): MeetingNote[]
   return sortedNotes(record).filter(({ id }) => !known.has(id))
 }
 
+/** Removes a note from the list of notes and from the transcript. */
 const removeNote = (lines: string[], record: MeetingRecord, note: MeetingNote): void => {
   const [head = '', ...quoted] = noteEntry(record, note)
-  const at = lines.indexOf(head)
-  if (at >= 0) {
-    let end = at + 1
+  const entry = lines.indexOf(head)
+  if (entry >= 0) {
+    let end = entry + 1
     while (quoted.includes(lines[end] ?? '')) end++
-    lines.splice(at, end - at)
+    lines.splice(entry, end - entry)
   }
   const block = lines.indexOf(noteBlock(note))
   if (block >= 0) lines.splice(block, lines[block + 1] === '' ? 2 : 1)

@@ -55,7 +55,7 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
 export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
   if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
-  // Add the changes that could not be written to the file.
+  // The file still shows `inMinutes`, because later changes could not be written. Add them.
   const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
   return { markdown: next?.text ?? found }
 }
@@ -66,7 +66,7 @@ const nextMinutes = (
   after: MeetingRecord,
 ): { text: string; isEdited: boolean } | undefined => {
   const found = after.minutesPath ? readIfPresent(after.minutesPath) : undefined
-  // If the record has lost its transcript, this file is the only copy of it.
+  // If the record has lost its transcript, this file is the only copy of it, so leave it unchanged.
   if (!found || hasLostDetail(after) || !isUtf8(found)) return undefined
   const written = found.toString()
   // Older records have no digest, and after a crash it may be that of the previous text. So compare the text as well.

@@ -31,7 +31,9 @@ const enrolCluster = (
 ): VoiceProfile | null =>
   embedding && profiles.enrol(target, { meetingId: record.id, speaker, v: embedding, seconds, at: now })
 
-/** Finds the chosen profile for a speaker without an embedding, who gets only its label. */
+/**
+ * Finds the chosen profile for a speaker without an embedding. Only its name is used: there is no voice to add to it.
+ */
 const labelOnlyProfile = (choice: EnrolTarget, profiles: Voices): VoiceProfile | undefined => {
   if ('newName' in choice) return undefined
   if ('me' in choice) return profiles.list().find(({ isMe }) => isMe)

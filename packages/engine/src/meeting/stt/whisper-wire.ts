@@ -33,6 +33,7 @@ const encodePcm = (samples: Float32Array = new Float32Array()): string => {
   return bytes.toString('base64')
 }
 
+/** `condition` is Whisper's "condition_on_previous_text". */
 export const requestOf = (id: number, { wav, pcm, offsetSec, words }: WhisperRequest) => {
   const audio = wav === undefined ? { pcm: encodePcm(pcm) } : { wav }
   const settings = { language: LANGUAGE, beam: BEAM, vad: true, condition: false }

@@ -27,8 +27,8 @@ export class ApprovalMirror {
   /** Cards that could not be copied to the room, with their request ids. The next `sync` tries again. */
   private readonly unshown = new Map<string, string>()
   /**
-   * Whether a room may still show interrupted cards as open. This happens when the connection was lost, and at a quit,
-   * when the agents stop after the rooms.
+   * Whether a room may still show interrupted cards as open: after a lost connection and, since a quit stops the rooms
+   * before the agents, after each start.
    */
   private mayHaveOpenCopies = true
 

@@ -39,7 +39,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
   session.childTools = { app: appTools, offers }
   session.childCwd = cwd
   session.wakePlans.childStarted(providerSessionId !== null)
-  if (session.turn) session.turn.rejected = null
+  if (session.turn) session.turn.reportedLimit = null
   deps.onChildCount(1)
   session.log('child.start', {
     accountId,

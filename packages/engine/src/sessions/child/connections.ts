@@ -4,7 +4,7 @@ import type { Connections } from '../state/connections'
 import type { SessionState } from '../state/session-state'
 import { fullToolName } from './tool-name'
 
-/** How long tool servers may take to connect. An earlier list of them may be incomplete. */
+/** How long tool servers may take to connect. Before that, the list of them may be incomplete. */
 const CONNECTORS_SETTLE_MS = 30_000
 
 /** Stores the tool servers that the child reports with every turn. `tools` has the tools of all of them. */

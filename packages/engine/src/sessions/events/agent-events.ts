@@ -217,7 +217,7 @@ const onBackgroundEnded = (session: SessionState, { id, status }: Of<'subagent-e
 /** Records the limit on the turn: if the child exits without an answer, this is why. */
 const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
   const { turn } = session
-  if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
+  if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.reportedLimit = event
 }
 
 /** Handles a child that has ended without being asked to. */
@@ -236,7 +236,7 @@ export const onExit = (session: SessionState): void => {
     reportToSender(session, tag, 'failed', message)
   }
   if (turn && !turn.interrupted) {
-    if (turn.rejected) onLimit(session, turn, turn.rejected)
+    if (turn.reportedLimit) onLimit(session, turn, turn.reportedLimit)
     else if (turn.ladder > 0) nextLadder(session, turn)
     else if (isUnread) {
       restartTurn(session, turn)

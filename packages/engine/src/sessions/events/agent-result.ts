@@ -30,8 +30,8 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
 }
 
 /**
- * A result that names no messages belongs to the running turn only if the agent never names them and has not begun the
- * work by itself.
+ * A result without message ids belongs to the running turn, unless the agent normally gives ids or began this work by
+ * itself.
  */
 const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
   answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
@@ -64,7 +64,8 @@ const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
 
 const postFailure = (session: SessionState, result: AgentResult): ChatMessage => {
   const error = loginError(session, result)
-  if (error === null || error === 'other') return post(session, 'assistant', result.text, { failed: true })
+  const isLoginProblem = error !== null && error !== 'other'
+  if (!isLoginProblem) return post(session, 'assistant', result.text, { failed: true })
   const text = needsCheckText(loginLabel(session, session.accountId))
   return post(session, 'system', text, { kind: 'needs-check', failed: true })
 }
@@ -85,10 +86,11 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
       turn.posted ??= '' // otherwise the end of the turn would report that there is no answer
     }
-    // The sender of the work gets this answer, not a later one to messages that the person has added to the turn.
+    // If the person added messages to work of another sender, that sender gets this answer, not a later one to the
+    // person.
     const isForSender = turn.tag !== null && session.queue.steeredMsgs.size > 0
     if (turn.steered && !isForSender) {
-      // The message that was added to the turn may still get its own answer.
+      // The turn goes on, since the message that was added to it may still get its own answer.
       postPartialAnswer(session, turn)
       session.queue.dropMissedNote(turn.userText)
       turn.startedBy = session.gen

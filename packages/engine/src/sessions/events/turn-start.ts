@@ -1,5 +1,5 @@
-// Detects when an agent has begun a turn. Codex and Gemini say so with "running". Claude may first do work of its own;
-// it reports each message that it picks up. Its older versions do not, so "running" and "init" have to do.
+// Detects when an agent has begun a turn. Codex and Gemini say so with "running". Claude may first do work of its own,
+// but reports each message that it picks up. Older versions of Claude do not, so for them "running" and "init" count.
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { markRead } from '../turns/held-messages'
@@ -23,13 +23,17 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
   }
 }
 
-/** Handles "init". An older Claude program sends it again when it goes on to messages that were added to the turn. */
+/**
+ * Handles "init" of an older Claude program. Only a repeated one counts: the program has then gone on to messages that
+ * were added to the turn.
+ */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
   if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
   markBegun(session, turn)
 }
 
+/** An older Claude program does not report which messages it reads, so for it "running" has to do. */
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>
   turn.startedBy === gen || (turn.presumedBy === gen && !childState.reportsReads)
 

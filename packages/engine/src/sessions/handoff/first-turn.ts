@@ -18,12 +18,12 @@ export const startHandoffTurn = (session: SessionState): boolean => {
     return false
   }
   const handoff = handoffFrom(session)
-  const note = handoff ? session.deps.tables.turns.noteOrigin(handoff.key) : false
+  const noteOrigin = handoff ? session.deps.tables.turns.noteOrigin(handoff.key) : false
   session.log('handoff.start-turn', { from: handoff?.key ?? null })
   send(session, HANDOFF_START_PROMPT, {
     meta: { kind: 'handoff', ...(handoff && { handoff }) },
     tag: HANDOFF_START,
-    network: stricter('unattended', note),
+    network: stricter('unattended', noteOrigin),
   })
   return true
 }

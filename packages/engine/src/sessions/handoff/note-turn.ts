@@ -72,7 +72,7 @@ const finishNoteTurn = (session: SessionState, { status, answer }: TurnEnd): voi
 }
 
 /** Marks the handoff as failed, since the application ended before the note was written. */
-export const failCutHandoff = (session: SessionState): void => {
+export const failInterruptedHandoff = (session: SessionState): void => {
   const outcome = storeFailure(session)
   session.log('handoff.cut-by-restart', {})
   showMessage(session, outcome)

@@ -22,15 +22,15 @@ export const allLimitedNote = (session: SessionState, { until, to }: ResetWait):
 
 /** Lets the running turn, whose agent has ended, wait until its login can be used again. */
 export const waitForReset = (session: SessionState, wait: ResetWait): void => {
-  const { until, to } = wait
+  const { until, to: login } = wait
   const { clock, emit } = session.deps
   clearQuiet(session)
   emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // clears the shown activity of the ended agent
   post(session, 'system', allLimitedNote(session, wait), ALL_LIMITED)
   const check = () => {
     const left = until - clock.now()
-    if (left <= 0) retry(session, to)
-    else session.limitWait = { to, timer: clock.setTimeout(check, Math.min(left, CHECK_MS)) }
+    if (left <= 0) retry(session, login)
+    else session.limitWait = { to: login, timer: clock.setTimeout(check, Math.min(left, CHECK_MS)) }
   }
   check()
 }
@@ -42,16 +42,16 @@ export const endLimitWait = (session: SessionState): void => {
 }
 
 /** Resumes the turn with the awaited login, or with another one that is usable by now. */
-const retry = (session: SessionState, to: string | null): void => {
+const retry = (session: SessionState, awaited: string | null): void => {
   const { turn, accountId, deps } = session
   endLimitWait(session)
   if (!turn) return
   if (!deps.mayStart(session.conversation)) {
     session.log('session.wait-slot', { parked: true })
-    session.limitWait = { to, timer: null }
+    session.limitWait = { to: awaited, timer: null } // `retryWaiting` tries again once a slot is free
     return
   }
-  const login = loginToResume(session, to)
+  const login = loginToResume(session, awaited)
   session.log('switch.retry', { to: login })
   if (login !== null && login !== accountId) {
     switchTo(session, turn, login)

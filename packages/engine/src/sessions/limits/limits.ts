@@ -58,6 +58,7 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
     })
     return
   }
+  // The turn has already changed logins, so it goes on with the next one.
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()
     applyDecision(

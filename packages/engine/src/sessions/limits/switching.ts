@@ -41,8 +41,8 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
 }
 
 /**
- * Continues the turn in the next way of `Ladder`. Each one relies less on the agent program's record of the
- * conversation.
+ * Retries the turn in a copy of the agent session, then in a new session that gets the last question and answer. After
+ * that the turn fails.
  */
 export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   if (turn.ladder === 3) {
@@ -107,7 +107,7 @@ const seedOf = (session: SessionState, { id, userText, images, answer }: TurnRec
   const question = earlier ?? { text: userText, images }
   const latest = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''
   if (!earlier && answer === null && latest) {
-    // That answer belonged to the question before; the current one is still unanswered.
+    // `latest` answers an earlier question. The current one is still unanswered.
     return { text: summaryFor(questionBefore(session, id), latest) + userText, images }
   }
   return { text: `${summaryFor(question.text, latest)}${RESUME_PROMPT}.`, images: question.images }

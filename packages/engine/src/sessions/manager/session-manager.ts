@@ -217,7 +217,7 @@ export class SessionManager {
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
     this.tryCleanUp(() => this.stored.endHandoffTurns(now))
-    for (const key of this.stored.cutHandoffs()) this.get(key)?.failCutHandoff()
+    for (const key of this.stored.interruptedHandoffs()) this.get(key)?.failInterruptedHandoff()
     for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
     for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
     for (const key of this.stored.withHeldMessages()) {
@@ -295,7 +295,10 @@ export class SessionManager {
     return next
   }
 
-  /** Waits for earlier calls, since each rewrites the Claude program's configuration file. */
+  /**
+   * Sets the account that the Claude program displays back to the person's own. Waits for earlier calls, since each
+   * rewrites that program's configuration file.
+   */
   private restoreDisplay(): void {
     const { restoreDisplay, log } = this.deps
     if (!restoreDisplay) return

@@ -161,7 +161,7 @@ export const storedSessions = (db: Db) => {
       endHandoffTurns.run(at)
     },
     /** Conversations whose agent was writing a handoff note. */
-    cutHandoffs: (): string[] => cutHandoffs.all(),
+    interruptedHandoffs: (): string[] => cutHandoffs.all(),
     /** Conversations whose first turn, with the note of an earlier conversation, is still to start. */
     owedStarts: (): string[] => owedStarts.all(),
     idleSince: (cutoff: number) => idleSince.all(cutoff),

@@ -34,7 +34,7 @@ export const storeCodeDecision = (
  * Whether the message has to be judged before the first agent starts. If it cannot be judged, code mode "auto" is
  * decided as off.
  */
-export const needsJudge = (session: SessionState, message: HeldMessage): boolean => {
+export const needsCodeModeJudge = (session: SessionState, message: HeldMessage): boolean => {
   if (session.code.on !== null || session.child) return false
   const why = whyNotJudged(session, message)
   if (why) storeCodeDecision(session, false, why)

@@ -30,7 +30,7 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
 
   if (session.providerSessionId !== null) {
     // Messages of other senders must not reach the new AI as the person's own words.
-    const origins = deps.tables.turns.originsSince(session.key, deps.clock.now())
+    const origins = deps.tables.turns.originsFromTurnAt(session.key, deps.clock.now())
     const question = origins.every((origin) => origin === PERSON) ? latestQuestion(session) : null
     if (question) session.queue.missed = question
     setProviderSession(session, null)

@@ -7,6 +7,7 @@ import type { Clock, Timer } from '../../core'
 class ChildRun {
   initialized = false
   initAt: number | null = null
+  /** Whether the agent's results name the messages that they answer. */
   echoesSends = false
   reportsReads = false
   background: readonly string[] = []

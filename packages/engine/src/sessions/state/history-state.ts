@@ -39,7 +39,7 @@ export class HistoryState {
     return this.#latestTurn.network
   }
 
-  /** Tag of the latest turn. */
+  /** The tag for what asked for the latest turn's work, such as an automation. */
   get lastTag(): string | null {
     return this.#latestTurn.tag
   }
@@ -108,7 +108,7 @@ export class HistoryState {
     this.#networkAgents.set(id, origin)
   }
 
-  /** Gives a workflow's agents its origin. Agents of a workflow whose start was missed stay unknown. */
+  /** Gives agents the origin of their workflow. They stay unknown if the workflow's start was missed. */
   addWorkflowAgents(workflowId: string, agentIds: readonly string[]): void {
     if (!this.#startedWorkflows.has(workflowId)) return
     const origin = this.#networkAgents.get(workflowId)

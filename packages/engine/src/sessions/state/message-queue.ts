@@ -24,7 +24,7 @@ export class MessageQueue {
     return this.#heldTexts
   }
 
-  /** Whether the first held message waits for a free slot. */
+  /** Whether the first held message waits until another agent may start. */
   get waitingSlot(): boolean {
     return this.#waitingSlot
   }
@@ -66,7 +66,7 @@ export class MessageQueue {
     )
   }
 
-  holdForSlot(message: HeldMessage): void {
+  holdForChildSlot(message: HeldMessage): void {
     this.hold(message, 'front')
     this.#waitingSlot = true
   }
@@ -75,6 +75,7 @@ export class MessageQueue {
     this.#waitingSlot = false
   }
 
+  /** Records a message that was sent into the running turn. */
   addSteered(sentId: string, message: HeldMessage): void {
     this.#steeredMsgs.set(sentId, message)
   }
@@ -120,15 +121,15 @@ export class MessageQueue {
   }
 
   /**
-   * Removes the note around repeated messages from the text of an ended turn, but keeps the messages. They then no
-   * longer count as missed.
+   * If the text of an ended turn repeats missed messages, removes the note around them. They then no longer count as
+   * missed.
    */
   dropMissedNote(text: string): string {
-    const words = this.missed?.text ?? ''
-    const note = unansweredNote(words)
+    const missedText = this.missed?.text ?? ''
+    const note = unansweredNote(missedText)
     if (!text.includes(note)) return text
     this.missed = null
-    return text.replace(note, () => `${words}\n\n`)
+    return text.replace(note, () => `${missedText}\n\n`)
   }
 
   setNote(note: PendingNote | null): void {

@@ -6,5 +6,6 @@ export interface NoteTurn {
   wrote: Set<string>
   /** The number of refused tool calls. */
   denied: number
+  /** The number of open items in STATUS.md before the note; null if the file cannot be read. */
   openLinesBefore: number | null
 }

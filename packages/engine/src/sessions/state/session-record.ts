@@ -135,7 +135,7 @@ export class SessionRecord {
   setProviderSession(id: string | null): void {
     this.tables.sessions.setProviderSession(this.key, id)
     this.#providerSessionId = id
-    this.#codeModeActive = null
+    this.#codeModeActive = null // not known yet for the new session
   }
 
   setWorkflow(setting: ModeSetting, autoOn: boolean): void {

@@ -85,7 +85,9 @@ export abstract class SessionState {
 
   /** The `gen` of the latest child that was asked to resume cut work. */
   resumedGen: number | null = null
-  /** The results of `appToolsNow` and `offersNow` when the child was started. */
+  /**
+   * When the child was started: whether it could use our own tools, and the tool servers and apps that it could get.
+   */
   childTools: { app: boolean; offers: readonly string[] } = { app: true, offers: [] }
   /** The folder in which the child was started. */
   childCwd = ''
@@ -223,7 +225,10 @@ export abstract class SessionState {
     return this.queue.heldCount
   }
 
-  /** Whether work could start now and only a free slot for its agent is missing. */
+  /**
+   * Whether work could start now and only a free slot for its agent is missing. A wait for a usage limit has no timer
+   * once the limit is over.
+   */
   get waitsForSlot(): boolean {
     return this.queue.waitingSlot || this.limitWait?.timer === null
   }
@@ -327,7 +332,7 @@ export abstract class SessionState {
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
-  /** Whether the child has scheduled a wake-up that would not happen without a child. */
+  /** Whether the child has scheduled a wake-up that would be lost with it. */
   get plansToWake(): boolean {
     return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasCronJobs)
   }
@@ -340,7 +345,10 @@ export abstract class SessionState {
     return this.hasChild && this.wakePlans.wakesSoon
   }
 
-  /** Whether a new child would get other tools than this one, for example after the person has linked an account. */
+  /**
+   * Whether to replace the child because a new one would get other tools, for example after the person has linked an
+   * account.
+   */
   get toolsChanged(): boolean {
     if (this.plansLostWithChild) return false
     const { app, offers } = this.childTools

@@ -16,7 +16,7 @@ export interface TurnRecord {
   userText: string
   /** The part of `userText` that the person typed. */
   typed: string | null
-  /** The pictures that belong to `userText`. */
+  /** The child that has certainly begun the turn, by its number (`gen`). */
   images: readonly ImageRef[]
   /** The `gen` of the child that has certainly begun the turn. */
   startedBy: number | null
@@ -28,8 +28,7 @@ export interface TurnRecord {
   /** Whether "turn.started" has been emitted. */
   announced: boolean
   /**
-   * Set when the turn's message was added to the previous turn too late: how that turn ended. The child has the message
-   * already.
+   * How the previous turn ended, if this turn's message was added to it too late. The child has the message already.
    */
   leftOverFrom: EndedTurnStatus | null
   interrupted: boolean
@@ -56,7 +55,7 @@ export interface TurnRecord {
   switchedFrom: string | null
   ladder: Ladder
   /** The limit that the agent reported; explains an exit without an answer. */
-  rejected: LimitEvent | null
+  reportedLimit: LimitEvent | null
   /** Whether the turn was already restarted in a new agent session, because the record of the old one was lost. */
   recovered: boolean
 }

@@ -128,7 +128,7 @@ export const backgroundRows = (db: Statements) => {
     markChildTasksStopped(sessionKey: string, childId: string, at: number): boolean {
       return stopOfChild(at, sessionKey, childId)
     },
-    stopSince(sessionKey: string, since: number, at: number): boolean {
+    markTasksStoppedSince(sessionKey: string, since: number, at: number): boolean {
       return stopSince(at, sessionKey, since)
     },
     anyRunning(sessionKey: string, childId: string): boolean {

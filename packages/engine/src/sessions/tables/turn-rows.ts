@@ -45,7 +45,7 @@ export const turnRows = (db: Statements) => {
     `SELECT id, tag, origin FROM turns WHERE session_key = ? AND status = 'running'
      ORDER BY started_at DESC, rowid DESC`,
   )
-  const originsAround = db
+  const originsFromTurnAt = db
     .prepare<[string, string, number], string | null>(
       `SELECT DISTINCT origin FROM turns WHERE session_key = ? AND started_at >=
          (SELECT coalesce(max(started_at), 0) FROM turns WHERE session_key = ? AND started_at <= ?)`,
@@ -109,8 +109,8 @@ export const turnRows = (db: Statements) => {
         .map(({ id, tag, origin }) => ({ id, tag, network: originFromName(origin) }))
     },
     /** The origins of the turn that was the latest at that time and of all later ones. */
-    originsSince(sessionKey: string, at: number): TurnOrigin[] {
-      return originsAround.all(sessionKey, sessionKey, at).map(originFromName)
+    originsFromTurnAt(sessionKey: string, at: number): TurnOrigin[] {
+      return originsFromTurnAt.all(sessionKey, sessionKey, at).map(originFromName)
     },
     /** The latest turns, oldest first. */
     latest(sessionKey: string, count: number): TurnTimes[] {

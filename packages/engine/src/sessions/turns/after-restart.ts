@@ -24,7 +24,10 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 
   // The new turn gets the least trusted origin of all the work that it resumes.
   const [first] = launched
-  const origins = [...cut.map(({ network }) => network), ...(first ? turns.originsSince(key, first.at) : [])]
+  const origins = [
+    ...cut.map(({ network }) => network),
+    ...(first ? turns.originsFromTurnAt(key, first.at) : []),
+  ]
   const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
@@ -39,7 +42,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
     resume: true,
   })
   for (const { id } of cut) turns.end(id, 'interrupted', now)
-  if (background.stopSince(key, since, now)) session.refreshView()
+  if (background.markTasksStoppedSince(key, since, now)) session.refreshView()
   return true
 }
 

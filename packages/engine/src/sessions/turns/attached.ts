@@ -70,7 +70,7 @@ export const questionBefore = ({ key, deps }: SessionState, id: string): string 
  * Messages of the person from before the application's start that Gemini did not finish answering. Gemini's own record
  * does not contain them.
  */
-export const missedBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
+export const unansweredBeforeStart = ({ key, providerId, deps }: SessionState): Question | null => {
   if (providerId !== 'gemini') return null
   const { turns, messages } = deps.tables
   const questions = turns.unanswered(key).flatMap((id) => {

@@ -6,8 +6,8 @@ import type { HeldMessage } from '../state/turn-record'
 
 /**
  * Stores a message so that a restart does not lose it before the agent has read it. A message that resumes interrupted
- * work is stored as the running turn. Other senders repeat their own messages, so these are stored only with
- * `keepUntil`.
+ * work is stored as the running turn. Of the rest, only the person's own messages and those with `keepUntil` are
+ * stored, since other senders repeat theirs.
  */
 export const storeHeld = (
   session: SessionState,
@@ -50,7 +50,10 @@ export const returnToQueue = (session: SessionState, sentId: string): void => {
   session.emitPhase()
 }
 
-/** Marks messages as read, by the agent's ids for them, so that a restart does not send them again. */
+/**
+ * Marks messages as read, by the agent's ids for them, so that a restart does not send them again. The "steered" ones
+ * were added to the running turn.
+ */
 export const markRead = (session: SessionState, sentIds: Iterable<string>): void => {
   const { turn, queue, deps } = session
   for (const sentId of sentIds) {

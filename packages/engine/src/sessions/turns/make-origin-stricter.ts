@@ -2,7 +2,8 @@ import { callOrigin, isWatched, lateCallApprovalId, PERSON, stricter, type TurnO
 import type { SessionState } from '../state/session-state'
 
 /**
- * Gives unattended work, and everything that it leaves behind, the less trusted origin of something that it has read.
+ * Gives unattended work the less trusted origin of something that it has read. Its sub-agents, late calls and held
+ * answers get that origin too.
  */
 export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return

@@ -34,7 +34,7 @@ export const openTurn = (
     switchCount: 0,
     switchedFrom: null,
     ladder: 0,
-    rejected: null,
+    reportedLimit: null,
     recovered: false,
   }
   clearQuiet(session) // The timer may have run for background work.

@@ -5,8 +5,8 @@ import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
 /**
- * The tag shared by all background work of the child that was active since its last turn or report; null if tags
- * differ.
+ * The tag of whatever asked for the child's background work since its last turn or report, such as an automation; null
+ * if there were several.
  */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, deps } = session

@@ -28,7 +28,7 @@ export interface SendOptions extends Attachments {
   ownNetwork?: boolean
   /** A stop does not drop the waiting message, since its sender relies on the delivery. */
   sticky?: boolean
-  /** The message survives a restart until this time, like the person's own messages; null for no limit. */
+  /** Until when a restart keeps the waiting message; null for no limit. The person's own messages are always kept. */
   keepUntil?: number | null
   resume?: boolean
   /** Pictures of an earlier message that the agent needs with this one. */

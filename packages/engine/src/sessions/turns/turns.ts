@@ -8,12 +8,12 @@ import { retire, retireForReplacement } from '../child/retire'
 import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import { seedFor } from '../handoff/seed'
-import { needsJudge } from '../modes/code-mode'
+import { needsCodeModeJudge } from '../modes/code-mode'
 import { judgeFirstMessage } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS, unansweredNote } from '../texts'
-import { missedBeforeStart } from './attached'
+import { unansweredBeforeStart } from './attached'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { setPhase } from './phase'
@@ -28,16 +28,17 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   clearIdle(session)
   const wait = message.resume ? allLimitedWait(session) : null
   if (!wait && !session.child && !deps.mayStart(session.conversation)) {
-    queue.holdForSlot(message)
+    queue.holdForChildSlot(message)
     session.log('session.wait-slot', {})
     session.emitPhase()
     return
   }
   queue.endSlotWait()
   unqueue(session, message.msgId)
-  // Read before the turn opens: during a turn `backgroundTasks` leaves out the agent's own work.
+  // Read before the turn opens: during a turn `backgroundTasks` does not count work that belongs to no task, such as a
+  // report that is due.
   const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
-  if (queue.missed === undefined) queue.missed = missedBeforeStart(session)
+  if (queue.missed === undefined) queue.missed = unansweredBeforeStart(session)
   const seed = seedFor(session, message)
   const turn = openTurn(session, withMissed(session, message, seed + queue.takeNote(message.network)))
   turn.carriesHandoff = seed !== ''
@@ -48,7 +49,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     endTurn(session, 'failed')
     return
   }
-  const judge = needsJudge(session, message)
+  const judge = needsCodeModeJudge(session, message)
   if (wait) {
     setAccount(session, wait.to)
     setPhase(session, 'running')
@@ -61,7 +62,9 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => sendTurn(session, turn))
   } else if (judge) {
-    startAgent(session, () => judgeFirstMessage(session, turn.id, () => startAfterJudgment(session, turn)))
+    startAgent(session, () =>
+      judgeFirstMessage(session, turn.id, () => startAfterCodeModeDecision(session, turn)),
+    )
   } else startAgent(session, () => sendTurn(session, turn))
 }
 
@@ -77,7 +80,7 @@ const withMissed = ({ queue }: SessionState, message: HeldMessage, note: string)
   }
 }
 
-const startAfterJudgment = (session: SessionState, turn: TurnRecord): void => {
+const startAfterCodeModeDecision = (session: SessionState, turn: TurnRecord): void => {
   startAgent(session, () => sendTurn(session, turn))
   if (!session.child) session.deps.onIdle() // the start failed, so its slot is free
 }

@@ -12,7 +12,7 @@ interface Lookup {
   /** The result of the last finished lookup; missing before the first. */
   known?: GithubRemote | null
   /** Whether a caller has stopped waiting for this lookup and used the older result. */
-  late: boolean
+  gaveOldResult: boolean
 }
 
 interface RemoteDeps {
@@ -35,7 +35,7 @@ export class GithubRemotes {
     const { clock } = this.deps
     const lookup = this.freshLookup(folder)
     return bounded(lookup.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
-      lookup.late = true
+      lookup.gaveOldResult = true
       return lookup.known ?? null
     })
   }
@@ -59,13 +59,13 @@ export class GithubRemotes {
   private startLookup(folder: string, known: Lookup['known']): Lookup {
     const { clock, readRemote: find, changed } = this.deps
     const found = find(folder).catch(() => null) // The folder no longer exists, or the engine has stopped.
-    const lookup: Lookup = { at: clock.now(), found, known, late: false }
+    const lookup: Lookup = { at: clock.now(), found, known, gaveOldResult: false }
     this.lookups.set(folder, lookup)
     this.running++
     found.then((remote) => {
       const isNew = JSON.stringify(remote) !== JSON.stringify(lookup.known ?? null)
       lookup.known = remote
-      this.hasNews ||= lookup.late && isNew
+      this.hasNews ||= lookup.gaveOldResult && isNew
       // One event for all running lookups, since each makes every page load the project list again.
       if (--this.running > 0 || !this.hasNews) return
       this.hasNews = false

@@ -29,7 +29,9 @@ const firstMonth = (profile: TaxProfile, { month }: Retirement) => profile.freel
 export const freelanceMonths = (profile: TaxProfile, retirement: Retirement): string[] =>
   monthsOf(retirement.year, firstMonth(profile, retirement), 12)
 
-/** The numbers of a year's months with business income. */
+/**
+ * The numbers of the year's months with business income: those after the retirement from a salaried job, or else all.
+ */
 export const freelanceMonthsIn = (profile: TaxProfile, year: number): number[] => {
   const retirement = retireOf(profile)
   if (!retirement || year > retirement.year) return upTo(1, 12)

@@ -139,7 +139,7 @@ export class TaxStore {
     return { profile, year, ...lines, summary: summary({ year, taxpayer, ...lines, recordedBefore }, now) }
   }
 
-  /** The business revenue that was entered last, for any year. */
+  /** The revenue of the latest year for which the person entered one. */
   latestRevenue(): number | undefined {
     const revenues = this.revenueByYear()
     return revenues ? finite(Object.values(revenues).at(-1)) : this.profile()?.prevYearRevenue
@@ -161,8 +161,8 @@ export class TaxStore {
   }
 
   /**
-   * Stores a changed revenue for last year. An unchanged amount may be that of an earlier year, which the form only
-   * sends back.
+   * Stores a changed revenue as last year's. The form also sends back an unchanged amount, which may be an earlier
+   * year's.
    */
   private storeLastYearRevenue(revenue: number | undefined): void {
     const before = this.profile()?.prevYearRevenue

@@ -31,7 +31,7 @@ const SOUND_SHARE = 0.2
 
 const FAST_START = ['-movflags', '+faststart']
 
-/** Creates the film and its subtitles, both still with hidden names. */
+/** Creates the film and its subtitles. `files.finish` gives them their visible names. */
 export const makeFilm = (
   { timeline, check, drawn, media }: ReadyTimeline,
   files: ExportFiles,

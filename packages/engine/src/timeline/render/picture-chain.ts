@@ -6,7 +6,7 @@ import type { TextLayer } from './render-text'
 
 /** The filters that place a picture in the film. */
 export interface PictureChain {
-  /** Filters whose timestamps count the film's frames. */
+  /** The ffmpeg filters. Their timestamps count frames, not seconds. */
   steps: string[]
   /** The position: numbers, or quoted expressions of the time `t`. */
   x: string
@@ -61,10 +61,10 @@ const fixedOpacity = (opacity: number): string => `lutyuv=y=val:u=val:v=val:a=va
 const scaleToWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
 /**
- * The filters for the ffmpeg concat list of a track's still texts. The list starts at the film's first frame, so it
- * needs no offset.
+ * The filters for a track's still texts, which ffmpeg reads as one concat list. The list starts at the film's first
+ * frame, so it needs no offset.
  */
-export const listChain = ({ fps }: Timeline): PictureChain => ({
+export const stillTextsChain = ({ fps }: Timeline): PictureChain => ({
   steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
   x: '0',
   y: '0',

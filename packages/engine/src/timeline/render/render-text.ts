@@ -74,7 +74,7 @@ export const renderText = async (
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
       if (clip.keys?.length) queueMovingText(clip)
-      // An ffmpeg list begins at the start of the film, so it cannot be used for single frames.
+      // Use no list for single frames: ffmpeg plays a list from the start of the film.
       else if (frames || clip.transitionIn || clip.transitionOut)
         layers.set(clip.id, { png: queueFrame(paramsOf(clip)) })
       else still.push({ png: queueFrame(paramsOf(clip)), from: span.start, to: span.end })

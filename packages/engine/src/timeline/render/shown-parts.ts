@@ -19,6 +19,7 @@ export const neededParts = (drawn: DrawnClip, frames: readonly number[] | undefi
   const fadeOutStart = end + post - (fadeOut > 0 ? fadeOut + 1 : 0)
   if (fadeInEnd > fadeOutStart) return wanted.length > 0 ? [drawn] : []
   const withoutFades = { ...drawn, fadeIn: 0, fadeOut: 0 }
+  // A part keeps the clip's `start` and `end`. A negative `pre` or `post` makes it shorter than the clip.
   return [
     ...(wanted.some((frame) => frame < fadeInEnd)
       ? [{ ...withoutFades, post: fadeInEnd - end, fadeIn }]

@@ -10,7 +10,7 @@ import {
 import type { MediaMap } from '../media/resolve-media'
 import { rateOf, secondsText } from './expressions'
 import { FilmGraph, type FilmPart, type RenderGraph } from './film-graph'
-import { listChain, textChain, videoChain } from './picture-chain'
+import { stillTextsChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
 import { neededParts } from './shown-parts'
 import { soundChain } from './sound-chain'
@@ -77,7 +77,10 @@ const drawTexts = (
 ): void => {
   const list = lists.get(id)
   if (list)
-    film.draw(film.addPicture(list, ['-safe', '0', '-f', 'concat'], { kind: 'image' }), listChain(timeline))
+    film.draw(
+      film.addPicture(list, ['-safe', '0', '-f', 'concat'], { kind: 'image' }),
+      stillTextsChain(timeline),
+    )
   for (const { clip, span } of clips) {
     const layer = layers.get(clip.id)
     if (!layer) continue

@@ -43,8 +43,8 @@ class Queues<Decision> {
 }
 
 /**
- * Passes each decision of the vault gate to the tool that acts on it, once. A browser tool may fail before it takes the
- * decision, so a new one for another site replaces it.
+ * Passes each decision of the vault gate to the tool that acts on it, once. A browser tool that fails may leave its
+ * decision here; the next one for another site replaces it.
  */
 export class VaultDecisions {
   private readonly fillDecided = new Queues<FillDecision>()
@@ -68,9 +68,9 @@ export class VaultDecisions {
     this.runDecided.add(key, { ...run, input: runKey(input) })
   }
 
-  /** Returns and removes the decision about the call whose `runKey` is `input`. */
-  takeRun(key: string, input: string): RunDecision | null {
-    return this.runDecided.take(key, (run) => run.input === input)
+  /** Returns and removes the decision about the call with this `runKey`. */
+  takeRun(key: string, inputKey: string): RunDecision | null {
+    return this.runDecided.take(key, (run) => run.input === inputKey)
   }
 
   /** Replaces an earlier decision for the same user name on another site. */

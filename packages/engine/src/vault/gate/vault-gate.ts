@@ -43,7 +43,7 @@ const vaultDecision = async (call: VaultCall, parts: GateParts): Promise<ToolDec
   if (kind !== 'zun' && kind !== 'project') return refuse(call, 'not-here', GATE_COPY.notHere)
   if (caller === NETWORK) return refuse(call, 'network-origin', GATE_COPY.network)
   await parts.store.ready() // Unlock the keychain first: until then the vault cannot be opened.
-  // If the call was stopped meanwhile, store no decision, since nothing would use it up.
+  // Store no decision for a stopped call: its tool never runs, so nothing would remove the decision.
   if (call.signal?.aborted) return refuse(call, 'declined', REFUSALS.stopped)
   switch (tool) {
     case SECRET_LIST:
@@ -68,7 +68,7 @@ const fillDecision = async (
   { store, decisions, offers }: GateParts,
 ): Promise<ToolDecision> => {
   const { tool, helper, ownTurn, conversation } = call
-  const card = vaultFillCard(store, call.input, call.front)
+  const card = vaultFillCard(store, call.input, call.pageOrigin)
   if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
 
   const { summary, ...fill } = card
@@ -129,7 +129,7 @@ const newPasswordDecision = async (
   call: VaultCall,
   { store, decisions }: GateParts,
 ): Promise<ToolDecision> => {
-  const card = vaultNewPasswordCard(store, call.input, call.front)
+  const card = vaultNewPasswordCard(store, call.input, call.pageOrigin)
   if ('refuse' in card) return refuse(call, 'no-secret', card.refuse)
   const { summary, ...login } = card
   return askPerson(call, summary, () => decisions.allowNewPassword(call.conversation.key, login))

@@ -9,12 +9,14 @@ const BACK_OFF_MS = 30_000
 const PREPARE_AFTER_MS = 200
 const NO_SCAN = new SecretScanner([])
 
-/** Caches the scanner that searches tool calls for secrets, until the vault changes. */
+/**
+ * The scanner for the latest secret values. Kept after `invalidate`, since most writes to the vault change no value.
+ */
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
   /** The last scanner. `invalidate` does not clear it, since most writes change no secret value. */
   private lastScanner = NO_SCAN
-  /** The last scanner for a run that also hides values that are not secret, such as a username. */
+  /** The last one that `scannerOf` built. It also hides values that are not secret, such as a username. */
   private lastRunScanner = NO_SCAN
   private preparing?: { timer: Timer; stopper: AbortController }
   private vaultClosedAt = Number.NEGATIVE_INFINITY

@@ -29,11 +29,11 @@ type FormBucket = Bucket<{ form: string; found: Found }>
  */
 export class SecretScanner {
   /**
-   * The buckets by the length of their forms. Each is in a list of one, which `heads` shares for all its forms: a new
-   * list for each form would cost much garbage collection.
+   * The buckets by the length of their forms, each as `[bucket]`. `heads` reuses that array for all forms of the
+   * length: a new array for each form would cost much garbage collection.
    */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
-  /** The first characters of all forms. One pass over these tells which buckets need to be searched. */
+  /** The buckets by the first characters of their forms. One pass over a text tells which of them to search. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
   private steps = this.build()
   private preparation?: Promise<void>
@@ -58,7 +58,7 @@ export class SecretScanner {
     return this.preparation
   }
 
-  /** The length of the longest form. */
+  /** The length of the longest form, plain or encoded, of any value. */
   get longest(): number {
     this.buildFor(Number.POSITIVE_INFINITY)
     return this.longestForm
@@ -88,7 +88,7 @@ export class SecretScanner {
     const taken = new Uint32Array(text.length)
     const foundAt = (at: number) => pieces[(taken[at] ?? 0) - 1]?.found
     this.scan(text, ({ start, end, found }) => {
-      // Earlier matches are at least as long, so one that overlaps this match covers its start or its end.
+      // The scan finds longer forms first, so an earlier match that overlaps this one covers its start or its end.
       if ([start, end - 1].some((at) => taken[at] && foundAt(at) !== found)) return false
       // What still overlaps belongs to the same value. Keep only the part that is not covered yet.
       while (start < end && taken[start]) start++

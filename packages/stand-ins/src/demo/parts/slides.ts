@@ -59,7 +59,8 @@ const stepsToWrite = (dirOf: (context: StepContext) => string, more: Record<stri
         { pause: PAUSE_MS },
       ])
     },
-    // The demo picks the next step by the number of tool results. The first step gives one result for each file.
+    // The demo picks a step by the number of tool results so far. After the first step there is one for each file, so
+    // the report must stand at that index.
     ...names.map(() => '봄 행사 발표자료 3장을 썼어요. 덱을 열어 고치고, 발표하고, 내보내 보세요.'),
   ]
 }

@@ -39,7 +39,7 @@ const sizeOf = ({ aspect_ratio, image_size = '1K' }: Fields) => {
 export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
   const picture = async ({ input, response_format }: Fields) => {
     const { prompt, image: source } = readInput(input)
-    const ground = prompt.includes('#00FF00') ? 'green' : undefined // asked for to remove the background
+    const ground = prompt.includes('#00FF00') ? 'green' : undefined // the application removes this background
     const made =
       switches.picture ?? (await makePicture({ prompt, ...sizeOf(fields(response_format)), source, ground }))
     return { type: 'image', mime_type: 'image/png', data: made.toString('base64') }

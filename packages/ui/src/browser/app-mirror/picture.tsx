@@ -37,9 +37,9 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
   useEffect(() => {
     if (video.current) video.current.srcObject = stream
   }, [stream])
-  const answer = pick === 'reading' ? null : pick
+  const pickable = pick === 'reading' ? null : pick
   const [hover, setHover] = useState<MirrorElement | null>(null)
-  if (hover && !answer) setHover(null)
+  if (hover && !pickable) setHover(null)
   const lastWheel = useRef(Number.NEGATIVE_INFINITY)
 
   const sendGesture = (event: OnVideo, gesture: MirrorGesture) => {
@@ -48,7 +48,7 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
   }
   const handlePress = (event: OnVideo) => {
     event.preventDefault()
-    if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
+    if (pickable) onChoose(elementUnder(event, pickable), pickable, event.currentTarget)
     if (!pick) sendGesture(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
   }
   // Sends one wheel event, which brings the real window to the front. The window then receives the next events itself,
@@ -70,14 +70,16 @@ export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
         onMouseDown={handlePress}
         onWheel={sendWheel}
         onContextMenu={(event) => event.preventDefault()}
-        onMouseMove={answer ? (event) => setHover(elementUnder(event, answer)) : undefined}
+        onMouseMove={pickable ? (event) => setHover(elementUnder(event, pickable)) : undefined}
         onMouseLeave={() => setHover(null)}
         className={classes(
           'absolute inset-0 size-full bg-muted object-contain',
-          answer && 'cursor-crosshair',
+          pickable && 'cursor-crosshair',
         )}
       />
-      {answer && hover && video.current && <Outline video={video.current} answer={answer} element={hover} />}
+      {pickable && hover && video.current && (
+        <Outline video={video.current} answer={pickable} element={hover} />
+      )}
     </>
   )
 }

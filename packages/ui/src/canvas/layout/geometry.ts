@@ -10,8 +10,9 @@ export const PAD = 48
 export const MIN_Z = 0.05
 export const MAX_Z = 2
 export const DEFAULT_H = DESIGN_VIEW_HEIGHT
-/** The gaps between two rows of frames, and between two blocks on a shelf. */
+/** The gap between two rows of frames, and between two blocks side by side. */
 export const ROW_GAP = 240
+/** The gap between two shelves, which are rows of blocks. */
 export const SHELF_GAP = 480
 export const SECTION_PAD = 48
 
@@ -23,8 +24,8 @@ export type Point = { x: number; y: number }
 export type Rect = Point & { w: number; h: number }
 
 /**
- * A frame without its label. `section` is its topic and `key` the section's key; both are undefined for a frame without
- * a topic.
+ * A frame's rectangle, without the label above it. `section` and `key` are the title and the key of its section, if it
+ * has one.
  */
 export type Box = Rect & { name: string; section?: string; key?: string }
 

@@ -46,7 +46,7 @@ interface Options {
 type Topics = Map<string | undefined, LaidFrame[]>
 
 /**
- * `shelfHeights` only determine the width of the shelves. The caller freezes them, so that the width stays the same
+ * The rows ("shelves") get their width from `shelfHeights`. The caller freezes these, so that the width stays the same
  * while frames grow.
  */
 export const layoutCanvas = (
@@ -145,7 +145,10 @@ const frameBlocks = (topics: Topics, width: number, heights: Heights, boards: Re
     return { ...rowsOf(frames, width, heights, { section, key }), key, from }
   })
 
-/** The design system as one block, or none without cards. `shelfHeights` only determine its width. */
+/**
+ * The design system as one block, or none without cards. Its width depends only on `shelfHeights`, which the caller
+ * freezes.
+ */
 const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeights: Heights): Block[] => {
   if (cards.length === 0) return []
   const topics = topicsOf(cards)
@@ -168,7 +171,7 @@ const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeight
   ]
 }
 
-/** An empty block. `areaAround` adds the padding again, so that the block's area is the whiteboard's. */
+/** An empty block of the whiteboard's size, without the padding that `areaAround` adds. */
 const boardBlock = ({ key, w, h }: BoardArea): Block => ({
   key: sectionKey('board', key),
   boxes: [],
@@ -199,6 +202,7 @@ const placedAreas = (blocks: readonly Block[], places: Map<string, Point>): Rect
 
 const widestOf = (blocks: readonly Block[]) => Math.max(0, ...blocks.map(({ w }) => w))
 
+/** The shelf width at which the whiteboards' region comes closest to 3:2. */
 const boardShelfWidth = (blocks: readonly Block[], places: Places) => {
   const total = blocks.reduce((sum, { w }) => sum + w + ROW_GAP, 0)
   return nearest32(widestOf(blocks), total, (width) => shelve(blocks, width, { places }))

@@ -38,7 +38,7 @@ interface Surroundings {
   obstacles?: readonly Rect[]
 }
 
-/** The outline of a block's section with its corner at this point. */
+/** A block's section, which is the block with its padding, with the top left corner at this point. */
 export const areaAt = ({ w, h }: Block, { x, y }: Point): Rect => ({ ...areaAround({ x, y, w, h }), x, y })
 
 export const areTooClose = (a: Rect, b: Rect): boolean =>

@@ -63,6 +63,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     if (mentions.length > 0) onWords(mentions.join(' '))
     onFiles(files.filter((_, index) => names[index] === null))
   }
+  /** The text that mentions the file; null if the file is attached instead. */
   const mentionFor = async (file: File, isFolder = false): Promise<string | null> => {
     if (!(folder || isFolder) || isVideo(file)) return null
     const path = await pathOf?.(file).catch(() => null)

@@ -15,10 +15,10 @@ export interface TagLists {
 }
 
 export const useTagLists = (client: EngineClient, target: ChatTarget, view: SessionView | null): TagLists => {
-  const on = target.kind === 'session' && view?.tags === true
-  const projects = useTagProjects(client, view?.projectId, on)
-  const computers = useTagComputers(client, on)
-  return { projects, computers, atNote: atNoteOf(target.kind, on, view !== null, computers.length) }
+  const canTag = target.kind === 'session' && view?.tags === true
+  const projects = useTagProjects(client, view?.projectId, canTag)
+  const computers = useTagComputers(client, canTag)
+  return { projects, computers, atNote: atNoteOf(target.kind, canTag, view !== null, computers.length) }
 }
 
 const useTagProjects = (client: EngineClient, here: string | null | undefined, on: boolean) => {

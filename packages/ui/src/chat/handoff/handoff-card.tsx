@@ -13,7 +13,7 @@ type Props = {
   text: string
   /** The conversation on the other side of the handoff. */
   handoff?: HandoffLink
-  /** The note that was written here. Without it, `text` contains the note of the earlier conversation. */
+  /** The handoff note, in the conversation that wrote it. In the next conversation the note is a part of `text`. */
   note?: string
 }
 

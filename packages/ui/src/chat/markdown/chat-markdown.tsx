@@ -28,7 +28,7 @@ type Props = {
   text: string
   /** Animates the lines in, one after another, when the text is first rendered. */
   reveal?: boolean
-  /** The text is read from its start, like a document, so a long one is rendered from there. */
+  /** Renders a long text from its start, as for a document, instead of from its end. */
   fromStart?: boolean
 }
 

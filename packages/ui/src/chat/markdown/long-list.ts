@@ -13,14 +13,17 @@ const ITEM = /^(?:([-*+])|(\d{1,9})([.)])) +(?=\S)/
 const RULE_LINE = /^[-*_=+:|\s]*$/
 const DATE = /^\d+\. *\d+\./
 /** Lines that may be above a list in its block without containing the list, such as a heading or a sentence. */
-const ABOVE = /^(?:[\p{L}#]|\*\*|[-*_=\s]*$)/u
+const MAY_PRECEDE_LIST = /^(?:[\p{L}#]|\*\*|[-*_=\s]*$)/u
 
 const itemOf = (line: string) => {
   const [, bullet, number, dot] = (!RULE_LINE.test(line) && !DATE.test(line) && ITEM.exec(line)) || []
   return bullet || dot ? { marker: bullet ?? dot, ordered: !bullet, number: Number(number ?? 0) } : undefined
 }
 
-/** Below a sentence only a bullet or the number 1 begins a list. Numbers from 1000 are the years of dates. */
+/**
+ * `number` is 0 for a bullet. Below a sentence only a bullet or the number 1 begins a list. Numbers from 1000 are the
+ * years of dates.
+ */
 const mayBeginList = (number: number, above = ''): boolean =>
   number <= 1 || (number < 1000 && (above === '' || above.startsWith('#')))
 
@@ -34,7 +37,7 @@ export const cutLongLists = (block: string, size: number): (string | LongList)[]
     const line = lines[at] ?? ''
     const first = itemOf(line)
     const above = lines[at - 1]?.trim()
-    if (first ? !mayBeginList(first.number, above) : !ABOVE.test(line)) break
+    if (first ? !mayBeginList(first.number, above) : !MAY_PRECEDE_LIST.test(line)) break
     if (!first) {
       at++
       continue

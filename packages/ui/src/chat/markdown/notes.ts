@@ -64,7 +64,7 @@ export const withNoteStubs = (piece: string): string => {
 
 type RehypeOptions = NonNullable<Options['remarkRehypeOptions']>
 
-/** Renders a reference such as "[^2.3]" with the id to which its note links back. */
+/** Renders a reference such as "[^2.3]", the third one to note 2, with the id to which that note links back. */
 export const referencesTo = (prefix: string): RehypeOptions => ({
   handlers: {
     footnoteReference: (_, { identifier }: { identifier: string }) => {

@@ -36,6 +36,7 @@ const addShortenedLink = (link: Node, before: Node[]): void => {
   const { url = '', children: [{ value: written = '' } = {}] = [] } = link
   const end = endOf(written)
   if (end === Number.POSITIVE_INFINITY) return void before.push(link)
+  // A closing bracket belongs to the address if that contains an opening one.
   const closers = written.includes('(') ? /[*"']{0,4}$/ : /[*"')]{0,4}$/
   const address = written.slice(0, end).replace(closers, '')
   const rest = written.slice(address.length)

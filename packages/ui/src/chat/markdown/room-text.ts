@@ -15,9 +15,9 @@ export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
 export const roomText = (cutLinks: Untrusted['cutLinks']) => {
   const visit = (parent: Node): void => {
     parent.children &&= parent.children.flatMap((node) => {
-      const cut = node.type === 'link' && cutBare(node, cutLinks)
-      if (!cut) visit(node)
-      return cut || node
+      const pieces = node.type === 'link' && cutBare(node, cutLinks)
+      if (!pieces) visit(node)
+      return pieces || node
     })
   }
   return visit
@@ -32,6 +32,7 @@ const cutBare = ({ url, children = [] }: Node, cutLinks: Untrusted['cutLinks']):
   if (url === written && /^https?:\/\//i.test(written)) {
     return cutLinks(written).map((piece) => (typeof piece === 'string' ? text(piece) : link(piece.url)))
   }
+  // The Markdown parser adds "http://" to an address that begins with "www.".
   if (url !== `http://${written}` || !/^www\./i.test(written)) return null
   const [first, ...rest] = cutLinks(url)
   if (typeof first !== 'object') return [text(written)]

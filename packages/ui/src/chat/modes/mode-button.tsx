@@ -19,7 +19,7 @@ export const ModeButton = ({ icon, auto, lit, hint, ...rest }: ButtonProps) => (
     {...rest}
     size="lg"
     title={hint}
-    // Each of several quick presses counts: it switches to the next of three settings.
+    // The button switches to the next of three settings, so each of several quick presses counts.
     data-repeats={rest.role !== 'switch' || undefined}
     className={classes('relative', lit && LIT)}
   >

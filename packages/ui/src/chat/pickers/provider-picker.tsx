@@ -38,8 +38,9 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
         size="sm"
         aria-label={`${PROVIDER_UI.pick}: ${name}`}
         title={PROVIDER_UI.pick}
-        // Check the providers again: the person may have followed the menu's advice, such as installing a program.
-        onClick={() => popup.open || choice.check(!states.every(mayBeChosen))}
+        // If an AI cannot be chosen, check it anew: the person may have followed the menu's advice, such as installing
+        // a program.
+        onClick={() => popup.open || choice.loadStatus(!states.every(mayBeChosen))}
       >
         {name}
         {busy ? <Spinner /> : <ChevronDownIcon size={14} />}
@@ -79,7 +80,7 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
           <p className="px-2.5 py-1.5 text-muted-foreground">{PROVIDER_UI.checking}</p>
         )}
         {status === 'failed' && (
-          <MenuItem note={PROVIDER_UI.statusFailed} onClick={keepMenuOpen(choice.check)}>
+          <MenuItem note={PROVIDER_UI.statusFailed} onClick={keepMenuOpen(choice.loadStatus)}>
             {PROVIDER_UI.retry}
           </MenuItem>
         )}

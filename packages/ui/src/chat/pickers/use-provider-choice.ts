@@ -9,7 +9,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
   const [status, setStatus] = useState<ProviderState[] | 'checking' | 'failed'>('checking')
   const [asksKey, setAsksKey] = useState(false)
 
-  const check = (refresh = false) => {
+  const loadStatus = (refresh = false) => {
     // The known status stays until the new one arrives.
     setStatus((now) => (now === 'failed' ? 'checking' : now))
     client.call('providers.status', refresh ? { refresh } : {}).then(
@@ -20,7 +20,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
 
   const reportRefusal = (why: string) => {
     onProblem(why)
-    check()
+    loadStatus()
   }
 
   // A refusal can mean that an AI's state has changed, so the status is loaded again.
@@ -38,7 +38,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
     status,
     busy,
     asksKey,
-    check,
+    loadStatus,
     choose: (provider: ProviderId) => attempt(() => change(provider)),
     /** Signs in to Gemini with the vault's key or the given one, and chooses it. */
     signInToGemini: (key?: string) =>

@@ -35,11 +35,11 @@ export type DesignFrameViewProps = {
   pins?: readonly number[]
   /** Shifts the selection, once for each `seq`. */
   nudge?: { dx: number; dy: number; seq: number }
-  /** Starts editing an element's text in touch mode, once for each record. */
+  /** Starts editing the text of element `at` in touch mode. A new object starts it again. */
   editText?: { at: number }
   /** Animates shared elements from these boxes to their own, once for each `seq`. */
   morph?: { from: readonly MorphRect[]; ms: number; seq: number }
-  /** If given, a box clips the frame. With true, the websites that the page embeds are laid over it. */
+  /** Lays the websites that the page embeds over it. If given, even as false, a box clips the frame. */
   embeds?: boolean
   /** The page lies on a canvas, so it forwards the wheel and touch gestures that move the canvas. */
   onCanvas?: boolean
@@ -68,7 +68,7 @@ export const DesignFrameView = ({
 }: DesignFrameViewProps) => {
   const element = useRef<ForeignPageRef>(null)
   const content = useMemo(() => pageKey(frame.html), [frame.html])
-  // A sandbox page is written once, so anything new needs a new element.
+  // A sandbox page can be written only once, so a changed frame needs a new element.
   const key = `${frame.name}:${frame.updatedAt}:${content}`
   const autoHeight = frame.height === null
   const [measuredKey, setMeasuredKey] = useState<string>()
@@ -156,7 +156,8 @@ export const DesignFrameView = ({
   })
   useOnChange(scale, sendScale)
   useOnChange(leaving, () => {
-    // The browser still delivers presses to the frame until it has rendered the change.
+    // Ask the page to leave only after the frame is rendered as untouchable. Until then the browser still delivers
+    // presses to it.
     if (leaving) requestAnimationFrame(() => setTimeout(() => post({ type: 'pelmoria-design:leave' })))
   })
   useOnChange(nudge?.seq, () => {

@@ -14,7 +14,7 @@ interface PageFiles {
    * name now belongs to another page.
    */
   save(page: DesignFrame, edits: DesignEdit[]): Promise<FrameEditResult>
-  /** How messages about an unsaved edit name the file. */
+  /** The page's name in messages about an unsaved edit. */
   nameOf(page: DesignFrame): string
   say: Say
   /** The message for when somebody else has changed the page. */
@@ -46,14 +46,14 @@ export class ElementWriter extends EditTurns {
       if (carried) return await this.save(frame, carried)
       files.say(files.conflict, { name })
     } catch (error) {
-      const again = async () => {
+      const saveAgain = async () => {
         if ((await files.save(page, edits)).conflict) throw new Error(files.conflict)
       }
       // After a lost connection the page is loaded again without the edit, so the window keeps offering to save it. A
       // comment is still in its input field.
       const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
       const report = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
-      report((error as Error).message, { name, again })
+      report((error as Error).message, { name, again: saveAgain })
     }
     return false
   }

@@ -10,8 +10,8 @@ export class OwnSteps {
   private readonly versions = new Map<string, number[]>()
 
   /**
-   * `base` is the time of the version that was changed. If someone else made that version, the list starts again with
-   * it.
+   * Records a page that this screen saved. `base` is the time of the version that it replaced. If someone else made
+   * that version, the list starts again with it.
    */
   add({ name, updatedAt }: DesignFrame, base: number): void {
     const before = this.versions.get(name)

@@ -58,12 +58,12 @@ export const offsetsInOrder = (before: string, after: string): ReadonlyMap<numbe
   return offsets.length <= now.length ? new Map(offsets) : null
 }
 
-/** An element's attributes and the text before its first child, given the page after its mark. */
+/** An element's other attributes and the text before its first child, given the page after its offset attribute. */
 const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
 const tagNameBefore = (part = '') => part.slice(part.lastIndexOf('<'))
 
-/** The element's tag, attributes and first text. */
+/** The tag, attributes and first text of the element whose offset is `parts[mark]`. */
 const startAt = (parts: string[], mark: number) =>
   `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
 

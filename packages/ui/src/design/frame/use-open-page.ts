@@ -29,7 +29,7 @@ export type IsOther = (from: DesignFrame, to: DesignFrame) => boolean
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
   a?.name === b?.name && a?.updatedAt === b?.updatedAt && a?.html === b?.html
 
-/** Maps the elements of the last version to those of `to`. Null if the person cannot go on in the last version. */
+/** Maps element offsets in the last version to those in `to`. Null if the elements cannot be matched. */
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep, isOther?: IsOther) => {
   const { newest: from, words, typing } = last
   if (!from || !to || isOther?.(from, to)) return null
@@ -128,7 +128,7 @@ export const useOpenPage = (
 
   return {
     drawn: open.drawn,
-    /** An older version is drawn, in which the host's offsets are wrong. */
+    /** An older version is drawn, whose elements have other offsets than in `newest`. */
     isOutdated: open.offsets !== undefined,
     /** Whether `goBack` can restore this page, which the newest version is replacing. */
     canGoBack: (page: DesignFrame) =>
@@ -136,8 +136,8 @@ export const useOpenPage = (
       isSameVersion(open.before.drawn, page) &&
       isSameVersion(open.before.newest, newest),
     /**
-     * Brings back the page that is being replaced, since the person has pressed it. Synchronous, because the page's
-     * next message says what they pressed.
+     * Goes back to the page that is being replaced, since the person has pressed something in it. Synchronous, because
+     * the page's next message says what they pressed.
      */
     goBack: () =>
       flushSync(() =>

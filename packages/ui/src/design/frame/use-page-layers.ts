@@ -7,8 +7,8 @@ import { type IsOther, useOpenPage } from './use-open-page'
 /** A page whose own script has not started within this time is shown as it is. On a busy PC a start takes seconds. */
 const START_MS = 5000
 /**
- * How long the previous page stays at most after the script of the new one has started, even if the new one is not
- * drawn yet. It is then asked to leave, and gets the same time again to report a press that it has just received.
+ * How long the previous page may still cover the new one after the new one's script has started. Then the previous page
+ * is asked to leave, and gets the same time again to report a press that it has just received.
  */
 const COVER_MS = 1000
 
@@ -47,8 +47,7 @@ interface Options {
 export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessage }: Options) => {
   const open = useOpenPage(page, edits, isOwnStep, isOther)
   const { drawn: current, isOutdated } = open
-  // While the person works in the previous version, a refused edit need not be reloaded: the newest version replaces it
-  // anyway.
+  // Do not reload an outdated page in which the person still works: the newest version will replace it anyway.
   const [drawnReload, setDrawnReload] = useState(reload)
   if (!isOutdated && drawnReload !== reload) setDrawnReload(reload)
   const shown = current && {
@@ -77,7 +76,9 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   /** The version for which the cover is being removed. */
   const [uncovered, setUncovered] = useState<string>()
   const leaving = Boolean(cover && shown && uncovered === shown.key)
-  /** Asks the cover to leave first if the person may have just pressed it; otherwise removes it at once. */
+  /**
+   * Removes the cover at once. If the person may have just pressed it, its page first gets time to report the press.
+   */
   const startUncovering = () => {
     if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
     else uncover()

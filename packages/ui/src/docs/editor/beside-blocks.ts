@@ -50,6 +50,7 @@ export const typeBesideSelection = () => {
       return false
     }
     if (isUnnamed) selectedBlock = selection
+    // Delete selects the block below the caret, so the text belongs above that block.
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
     else if (isText) view.dispatch(moveToLine(tr, selection.to))
@@ -127,14 +128,19 @@ export const goAboveStart: Command = ({ doc, selection, tr }, dispatch) => {
 /** Whether there is no caret position below the last block. False while the rest of the document is still loading. */
 const endsClosed = (doc: Node) => isClosed(doc.lastChild) && !findUnread(doc)
 
-/** Moves the caret from a closed last block to a new line below it. */
+/**
+ * If the document ends with a block such as a table, which has no caret position below it, moves the caret from there
+ * to a new line below.
+ */
 export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {
   if (!endsClosed(doc) || !selection.eq(Selection.atEnd(doc))) return false
   dispatch?.(moveToLine(tr, doc.content.size))
   return true
 }
 
-/** Handles a click below a closed last block: moves the caret to a new line there. */
+/**
+ * Handles a click below the last block. If that has no caret position below it, moves the caret to a new line there.
+ */
 export const pressBelowEnd = (view: EditorView, event: MouseEvent): boolean => {
   const { doc, tr } = view.state
   const end = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? 0

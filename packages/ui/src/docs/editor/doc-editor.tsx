@@ -17,7 +17,10 @@ interface Props {
   /** The caret's position; the start by default. */
   caret?: number
   label: string
-  /** Called with the reader of the text to store. Blocks that nobody edited keep their text from `markdown`. */
+  /**
+   * Called when the text is loaded. The reader returns the edited Markdown, in which blocks that nobody edited keep
+   * their original text.
+   */
   onReady(reader: DocReader): void
 }
 

@@ -87,8 +87,8 @@ export async function* readInPieces(
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []
       /**
-       * Parses a part with the link and footnote definitions that it may use in front of it. The rule "***" marks where
-       * the part begins.
+       * Parses a part with the link and footnote definitions that it may use put in front. The rule "***" separates the
+       * two.
        */
       const blocksIn = (part: string) => {
         const nodes = parse([...lines, '***\n', part].join('\n')).children

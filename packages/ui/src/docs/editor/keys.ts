@@ -86,7 +86,10 @@ const goToNextRow: Command = (state, dispatch) => {
   return true
 }
 
-/** In code, inserts a tab or indents all selected lines, which a tab would otherwise replace. */
+/**
+ * In code, Tab inserts a tab or indents all selected lines. Elsewhere it does nothing, so that the focus stays in the
+ * text.
+ */
 const indentCode: Command = ({ selection: { $from, $to, empty }, tr }, dispatch) => {
   const { parent, parentOffset } = $from
   if (!parent.type.spec.code || !$from.sameParent($to)) return true

@@ -85,8 +85,8 @@ const longTableAt = (text: string, offset: number): ParsedPiece | undefined => {
 }
 
 /**
- * Parses a text in pieces, with the same blocks as in one go. The parser's time grows with the square of the number of
- * lists and tables. Each piece ends before the last parsed block that follows a blank line.
+ * Parses a text in pieces, since the parser's time grows with the square of the number of lists and tables. The blocks
+ * are the same as in one go: each piece ends before the last parsed block that follows a blank line.
  */
 export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<ParsedPiece> {
   let [offset, reach] = [0, length]

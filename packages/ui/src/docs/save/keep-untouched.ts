@@ -17,7 +17,7 @@ interface Piece {
   type: string
   /** The source blocks that this piece keeps or replaces. */
   place?: { first: DocBlock; last: DocBlock }
-  /** Whether `text` is the source's, not the editor's. */
+  /** Whether `text` was copied from the source, not written by the editor. */
   unchanged: boolean
   /** The editor's own text, used instead if `text` would merge with its new neighbours. */
   rewritten?: string
@@ -139,10 +139,10 @@ const joinPieces = async (
   sourceBlocks: DocBlock[],
   blankLine: string,
 ): Promise<string> => {
-  const next = new Map(sourceBlocks.map((block, k) => [block, sourceBlocks[k + 1]]))
+  const nextInSource = new Map(sourceBlocks.map((block, k) => [block, sourceBlocks[k + 1]]))
   const gapBetween = async (first: Piece, second: Piece): Promise<string | undefined> => {
     const [left, right] = [first.place?.last, second.place?.first]
-    if (left && right && next.get(left) === right) {
+    if (left && right && nextInSource.get(left) === right) {
       const gap = source.slice(left.end, right.start)
       if ((first.unchanged && second.unchanged) || (await stayApart(first, gap, second))) return gap
     }
@@ -151,13 +151,13 @@ const joinPieces = async (
 
   /** The gap before each piece. After a piece's text is replaced, the gaps next to it are chosen again. */
   const gaps = ['']
-  const neighbours = function* () {
+  const piecesAroundNextGap = function* () {
     while (gaps.length < pieces.length) yield pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
   }
-  for await (const [first, second] of inTimeSlices(neighbours())) {
+  for await (const [first, second] of inTimeSlices(piecesAroundNextGap())) {
     const gap = await gapBetween(first, second)
-    // The gap is undefined if none keeps the pieces apart: indented text after a list, or anything after an open code
-    // fence. Try the editor's text then.
+    // `gap` is undefined if none keeps the two pieces apart, such as a list and indented text, or an open code fence
+    // and anything after it. Then use the editor's text of one of them.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
     else if (!rewrite(first)) gaps.push(blankLine)

@@ -34,7 +34,8 @@ const pathBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
 
 /** The line between two nodes, labelled with the port that it enters. */
 export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => {
-  const [path, x, y] = ends.targetX - ends.sourceX > COL ? pathBetweenRows(ends) : getBezierPath(ends)
+  const passesColumns = ends.targetX - ends.sourceX > COL
+  const [path, x, y] = passesColumns ? pathBetweenRows(ends) : getBezierPath(ends)
   return (
     <>
       <path

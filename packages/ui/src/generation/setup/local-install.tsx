@@ -59,7 +59,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
       {phase === 'idle' && question === 'install' && (
         <InlineConfirm
           label={LOCAL_COPY.consentTitle}
-          answer={LOCAL_COPY.agree}
+          confirmLabel={LOCAL_COPY.agree}
           onAgree={closeAndRun('image.local.install')}
           onCancel={close}
         >
@@ -69,7 +69,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
       {phase === 'idle' && question === 'uninstall' && (
         <InlineConfirm
           label={LOCAL_COPY.uninstallTitle}
-          answer={LOCAL_COPY.uninstallAgree}
+          confirmLabel={LOCAL_COPY.uninstallAgree}
           variant="danger"
           onAgree={closeAndRun('image.local.uninstall')}
           onCancel={close}

@@ -31,7 +31,7 @@ interface DeskState {
   selected?: string
   /** The result that fills the window. It stays when another graph comes on screen. */
   viewed?: Chosen
-  /** The pictures that wait for a team room to be picked. */
+  /** The pictures to share, while the person picks a team room for them. */
   sharing?: Chosen
   /** The result of the last action. */
   note?: Note

@@ -20,7 +20,7 @@ export const useQuote = (
 ): Quote | undefined => {
   const [known, setKnown] = useState<{ name: string; quote: Quote }>()
   const name = entry?.graph ? entry.name : undefined
-  // The price depends on the file, the cached results of its last run, and the PC.
+  // The price can change with the file, and with each run, whose results are cached.
   const version = entry?.updatedAt ?? 0
   const change = `${version} ${newest?.id} ${newest?.status} ${refusals}`
 

@@ -15,7 +15,7 @@ const TOUR: readonly TourStep[] = [
   { id: 'settings', target: 'settings', only: 'desktop' },
 ]
 
-/** The tour finds the element of the next step within this time. */
+/** After a click on "next", the tour shows the next step within this time. */
 const FOCUS_DELAY_MS = 50
 
 interface Props {

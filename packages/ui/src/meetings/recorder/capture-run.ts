@@ -111,7 +111,7 @@ export class CaptureRun {
     store.patch({ phase: 'recording', captureError: null })
   }
 
-  async beginStop(): Promise<void> {
+  async stop(): Promise<void> {
     // Set the phase before the last flush, which would otherwise begin a second stop at the length limit.
     store.patch({ phase: 'asking', level: 0, captureError: null })
     this.#flush()
@@ -177,7 +177,7 @@ export class CaptureRun {
     this.#enqueue(piece, sampleRate)
     if (this.#capturedSec < MAX_MEETING_SEC) return
     store.patch({ capped: true })
-    if (store.state().phase === 'recording') void this.beginStop()
+    if (store.state().phase === 'recording') void this.stop()
   }
 
   #enqueue(piece: Float32Array, rate: number) {

@@ -28,8 +28,9 @@ export const reconnectMeetingCapture = async () => {
   if (store.state().phase === 'lost') await run?.reconnect()
 }
 
+/** Stops the meeting. If that fails, `confirmStopMeeting` tries again. */
 export const beginStopMeeting = async () => {
-  if (isCapturing(store.state())) await run?.beginStop()
+  if (isCapturing(store.state())) await run?.stop()
 }
 
 /** Retries a stop that failed. */

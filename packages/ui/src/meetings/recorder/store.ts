@@ -20,8 +20,8 @@ export interface RecorderState {
   records: ById<MeetingView>
   progress: ById<MeetingProgress>
   /**
-   * Recordings for which the person has yet to choose between making minutes and deleting. The value is an explanation
-   * or null.
+   * Recordings for which the person has yet to choose between making minutes and deleting. The value tells why the
+   * minutes were not made, or is null.
    */
   leftover: ById<string | null>
   processErrors: ById<string>
@@ -59,14 +59,15 @@ const without = <Value>(map: ById<Value>, id: string) => {
   return rest
 }
 
+/** The recordings that wait for the person's choice, after this update of a meeting. */
 const leftoverAfter = ({ id, status, error }: MeetingView): RecorderState['leftover'] => {
   const { leftover } = state
-  const was = state.records[id]?.status
+  const previousStatus = state.records[id]?.status
   if (status === 'processing' || status === 'done') return without(leftover, id)
   if (status !== 'recorded') return leftover
   // The engine ended this recording itself, so no page will ask for its minutes.
-  if (was === 'recording' && error) return { ...leftover, [id]: stoppedEarlyText(error) }
-  if (was !== 'processing' || id in leftover) return leftover
+  if (previousStatus === 'recording' && error) return { ...leftover, [id]: stoppedEarlyText(error) }
+  if (previousStatus !== 'processing' || id in leftover) return leftover
   if (!error) return { ...leftover, [id]: null }
   return error === 'meeting_process_cancelled' ? { ...leftover, [id]: CANCELLED_TEXT } : leftover
 }

@@ -1,5 +1,5 @@
 // Combines the rooms of the map with their positions.
-import { type MapRoom, type MapTable, picksAt, type SeatPick } from '../map-rooms'
+import { type MapRoom, type MapTable, type SeatPick, seatPicksAt } from '../map-rooms'
 import type { ActorSeat, Spots } from './actors'
 import {
   FULL,
@@ -32,7 +32,7 @@ export const seatCounts = ({ tables }: MapRoom): number[] => tables.map(({ seats
 export const planTables = (room: MapRoom, places: readonly PlacedTable[], metrics: Metrics): PlannedTable[] =>
   places.map((place, t) => {
     const table = room.tables[t] as MapTable
-    const seats = picksAt(room, table).map((pick, index) => ({
+    const seats = seatPicksAt(room, table).map((pick, index) => ({
       ...pick,
       point: seatPoint(index, table.seats.length, place.size, metrics),
     }))

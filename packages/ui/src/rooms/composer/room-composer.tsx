@@ -40,7 +40,7 @@ type Props = {
   typing: string[]
   /** Pictures may be attached. */
   canAttach: boolean
-  /** Other files may be attached. */
+  /** Files other than pictures may be attached. */
   canFiles: boolean
 }
 

@@ -26,7 +26,10 @@ export const LocalCard = ({ approval, onLocal, onRefused }: Props) => {
   )
 }
 
-/** An approval without a copy in the room, such as one that a background command requests after the AI has answered. */
+/**
+ * An approval that still has no copy in the room after `COPY_MS`, such as one that a background command requests after
+ * the AI has answered.
+ */
 export const UncopiedCard = (props: Props) => {
   const [shown, setShown] = useState(false)
   useTimeout(() => setShown(true), COPY_MS)

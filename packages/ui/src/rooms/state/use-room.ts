@@ -27,7 +27,7 @@ export type RoomState = ReturnType<typeof useRoom>
 /** One room. It is updated live where possible, else loaded from the room server after each change. */
 export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const session = useLive(rooms)
-  const { live, batch, left } = useBatch(rooms, session, roomId)
+  const { live, newestMessages, left } = useNewestMessages(rooms, session, roomId)
   const serverMessages = useReloading<RoomMessageView[]>(
     rooms,
     roomId,
@@ -44,7 +44,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     () => rooms.documents(roomId),
     [],
   )
-  const { cards, reloadCards } = useCards(rooms, roomId, live !== null, batch)
+  const { cards, reloadCards } = useCards(rooms, roomId, live !== null, newestMessages)
   const outbox = outboxOf(rooms, me, roomId)
   const unsent = usePageStore(outbox).entries
 
@@ -53,17 +53,17 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
 
   const views = useMemo(() => {
     const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
-    return messageViews(batch ?? [], [...unsent.values()], { me, names, cards })
-  }, [batch, unsent, me, members.value, cards])
+    return messageViews(newestMessages ?? [], [...unsent.values()], { me, names, cards })
+  }, [newestMessages, unsent, me, members.value, cards])
 
   // A message that was not confirmed before the live connection ended counts as failed. Once it is among the room's
   // messages, it has arrived after all.
   useEffect(() => {
-    outbox.newest = Date.parse(batch?.at(-1)?.createdAt ?? '') || 0
-    const arrived = new Set(batch?.flatMap(({ id, pending }) => (pending ? [] : id)))
+    outbox.newest = Date.parse(newestMessages?.at(-1)?.createdAt ?? '') || 0
+    const arrived = new Set(newestMessages?.flatMap(({ id, pending }) => (pending ? [] : id)))
     for (const id of arrived) if (unsent.get(id)?.state === 'failed') outbox.drop(id)
     if (outbox.restored?.ids.every((id) => arrived.has(id))) outbox.restored.undo()
-  }, [batch, unsent, outbox])
+  }, [newestMessages, unsent, outbox])
 
   const imageOf = useCallback(
     async (messageId: string, index: number) =>
@@ -105,7 +105,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
           value: views,
           error: null,
           reload: reloadCards,
-          loaded: batch !== undefined,
+          loaded: newestMessages !== undefined,
           live: true,
         }
       : { ...serverMessages, live: false },
@@ -136,7 +136,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
  * The newest messages of a room. After its subscription fails, `live` is null until the client reconnects or the
  * members change.
  */
-const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) => {
+const useNewestMessages = (rooms: RoomsApi, session: LiveClient | null, roomId: string) => {
   type Subscription = { session: LiveClient; roomId: string }
   const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
   const [failedSubscription, setFailedSubscription] = useState<Subscription>()
@@ -160,7 +160,8 @@ const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) =
   useSubscription(rooms.onChange, (change) => {
     if (change.what === 'members' && (change.roomId ?? roomId) === roomId) setFailedSubscription(undefined)
   })
-  return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: isCurrent(left) }
+  const newestMessages = batch?.roomId === roomId ? batch.messages : undefined
+  return { live, newestMessages, left: isCurrent(left) }
 }
 
 /** The approval cards of a live room, which only the room server has. */

@@ -44,6 +44,7 @@ const GoogleSection = ({ client }: SectionProps) => {
   }
 
   const autopilotOf = ({ id }: GoogleAccountView) => {
+    // "old": the PC's application is older than this page and has no autopilot.
     const entry = mail !== 'old' && mail?.accounts.find(({ accountId }) => accountId === id)
     return entry && <MailAutopilotControls client={client} account={entry} onStatus={setMail} />
   }

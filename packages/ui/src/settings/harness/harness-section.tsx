@@ -21,7 +21,7 @@ const HarnessSection = ({ client, shell, projects }: SectionProps) => {
         <InlineConfirm
           key={consent}
           label={COPY.consent}
-          answer={COPY.agree}
+          confirmLabel={COPY.agree}
           busy={!!harness.busy}
           onAgree={() => harness.install(consent)}
           onCancel={() => harness.setConsent(undefined)}

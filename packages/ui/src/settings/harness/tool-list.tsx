@@ -125,8 +125,10 @@ const GeminiApi = ({ status, harness: { busy, setApiKey } }: Props) => {
           placeholder={COPY.geminiPlaceholder}
           saveLabel={COPY.geminiSave}
           busy={!!busy}
-          onSave={(key, empty) => setApiKey(key.trim(), empty)}
-          clear={keySet ? { label: COPY.geminiClear, run: (empty) => setApiKey(null, empty) } : undefined}
+          onSave={(key, emptyField) => setApiKey(key.trim(), emptyField)}
+          clear={
+            keySet ? { label: COPY.geminiClear, run: (emptyField) => setApiKey(null, emptyField) } : undefined
+          }
         />
       )}
     </Row>

@@ -55,7 +55,8 @@ const SignIn = ({ client, auth, busy, run }: Props) =>
 
 const PcName = ({ client, me, busy, run }: Props) => {
   const stored = me?.name ?? ''
-  // The typed name. It is hidden when the name has been changed elsewhere: the stored name is then none of `basedOn`.
+  // The typed name, shown while the stored name is one of `basedOn`: the one at the time of typing, and those saved
+  // since. A rename elsewhere replaces it.
   const [typed, setTyped] = useState<{ text: string; basedOn: readonly string[] }>()
   const [saved, setSaved] = useState(false)
   const draft = typed?.basedOn.includes(stored) ? typed.text : stored

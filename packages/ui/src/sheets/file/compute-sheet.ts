@@ -2,7 +2,7 @@ import { type Cells, evaluate, treeOf } from '../formula/evaluate'
 import { plainNumber } from '../formula/numbers-in-texts'
 import type { Tree } from '../formula/parse'
 import { inRange, refName } from '../formula/refs'
-import { run, type Step, type Task } from '../formula/task'
+import { runTask, type Step, type Task } from '../formula/task'
 import { type CellValue, first, type Operand } from '../formula/values'
 import { isFormula } from './cell-text'
 import { formatAt } from './format-at'
@@ -39,9 +39,9 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
   })
   const values = new Map<string, TabValues>()
   for (const { tab, memo } of memos) {
-    for (const { col, row } of tab.cells.values()) run(memo.at(col, row))
+    for (const { col, row } of tab.cells.values()) runTask(memo.at(col, row))
     values.set(tab.name, (col, row) => {
-      const value = first(run(memo.at(col, row)))
+      const value = first(runTask(memo.at(col, row)))
       const cell = typeof value === 'number' ? tab.cells.get(refName({ col, row })) : undefined
       return (cell && textFormatValue(tab, cell)) ?? value
     })

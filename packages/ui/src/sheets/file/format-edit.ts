@@ -5,9 +5,9 @@ import type { CellFormat } from './cell-format'
 import { entriesOf, type TabRecord } from './sheet-file'
 
 /**
- * A tab's "format" object after a change to one range. Where entries overlap, the last one wins, so the range's entry
- * moves to the end. A field that a later entry overrides must not win by that: if it is overridden in all cells, it is
- * dropped; if only in some, it stays at the old position, under another spelling of the range such as $A1:B2.
+ * A tab's "format" object after a change to one range. The range's entry moves to the end, since the last one wins
+ * where entries overlap. But fields that later entries override must stay overridden: a field overridden in all cells
+ * is dropped; one overridden in some stays at the old position, under another spelling of the range such as $A1:B2.
  */
 export const withFormat = (tab: TabRecord, key: string, area: Area, change: CellFormat): Fields => {
   // Keys that differ only in case count as one entry, with the position of the first and the value of the last.

@@ -71,7 +71,7 @@ const cellsByText = cached((cells) => {
   return names
 })
 
-/** Rule 1: maps each line to the place where most of its names are now. */
+/** Rule 1 above: maps each row or column to the place where most of its texts are now. */
 const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
   for (const [name, cell] of cellsByText(before)) {
@@ -89,19 +89,20 @@ const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number,
   return found
 }
 
-/** Maps each line that rule 1, 2 or 3 finds again to its place now. */
+/** Applies rules 1 to 3 above: maps each line that they find again to its place now. */
 const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const across = linesOf[ACROSS[axis]]
   const [old, current] = [linesOf[axis](before), linesOf[axis](now)]
   const byName = linesByName(before, now, axis)
-  let crossed = 0
+  let unmovedCount = 0
   for (const [at, text] of across(before).texts)
-    if (across(now).linesByText.has(text)) crossed = Math.max(crossed, across(before).ends.get(at) ?? 0)
+    if (across(now).linesByText.has(text))
+      unmovedCount = Math.max(unmovedCount, across(before).ends.get(at) ?? 0)
   const found = new Map<number, number>()
   for (const [at, text] of old.texts) {
     const [from = [], to = []] = [old.linesByText.get(text), current.linesByText.get(text)]
     const equal = from.length === to.length ? to[from.indexOf(at)] : undefined
-    const place = byName.get(at) ?? (at < crossed ? at : equal)
+    const place = byName.get(at) ?? (at < unmovedCount ? at : equal)
     if (place !== undefined) found.set(at, place)
   }
   return found
@@ -142,7 +143,7 @@ export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell)
   row: movedLine(before, now, 'row', row) ?? row,
 })
 
-/** Whether the cell's row or column is still the same, and not another one in its place. */
+/** Whether this is still the cell's row or column, and not another one in its place. One unchanged value proves it. */
 const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, moved: Cell): boolean => {
   const across = ACROSS[axis]
   let isOther = false
@@ -152,7 +153,7 @@ const isSameLine = (before: TabRecord, now: TabRecord, axis: Axis, cell: Cell, m
     const value = now.cells.get(refName({ ...moved, [across]: place }))?.value ?? null
     if (!isFormula(old.value)) {
       if (value === old.value) return true
-      // If only the selected cell itself has changed, the line is still the same.
+      // A new value in the selected cell itself does not make this another line.
       isOther ||= old[across] !== cell[across]
     } else if (axis === 'col' && isFormula(value)) return true // every row of a table has formulas
   }
@@ -168,8 +169,8 @@ export const typedCell = (before: TabRecord, now: TabRecord, cell: Cell): Cell |
   if (col === undefined || row === undefined) return undefined
   const moved = { col, row }
   if (before.cells === now.cells || !now.cells.has(refName(moved))) return moved
-  const newLine = AXES.find((axis) => !isFilled(before, axis, cell[axis]))
-  if (newLine) while (isFilled(now, newLine, moved[newLine])) moved[newLine]++
+  const blankAxis = AXES.find((axis) => !isFilled(before, axis, cell[axis]))
+  if (blankAxis) while (isFilled(now, blankAxis, moved[blankAxis])) moved[blankAxis]++
   const isSame = AXES.every((axis) => isSameLine(before, now, axis, cell, moved))
-  return newLine || isSame ? moved : undefined
+  return blankAxis || isSame ? moved : undefined
 }

@@ -114,7 +114,7 @@ const typedChange = (
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)
   if (!place) return undefined
-  // A reference to a removed row or column gets -1, which makes it an error.
+  // Where a referenced row or column is now. If it was removed the result is -1, which makes the reference an error.
   const lineOf = (axis: 'row' | 'col') => (at: number) =>
     at === cell[axis] ? place[axis] : (movedLine(seen, tab, axis, at) ?? -1)
   return [

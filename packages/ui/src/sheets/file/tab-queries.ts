@@ -44,7 +44,7 @@ export const gridSize = (tab: TabRecord): GridSize => {
 export const exceedsLimits = ({ tabs, json }: SheetFile): boolean =>
   tabs.some(({ outsideGrid }) => outsideGrid.size > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
-/** Finds a tab again that somebody else has renamed: the tab in its place, if that has a new name. */
+/** Finds a renamed tab by its position: the tab that is there now, if its name is new and the old name is gone. */
 export const renamedTab = (before: TabRecord[], now: TabRecord[], tab: TabRecord): TabRecord | undefined => {
   const there = now[before.indexOf(tab)]
   const isNew = before.every(({ name }) => name !== there?.name)

@@ -67,9 +67,9 @@ export const formulaAfterCut = (
   })
 
 /**
- * Where the first and last row of a range are after rows were cut and pasted `by` rows further down; the same for
- * columns. People put a row into a list, or close a gap, by moving the rows below it: SUM(B1:B4) then becomes
- * SUM(B1:B5) or SUM(B1:B3).
+ * The new first and last row of a range after cut rows were pasted `by` rows further down; the same for columns. People
+ * insert a row into a list, or close a gap, by moving the rows below it: SUM(B1:B4) then becomes SUM(B1:B5) or
+ * SUM(B1:B3).
  */
 const edgeAfter = (
   [first, last]: [number, number],
@@ -81,7 +81,7 @@ const edgeAfter = (
   const isCut = (at: number) => at >= cutFirst && at <= cutLast
   const cutsBeyond = cutFirst < first || cutLast > last
   const makesRoom = isCut(by > 0 ? last : first) && Math.abs(by) <= cutLast - cutFirst + 1
-  // An edge moves with its cells, except when an entry is moved out of its list: a formula elsewhere then keeps its
+  // The ends of a range move with their cells. But when an entry is moved out of a list, a formula elsewhere keeps its
   // range.
   const follows = isMoved || cutsBeyond || makesRoom
   // A total right below its list is moved down to make room for more entries. Its range grows by that distance, and
@@ -91,8 +91,8 @@ const edgeAfter = (
 }
 
 /**
- * Whether a formula gives the same result when it is copied together with these cells: to another tab of the same file,
- * or to any file.
+ * Whether a formula gives the same result when it is copied together with these cells to another tab, in the same file
+ * or in another one.
  */
 export const canBeCopiedWith = (formula: string, copied: Area, isSameFile: boolean): boolean =>
   (tokenize(formula) ?? []).every(

@@ -28,7 +28,8 @@ export const applyBinary = (op: string, left: CellValue, right: CellValue): Cell
   if (isError(left)) return left
   if (isError(right)) return right
   if (op === '&') return joined([left, right])
-  if (PREC.get(op) === 1)
+  const isComparison = PREC.get(op) === 1
+  if (isComparison)
     return isNumeric(left) && isNumeric(right)
       ? compareNumbers(op, left ?? 0, right ?? 0)
       : compare(op, lowerText(left), lowerText(right))

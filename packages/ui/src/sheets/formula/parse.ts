@@ -1,5 +1,5 @@
 import { PREC } from './operators'
-import { run, type Step, type Task } from './task'
+import { runTask, type Step, type Task } from './task'
 import type { Reference, Token } from './tokenize'
 import type { CellValue } from './values'
 
@@ -21,7 +21,7 @@ interface Cursor {
 /** Parses by precedence climbing. */
 export const parse = (tokens: Token[]): Parsed => {
   const cursor = { tokens, at: 0 }
-  const tree = run(expression(cursor, 0))
+  const tree = runTask(expression(cursor, 0))
   return cursor.at === tokens.length ? tree : undefined
 }
 

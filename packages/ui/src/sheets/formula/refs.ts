@@ -1,4 +1,4 @@
-/** Column and row count from 0. */
+/** Zero-based column and row. */
 export interface Cell {
   col: number
   row: number

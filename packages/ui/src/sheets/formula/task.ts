@@ -10,7 +10,7 @@ export const isTask = <T>(step: Step<T>): step is Task<T> =>
   typeof step === 'object' && step !== null && 'next' in step
 
 /** Runs a task and the tasks that it yields on an explicit stack, and returns the result. */
-export const run = <T>(start: Step<T>): T => {
+export const runTask = <T>(start: Step<T>): T => {
   const stack: Task<T>[] = []
   let step = start
   for (;;) {

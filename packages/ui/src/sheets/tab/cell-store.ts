@@ -67,7 +67,8 @@ const ARROWS = new Map<string, [right: number, down: number]>([
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
   const value = String(parseTyped(text)) // `parseTyped` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
-  return isEntry && !(formula?.kind === 'literal' && isError(formula.value))
+  const isUnfinished = formula?.kind === 'literal' && isError(formula.value)
+  return isEntry && !isUnfinished
 }
 
 const emptyView = () => {
@@ -91,7 +92,7 @@ export class CellStore {
   /** The tab that the person has opened. */
   private tabName: string | undefined
   /** The tab that the person has just removed by an undo. Unlike other removed tabs, it does not stay on screen. */
-  private undone: TabRecord | undefined
+  private tabRemovedByUndo: TabRecord | undefined
   private sheets: Pick<Sheets, 'apply'> | undefined
 
   constructor(private readonly onChange: () => void) {}
@@ -115,7 +116,7 @@ export class CellStore {
     // If somebody else removes the tab in which the person types, keep showing it. Otherwise the next letters would go
     // into another tab.
     const isGone = isSameFile ? !wanted : !sheets.hasFile(last.file.name)
-    const isInUse = this.edit || (last.tab !== this.undone && sheets.isInGrid())
+    const isInUse = this.edit || (last.tab !== this.tabRemovedByUndo && sheets.isInGrid())
     if (isGone && isInUse) return { ...last, chosen }
     const tab = wanted ?? sheet?.tabs[0]
     if (!chosen || !sheet || !tab) return { chosen, file: chosen }
@@ -159,7 +160,7 @@ export class CellStore {
   /** Selects the cells that an undo or a redo changes. */
   showChange(op: SheetOp): void {
     const { tabs } = this.shown.sheet
-    if (op.op === 'removeTab') this.undone = tabs.find(({ name }) => name === op.name)
+    if (op.op === 'removeTab') this.tabRemovedByUndo = tabs.find(({ name }) => name === op.name)
     if (!('tab' in op) || !tabs.some(({ name }) => name === op.tab)) return
     this.tabName = op.tab
     const active = op.op === 'put' && parseRef(op.cells[0]?.[0] ?? '')
@@ -239,7 +240,10 @@ export class CellStore {
     this.setEdit(undefined)
   }
 
-  /** The cell's input has lost the focus to another place in the grid, or to one outside. */
+  /**
+   * Stores the cell's entry when its input loses the focus. If the focus has left the grid (`isOutside`),
+   * `returnToCell` can resume the entry.
+   */
   leaveCell(isOutside: boolean): void {
     this.selection = { ...this.selection, isInterrupted: isOutside && this.edit?.place === 'cell' }
     this.commit('cell')
@@ -255,8 +259,8 @@ export class CellStore {
   }
 
   /**
-   * Ends the edit and moves the selection within the grid. Tab fills a "row"; Enter then goes back to the column in
-   * which the row began.
+   * Ends the edit and moves the selection within the grid. `filled` is "row" for Tab. It is "end of row" for Enter,
+   * which then goes back to the column in which the row began.
    */
   move(right: number, down: number, filled?: 'row' | 'end of row'): void {
     // Text at the edge of the grid makes it grow, but only after the save. Allow moving there now.

@@ -8,7 +8,7 @@ export class FreshMarks {
   private readonly marks = new Map<string, ReadonlySet<string>>()
   private readonly seen = new Map<string, { sheet: SheetFile; updatedAt: number }>()
   private readonly listeners = new Set<() => void>()
-  /** The text that is being saved. The file list may contain it before the save returns. */
+  /** The text that is being saved. Its changes get no marks. The file list may contain it before the save returns. */
   private ownText: string | undefined
 
   subscribe = (listener: () => void) => {

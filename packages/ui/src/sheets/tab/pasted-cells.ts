@@ -24,7 +24,7 @@ const CELL = /([\t\n])(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))/g
  * A negative amount in brackets, as in financial statements. Excludes (1) as a list number, (2026) as a year and (031)
  * as an area code.
  */
-const LOSS = /^\s*\(([1-9](?:\d\d|\d{0,2}(?:,\d{3})+))\)\s*$/
+const BRACKETED_LOSS = /^\s*\(([1-9](?:\d\d|\d{0,2}(?:,\d{3})+))\)\s*$/
 
 /** A pasted cell, with the number format that it brings. */
 export type PastedCell = [ref: string, value: StoredValue, num?: NumFormat]
@@ -61,7 +61,7 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
 
 /** The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise as if it were typed. */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
-  const number = parseShownNumber(isExact ? text : text.replace(LOSS, '-$1'))
+  const number = parseShownNumber(isExact ? text : text.replace(BRACKETED_LOSS, '-$1'))
   const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
   return number === undefined || isAsTyped ? parseTyped(text, num) : number
 }
@@ -93,10 +93,10 @@ export const pastedCells = (
     const cell = { col, row }
     const text = quoted?.replaceAll('""', '"') ?? plain
     const targetFormat = formatAt(tab, cell).num
-    const brought = sourceFormat(text, cell)
+    const pastedFormat = sourceFormat(text, cell)
     // A plain number that is cut and pasted into a percent cell stays a plain number.
-    const kept = brought ?? (targetFormat && text !== '' ? 'number' : targetFormat)
-    const num = source?.isCut ? kept : (targetFormat ?? brought)
+    const formatAfterCut = pastedFormat ?? (targetFormat && text !== '' ? 'number' : targetFormat)
+    const num = source?.isCut ? formatAfterCut : (targetFormat ?? pastedFormat)
     const value = storedOf(text, num, isExact)
     cells.push(targetFormat === num ? [refName(cell), value] : [refName(cell), value, num])
   }
@@ -146,8 +146,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // Later entries override earlier ones, so the number format gets the last entry. An entry with other fields must
-    // not move; the format then uses another spelling of the range as its key.
+    // Later entries override earlier ones, so this one must be the last. An entry that also has other fields keeps its
+    // place; the number format then gets its own entry, under another spelling of the range.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

@@ -79,6 +79,7 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onCellPress, onPaste }: 
     const cell = isDragging.current && parseRef(refAt(event))
     if (cell) cells.drag(cell)
   }
+  /** Extends the reference that the press has inserted into the formula. */
   const release = (event: PointerEvent) => {
     const cell = parseRef(refAt(event))
     if (cell && edit?.pointed) cells.insertReference(cell, true)

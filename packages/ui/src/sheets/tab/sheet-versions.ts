@@ -26,7 +26,10 @@ export class SheetVersions {
   }
 }
 
-/** An edit that is not in the file list yet. The screen and the save share its result for each version. */
+/**
+ * An edit that the listed file does not contain yet. The screen and the save both apply it, so the result is cached for
+ * each version of the sheet.
+ */
 export class PendingEdit {
   private readonly results = new WeakMap<SheetFile, SheetFile>()
   private readonly ownResults = new WeakSet<SheetFile>()

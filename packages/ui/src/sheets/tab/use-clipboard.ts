@@ -80,7 +80,8 @@ export const useClipboard = (
     const last = copied.current?.text === exactText ? copied.current : undefined
     const isSameFile = last?.file === file
     const isHere = isSameFile && last.tab.name === tab.name
-    // Cut cells move only once: a second paste copies them from their new place, or from the old one after an undo.
+    // Cut cells move only with the first paste. Later ones copy them from their new place, or after an undo from the
+    // old one.
     const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
     const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
     const moveTo = (corner: Cell): Move | undefined =>

@@ -18,9 +18,10 @@ export const useGridFocus = (
   useLayoutEffect(() => {
     const cell = grid.current?.querySelector('[data-active]')
     const isNewRequest = lastRequest.current !== focusRequest
-    // After a change to a whole line, do not scroll to its first cell: the person already sees the line.
-    const isWanted = place || (!isLine && (!isCarried || isNewRequest))
-    if (isWanted) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // Do not scroll to the first cell of a selected line, which the person already sees, or to a selection that
+    // somebody else's change has moved.
+    const mustScroll = place || (!isLine && (!isCarried || isNewRequest))
+    if (mustScroll) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     lastRequest.current = focusRequest
     // Do not take the focus from a control outside the grid. While another window is in front, the focus can move there
     // without an event, so `hasFocus` may be out of date.

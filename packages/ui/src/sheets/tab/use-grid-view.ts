@@ -27,22 +27,22 @@ const useIsSearched = (): boolean => {
   useEffect(() => {
     let isSearchOpen = false
     /** Whether the browser's search bar has the focus. The page gets the focus back when it closes. */
-    let isInBar = false
+    let isSearchBarFocused = false
     let focusedAt = 0
     const handleKeyDown = (event: KeyboardEvent) => {
       if (MODIFIERS.includes(event.key)) return
       const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
       const startsSearch = letter === 'f' || letter === 'g' || event.key === 'F3'
-      // If the bar had the focus, it has closed: otherwise the page would not get this key press.
-      isSearchOpen = startsSearch || (isSearchOpen && !isInBar)
-      isInBar = letter === 'f'
+      // If the search bar had the focus, it has closed: otherwise the page would not get this key press.
+      isSearchOpen = startsSearch || (isSearchOpen && !isSearchBarFocused)
+      isSearchBarFocused = letter === 'f'
       setIsSearched(startsSearch)
     }
     // Composing causes no "keydown" here, so report it as a key press.
     const compose = () => handleKeyDown(new KeyboardEvent('keydown'))
     const pointerDown = ({ timeStamp }: Event) => {
-      if (!isInBar) return
-      isInBar = false
+      if (!isSearchBarFocused) return
+      isSearchBarFocused = false
       isSearchOpen = timeStamp - focusedAt < PRESS_MS // A press that moved the focus out of the bar does not close it.
       setIsSearched(isSearchOpen)
     }

@@ -18,7 +18,7 @@ export interface CommentDraft {
    * Identifies the text box. If the person picks another place for an unfinished comment, the new draft keeps this
    * number, and with it the text.
    */
-  box: number
+  textBoxId: number
 }
 
 export type CommentChange = { update: string; text: string } | { remove: string }
@@ -30,7 +30,7 @@ interface Props {
   scale: number
   boxes: readonly ElementBox[]
   draft: CommentDraft | null
-  /** Unsaved texts, by the draft's `box` or the comment's id. */
+  /** Unsaved texts, by the draft's `textBoxId` or the comment's id. */
   unsavedTexts: Map<number | string, string>
   open: string | null
   /** Counts clicks elsewhere that could not close the open comment, because its text is unsaved. */
@@ -115,12 +115,12 @@ export const CommentLayer = (props: Props) => {
             COMMENT_COPY.mode,
             draftPlace,
             <CommentBox
-              key={draft.box}
-              initial={unsavedTexts.get(draft.box)}
+              key={draft.textBoxId}
+              initial={unsavedTexts.get(draft.textBoxId)}
               place={`${draft.at}:${draft.region}`}
               label={draft.label}
               busy={busy}
-              onType={(text) => unsavedTexts.set(draft.box, text)}
+              onType={(text) => unsavedTexts.set(draft.textBoxId, text)}
               onSave={props.onSaveDraft}
               onCancel={props.onCancelDraft}
             />,

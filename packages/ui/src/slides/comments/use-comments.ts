@@ -42,9 +42,10 @@ export const useComments = (options: Options) => {
   const { store, name, page, slide, on, onPick, onComment, onSay, onAsk, ...host } = options
   /** At most one draft for each slide. It stays while the person looks at another slide. */
   const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
-  /** Unsaved texts, by the `box` of a draft or the id of a comment. */
+  /** Unsaved texts, by the `textBoxId` of a draft or the id of a comment. */
   const [unsavedTexts] = useState(() => new Map<number | string, string>())
   const [open, setOpen] = useState<string | null>(null)
+  /** The comment to open once its slide is shown. */
   const [toOpen, setToOpen] = useState<string | null>(null)
   const [presses, setPresses] = useState(0)
   const [measured, setMeasured] = useState<{ html: string; boxes: ElementBox[] }>()
@@ -58,13 +59,13 @@ export const useComments = (options: Options) => {
   const [shown, setShown] = useState({ name, on })
   if (shown.name !== name || shown.on !== on) {
     setShown({ name, on })
-    setDrafts(drafts.filter(({ box }) => unsavedTexts.get(box)))
+    setDrafts(drafts.filter(({ textBoxId }) => unsavedTexts.get(textBoxId)))
     setOpen(toOpen)
     setToOpen(null)
   }
 
-  // A copy of a slide has the same identity. As long as the draft's own slide exists under its name, the draft belongs
-  // only to that one.
+  // A copied slide has the same id, since `slideOf` compares the HTML. While the draft's own slide still exists under
+  // its name, the draft belongs only to that one.
   const ownSlideExists = (draft: CommentDraft) =>
     host.slides.some((one) => one.name === draft.name && RenameTrail.of(store).slideOf(one) === draft.slide)
   const draft =
@@ -75,14 +76,14 @@ export const useComments = (options: Options) => {
   const keptText = keptState(keptKey, { text: '' })
   const keepUnsavedText = useEffectEvent(() => {
     const unsaved = writing ? drafts.filter((one) => one !== draft) : drafts
-    const text = unsaved.map(({ box }) => unsavedTexts.get(box)).findLast(Boolean)
+    const text = unsaved.map(({ textBoxId }) => unsavedTexts.get(textBoxId)).findLast(Boolean)
     if (text) keptText.set({ text })
   })
   useEffect(() => () => keepUnsavedText(), [])
 
   const drop = (dropped: CommentDraft | null) => {
     if (!dropped) return
-    unsavedTexts.delete(dropped.box)
+    unsavedTexts.delete(dropped.textBoxId)
     setDrafts((now) => now.filter((one) => one !== dropped))
   }
 
@@ -93,7 +94,7 @@ export const useComments = (options: Options) => {
     // A new number gives the text box the focus back.
     if (mustStayOpen) setPresses(presses + 1)
     else setOpen(id)
-    if (!mustStayOpen && id && draft && !unsavedTexts.get(draft.box)) drop(draft)
+    if (!mustStayOpen && id && draft && !unsavedTexts.get(draft.textBoxId)) drop(draft)
     return !mustStayOpen
   }
 
@@ -120,14 +121,15 @@ export const useComments = (options: Options) => {
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
       // The new place keeps the open draft's text, unless that text is being saved.
-      const box = draft && !writing ? draft.box : 1 + Math.max(0, ...drafts.map((one) => one.box))
+      const textBoxId =
+        draft && !writing ? draft.textBoxId : 1 + Math.max(0, ...drafts.map((one) => one.textBoxId))
       const placeDraft = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
         const { text } = keptText.get()
-        if (text && !unsavedTexts.get(box)) {
-          unsavedTexts.set(box, text)
+        if (text && !unsavedTexts.get(textBoxId)) {
+          unsavedTexts.set(textBoxId, text)
           keptText.set({ text: '' })
         }
-        setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, box, ...place }])
+        setDrafts([...drafts.filter((one) => one !== draft), { name, slide, html, textBoxId, ...place }])
       }
       if (message.type === 'region') {
         const region = regionShare(message, page.width, slideHeight(page))
@@ -157,6 +159,7 @@ export const useComments = (options: Options) => {
     onMessage,
     /** A draft or a comment is open. */
     boxOpen: on && (draft !== null || open !== null),
+    /** Closes the open comment or draft, and discards its unsaved text. */
     closeBoxes() {
       if (open === null) return drop(draft)
       unsavedTexts.delete(open)

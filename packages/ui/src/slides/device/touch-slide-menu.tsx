@@ -11,7 +11,7 @@ type Props = {
   frame: DesignFrame
   /** The name of the previous slide. */
   prev: string | undefined
-  n: number
+  number: number
   count: number
   layouts: DeckOutline['layouts']
   busy: boolean
@@ -20,12 +20,12 @@ type Props = {
 }
 
 /** The current slide's menu with its button. Adding a slide turns the menu into a list of layouts. */
-export const TouchSlideMenu = ({ frame, prev, n, count, layouts, busy, onAct, onMove }: Props) => {
+export const TouchSlideMenu = ({ frame, prev, number, count, layouts, busy, onAct, onMove }: Props) => {
   const popup = usePopup('menu')
   const [adding, setAdding] = useState<{ label: string; after: string | null }>()
   if (adding && !popup.open) setAdding(undefined)
   const { name, hidden } = frame
-  const label = TOUCH_COPY.slideMenuOf(n)
+  const label = TOUCH_COPY.slideMenuOf(number)
 
   const row = (text: string, onClick: (event: MouseEvent) => void, disabled = false) => (
     <MenuItem disabled={busy || disabled} onClick={onClick}>
@@ -75,8 +75,8 @@ export const TouchSlideMenu = ({ frame, prev, n, count, layouts, busy, onAct, on
             {row(hidden ? EDITOR_COPY.show : EDITOR_COPY.hide, () =>
               onAct({ kind: 'hide', name, hidden: !hidden }),
             )}
-            {row(TOUCH_COPY.moveUp, () => onMove(-1), n === 1)}
-            {row(TOUCH_COPY.moveDown, () => onMove(1), n === count)}
+            {row(TOUCH_COPY.moveUp, () => onMove(-1), number === 1)}
+            {row(TOUCH_COPY.moveDown, () => onMove(1), number === count)}
             <OffRow label={TOUCH_COPY.dragPc} hint={TOUCH_COPY.pcOnly} />
             <hr />
             <fieldset>

@@ -32,7 +32,7 @@ const opened = () => {
     file.frame = version(notes)
     return file.frame
   }
-  return { draft, file, host, aiWrites, close: draft.show(() => {}) }
+  return { draft, file, host, aiWrites, close: draft.subscribe(() => {}) }
 }
 
 test('notes are written once per pause, and text typed during a write follows it', async () => {

@@ -46,7 +46,7 @@ export class NotesDraft {
   readonly current = (): NotesView => this.view
 
   /** Registers the editor on screen. The returned cleanup saves what is still unsaved. */
-  readonly show = (listener: () => void): (() => void) => {
+  readonly subscribe = (listener: () => void): (() => void) => {
     this.listener = listener
     return () => {
       this.listener = undefined

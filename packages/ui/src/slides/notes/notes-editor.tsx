@@ -48,7 +48,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     latestHost.current = host
   })
   const [draft] = useState(() => new NotesDraft(frame, () => latestHost.current))
-  const { text, status } = useSyncExternalStore(draft.show, draft.current, draft.current)
+  const { text, status } = useSyncExternalStore(draft.subscribe, draft.current, draft.current)
   useEffect(() => draft.receive(frame), [draft, frame])
   useEffect(() => {
     flush.current = draft.save

@@ -19,7 +19,7 @@ export const useFit = (width: number, height: number) => {
 
 export const usePortrait = (): boolean => useMediaQuery('(orientation: portrait)')
 
-/** A flag that resets to false `ms` after it was last set. */
+/** A flag that turns false `ms` after it became true. */
 export const useFadingFlag = (first: boolean, ms: number) => {
   const [on, setOn] = useState(first)
   useEffect(() => {

@@ -30,7 +30,10 @@ const KEY_DIRECTIONS: Record<string, Direction> = {
 
 export const keyDirection = (key: string): Direction | undefined => KEY_DIRECTIONS[key]
 
-/** `stepsOf` returns undefined for a slide that has not reported its steps yet. */
+/**
+ * One build step forward or back; at a slide's end, on to the next slide. `stepsOf` returns undefined for a slide that
+ * has not reported its steps yet.
+ */
 export const stepper = (
   { index, step }: Position,
   count: number,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** The time until the move is on the screen: the slide's own process draws its first frame a little after ours. */
+/** The time until a slide change is visible: the slide's own process draws its first frame a little after ours. */
 const MOVE_START_MS = 50
 /** How many slides are loaded before and after the current one. */
 export const [BEHIND, AHEAD] = [1, 2]

@@ -28,6 +28,7 @@ export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, onChange }
   const box = boxAround(items)
   const only = items.length === 1 ? items[0] : undefined
   const tooFewToDistribute = items.length < 3
+  /** Sets the drawn size. The style's own width or height may be smaller, for example by the padding. */
   const resize = (property: 'width' | 'height', excess: 'dw' | 'dh', drawn: number) =>
     onChange((items) =>
       items.flatMap((item) => styleEdits([item], { [property]: `${fmt(drawn - item[excess], 1, 9999)}px` })),

@@ -214,8 +214,10 @@ export class RemoteDeck {
       // A write may have stored a newer page while this read was running.
       for (const frame of frames)
         if (!this.loaded(frame.name)) this.cachePage({ frame, themeKey, file: items.get(frame.name)?.file })
+      // Slides that are neither loaded nor left for the next request could not be read.
       if (outlineSeq === this.outlineSeq)
         this.postpone(names.filter((name) => !rest.includes(name) && !this.loaded(name)))
+      // A slide has changed since the outline was read.
       if (frames.some(({ name, updatedAt }) => updatedAt > (this.item(name)?.updatedAt ?? updatedAt)))
         this.loadOutline()
       this.notify()

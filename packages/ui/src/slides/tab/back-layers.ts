@@ -49,8 +49,8 @@ export const useBackLayers = (count: number, onBack: (left: number) => void): vo
     const mirror = new BackLayers(history)
     layers.current = mirror
     const onPopState = ({ state }: PopStateEvent) => {
-      const left = mirror.handlePopState(state)
-      if (left !== undefined) back(left)
+      const stillOpen = mirror.handlePopState(state)
+      if (stillOpen !== undefined) back(stillOpen)
     }
     addEventListener('popstate', onPopState)
     return () => {

@@ -20,8 +20,8 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [selected, select] = useState<string>()
   /**
-   * The name in the trash of the deck's only slide. Its removal closes the viewer, and with it the viewer's offer to
-   * restore it.
+   * The name in the trash of a removed slide that was the deck's only one. Its removal has closed the viewer, which
+   * offers to restore other slides.
    */
   const [lastSlide, offerLastSlide] = useTemporary<string>(UNDO_MS)
 
@@ -140,7 +140,7 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 
 /** On this PC the show loads all slides at once and keeps them, like the audience's window. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
-  // The engine answers in order: once this outline is here, so are the edits saved just before the show.
+  // The engine answers in order, so edits saved just before the show arrive before the outline requested here.
   const [hasLastEdits, setHasLastEdits] = useState(false)
   useEffect(() => {
     if (remote) return

@@ -74,10 +74,10 @@ const ConversationDecks = (props: SlidesTabProps) => {
     if (pick) openPick(pick)
   }, [pick])
 
-  useBackLayers(layers ? 1 + (open ? 1 : 0) + (show ? 1 : 0) : 0, (left) => {
+  useBackLayers(layers ? 1 + (open ? 1 : 0) + (show ? 1 : 0) : 0, (layersLeft) => {
     setShow(undefined)
-    if (left < 2) goHome()
-    if (left < 1) layers?.onClose()
+    if (layersLeft < 2) goHome()
+    if (layersLeft < 1) layers?.onClose()
   })
 
   const runUnlessBusy = async (work: () => Promise<void>, unsavedEdit?: UnsavedEdit) => {

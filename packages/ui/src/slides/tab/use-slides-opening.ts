@@ -10,14 +10,14 @@ export const useSlidesOpening = (
   open: OpenTab,
 ): void => {
   const { deckAsk } = chat.slides
-  const show = useEffectEvent(open)
+  const openUnless = useEffectEvent(open)
 
   useEffect(() => {
     if (sessionKey === null) return
     // The engine watches the folder only after a list call. An older PC rejects the call.
     client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
     return client.onEvent((event) => {
-      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) show('own-save')
+      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) openUnless('own-save')
     })
   }, [client, sessionKey])
 

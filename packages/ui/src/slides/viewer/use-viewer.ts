@@ -45,6 +45,7 @@ export const useViewer = (options: ViewerOptions) => {
   const { store, slides, current, canEdit, canProps, inSheet, busy, writes, onPick, onSay } = options
   const [chosenMode, setMode] = useState<ViewerMode>('view')
   const mode = canEdit ? chosenMode : 'view'
+  /** Why there is no properties panel. "older": the PC's application is too old for it. */
   const noPanel = !useMouseWide() || inSheet ? ('screen' as const) : canProps ? undefined : ('older' as const)
 
   const { index, name, page, slide, visit } = useCurrentSlide({

@@ -54,7 +54,7 @@ export const ViewerTools = ({ viewer, store, slides }: Props) => {
           <TouchSlideMenu
             frame={frame}
             prev={slides[index - 1]?.name}
-            n={index + 1}
+            number={index + 1}
             count={slides.length}
             layouts={store.outline?.layouts ?? []}
             busy={busy}

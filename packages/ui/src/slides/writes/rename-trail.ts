@@ -29,10 +29,10 @@ const trails = new WeakMap<RemoteDeck, RenameTrail>()
 export class RenameTrail {
   private outlines: (readonly Version[])[] = []
   /** The identity of each page seen lately, by its HTML. */
-  private readonly pages = new Lru<string>(MAX_PAGES_LENGTH)
+  private readonly slidesByHtml = new Lru<string>(MAX_PAGES_LENGTH)
   /** For each page name, the identity of the slide that had it last. */
-  private readonly named = new Map<string, string>()
-  /** The new names that `writeAlsoRenamed` has found, by the page's version before it was renamed. */
+  private readonly slidesByName = new Map<string, string>()
+  /** The new names that `writeAlsoRenamed` has found. The key is `versionOf` the page under its old name. */
   private readonly newNames = new Map<string, string>()
 
   /** The store's trail. It records from the first call on. */
@@ -47,18 +47,16 @@ export class RenameTrail {
     store.subscribe(() => this.record())
   }
 
-  /**
-   * Returns the slide's identity: the same for all its versions, and another one for a slide that has taken its name.
-   */
+  /** An id for the slide, which survives edits and renames. Another slide that takes over its name has another id. */
   slideOf({ name, html }: DesignFrame): string {
-    return this.pages.peek(html) ?? this.named.get(name) ?? name
+    return this.slidesByHtml.peek(html) ?? this.slidesByName.get(name) ?? name
   }
 
   /** Whether `to` is another slide, which has taken the name of `from`. */
   readonly isOther = (from: DesignFrame, to: DesignFrame): boolean =>
     from.name === to.name && this.slideOf(from) !== this.slideOf(to)
 
-  /** The name that `writeAlsoRenamed` has found for the page, or else its own. */
+  /** The page's new name if `writeAlsoRenamed` has found it renamed, else its own name. */
   nameOf(page: DesignFrame): string {
     return this.newNames.get(versionOf(page)) ?? page.name
   }
@@ -88,8 +86,9 @@ export class RenameTrail {
   }
 
   /**
-   * Writes to the page, and again under its new name if it was renamed. After a conflict, `write` must read the outline
-   * again. The answer to a conflict has no frame if another slide has taken the page's name.
+   * Writes to the page, and again under its new name if it was renamed. That name is looked up in the outline, so
+   * `write` must load the outline again after a conflict. If another slide has taken the page's name, the conflict's
+   * answer has no frame.
    */
   async writeAlsoRenamed(
     page: DesignFrame,
@@ -122,8 +121,8 @@ export class RenameTrail {
     for (const page of this.store.frames()) {
       if (!page.html) continue
       const slide = this.slideOf(page)
-      this.named.set(page.name, slide)
-      this.pages.set(page.html, slide, page.html.length)
+      this.slidesByName.set(page.name, slide)
+      this.slidesByHtml.set(page.html, slide, page.html.length)
     }
   }
 }

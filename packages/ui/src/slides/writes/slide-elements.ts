@@ -6,7 +6,7 @@ import { RenameTrail } from './rename-trail'
 import { WRITE_COPY } from './texts'
 
 /** The only edits that the engine takes from a device one by one. It takes the others only as a batch. */
-const SINGLE_EDIT_KINDS = ['text', 'notes', 'comment']
+const SINGLE_DEVICE_EDITS = ['text', 'notes', 'comment']
 
 /** Saves edits of a deck's slides, also when somebody else has given the slide another name. */
 export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => {
@@ -26,7 +26,8 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     if (conflict) await store.loadOutline()
     // The answer to a paired device lacks the slide's HTML, so read the slide.
     const now = frame?.html === '' ? await read(frame.name) : frame
-    if (now) store.put(now, conflict || now.updatedAt !== frame?.updatedAt ? undefined : base)
+    const isOwnResult = !conflict && now?.updatedAt === frame?.updatedAt
+    if (now) store.put(now, isOwnResult ? base : undefined)
     return now ?? null
   }
 
@@ -34,7 +35,7 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
     const slide = { sessionKey, deck, name: page.name, base: page.updatedAt }
     const [first] = edits
     const isSingle =
-      first && edits.length === 1 && (!isDevice || SINGLE_EDIT_KINDS.some((kind) => kind in first.edit))
+      first && edits.length === 1 && (!isDevice || SINGLE_DEVICE_EDITS.some((kind) => kind in first.edit))
     const answer = await (isSingle
       ? client.call('slides.edit', { ...slide, ...first })
       : client.call('slides.batch', { ...slide, edits }))

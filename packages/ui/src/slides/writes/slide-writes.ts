@@ -50,7 +50,10 @@ const newNameOf = (moved: SlideMove[], name: string | undefined) =>
  * conflicts.
  */
 export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
-  /** Changes at once; the host's own flag changes only with its next render. */
+  /**
+   * Whether a change of the deck is running. Set at once, unlike the host's `busy`, which changes only with its next
+   * render.
+   */
   let changing = false
   const say: Say = (text, edit) => host().say(text, edit)
   const isDevice = host().isDevice === true

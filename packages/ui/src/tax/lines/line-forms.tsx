@@ -96,7 +96,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
  */
 const selectFirstField = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')
-  // Focusing the field directly keeps an open on-screen keyboard open; `focusField` does not open a closed one.
+  // While an input has the focus, an on-screen keyboard is open anyway. Otherwise `focusField` leaves it closed.
   if (document.activeElement instanceof HTMLInputElement) field?.focus()
   else focusField(field)
   if (document.activeElement === field) field?.select()

@@ -55,6 +55,7 @@ interface Host {
   sessionKey: string
   /** Lists the files again. */
   reload: () => void
+  /** Called when the PC's application is older than this page. */
   onOldPc: () => void
 }
 
@@ -145,7 +146,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     if (!left || left.text === this.state.file.text) return
     const { shown } = this.versions.read(left.text)
     if (!shown || !this.base) return
-    // The person has already made a new edit. That one stays, and one undo brings the older edit back.
+    // The person has already made a new edit here, which stays. One undo brings back the edit of the closed window.
     if (this.state.local) return this.rollBack(shown, { waiting: 0 }, TL.conflict)
     this.set(withStep(this.state, this.base))
     this.save(shown, left.base)

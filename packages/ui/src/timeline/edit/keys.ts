@@ -72,7 +72,7 @@ export const addKey = (timeline: Timeline, id: string, seconds: number): EditRes
           [...keys, { t, ...valuesAt(keys, frame, fps) }].sort((a, b) => a.t - b.t),
         )
       : withKeys(without(clip, ...KEY_PROPS), [firstKey(clip, t)])
-  return { ok: true, timeline: { ...withClip(timeline, found, changed), version: 2 } }
+  return { ok: true, timeline: { ...withClip(timeline, found, changed), version: 2 } } // version 1 has no keyframes
 }
 
 /** The first keyframe copies the clip's own position. */

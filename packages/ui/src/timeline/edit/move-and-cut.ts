@@ -25,6 +25,7 @@ import { EDIT_COPY } from './texts'
 
 const timeOf = (frame: number, fps: number): number => roundSeconds(secondsOf(frame, fps))
 
+/** Moves a clip to a time on a track. Removes dissolves that no longer join two clips. */
 export const moveClip = (timeline: Timeline, id: string, to: string, at: number): EditResult => {
   const { fps } = timeline
   const found = clipById(timeline, id)

@@ -110,6 +110,7 @@ export const lengthOf = (
   return node.kind === 'add_audio' ? lengthFrom(videoIn(graph, node.id)) : UNKNOWN_SECONDS
 }
 
+/** The film that the graph generates; null if the graph joins no clips. */
 export const timelineOf = (graph: FlowGraph | null | undefined, models: Models = []): GraphCut | null => {
   const cut = graph && finalCut(graph)
   if (!cut) return null

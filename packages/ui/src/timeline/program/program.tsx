@@ -39,18 +39,18 @@ export const Program = ({ timeline, playhead, media, posters }: Props) => {
       >
         {placed.at(timeline, frame, ahead).map(({ key, track: { kind }, clip, z, drawn, from }) => {
           const { fadeIn, fadeOut } = kind === 'audio' ? (clip as AudioClip) : {}
-          const waits = frame < from
+          const isUpcoming = frame < from
           return (
             <Layer
               key={key}
               kind={kind}
               clip={clip}
               z={z}
-              time={waits ? secondsOf(from, fps) : moment}
+              time={isUpcoming ? secondsOf(from, fps) : moment}
               fps={fps}
-              alpha={waits ? 0 : drawn && kind !== 'audio' ? alphaAt(drawn, frame) : 1}
+              alpha={isUpcoming ? 0 : drawn && kind !== 'audio' ? alphaAt(drawn, frame) : 1}
               gain={drawn ? soundAt(drawn, frame, fadeIn, fadeOut, fps) : 1}
-              playing={playing && !waits}
+              playing={playing && !isUpcoming}
               media={isText(clip) ? undefined : media.get(clip.media)}
               poster={isText(clip) ? undefined : posters.get(clip.media)}
             />

@@ -11,7 +11,7 @@ interface Wanted {
 
 /** The allowed difference in seconds during playback. Each correction causes a short stop. */
 const PLAYING_DRIFT = 0.3
-/** The allowed difference while paused. It is shorter than any frame. */
+/** The allowed difference in seconds while paused. It is shorter than any frame. */
 const STANDING_DRIFT = 0.002
 
 /** Synchronises a media element with the play head, which has its own clock. */
@@ -25,14 +25,14 @@ export const useSyncedPlayback = (
     if (!media) return
     media.volume = volume
     media.muted = volume === 0
-    const stops = !playing && !media.paused
-    if (stops) media.pause()
+    const mustPause = !playing && !media.paused
+    if (mustPause) media.pause()
     const drift = Math.abs(media.currentTime - seconds)
     // While playing, never seek during a seek: on a slow PC none would ever finish.
     const isOutOfSync = playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT
     // A video that is paused at the right time may still show the frame before. Seeking makes the browser draw the
     // right one.
-    if (isOutOfSync || stops) media.currentTime = seconds
+    if (isOutOfSync || mustPause) media.currentTime = seconds
     // At the end, `play` would start again from the beginning. The browser may forbid the page to play sound.
     if (playing && media.paused && !media.ended) media.play().catch(() => {})
   }, [element, url, seconds, volume, playing])

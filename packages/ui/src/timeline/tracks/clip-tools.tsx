@@ -55,11 +55,11 @@ const KeyButton = ({ desk, playhead, clip }: Omit<Props, 'limits'> & { clip: Tim
   const { fps } = playhead
   const time = useTime(playhead)
   const frame = frameOf(time, fps) - startOf(clip, fps)
-  const at = keysOf(clip).findIndex(({ t }) => frameOf(t, fps) === frame)
+  const keyIndex = keysOf(clip).findIndex(({ t }) => frameOf(t, fps) === frame)
   const { base } = desk
   if (!base) return null
-  return at >= 0 ? (
-    <Button size="sm" onClick={() => desk.apply(removeKey(base, clip.id, at))}>
+  return keyIndex >= 0 ? (
+    <Button size="sm" onClick={() => desk.apply(removeKey(base, clip.id, keyIndex))}>
       {TL.keyRemove}
     </Button>
   ) : (

@@ -23,6 +23,7 @@ interface Props {
   timeline: Timeline
   /** The minimum length of the ruler in seconds. */
   span: number
+  /** Pixels per second. */
   pps: number
   sight: Sight
   /** The problems of clips. */

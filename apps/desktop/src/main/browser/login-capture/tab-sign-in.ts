@@ -6,7 +6,7 @@ import type { TypedLogin } from './captured-login'
 const CONFIRM_MS = 20_000
 const SETTLE_MS = 1000
 /** A navigation that starts at most this long before or after a sent form was caused by that form. */
-const TIE_MS = 3000
+const FORM_NAVIGATION_MS = 3000
 /** A navigation that starts this soon after the next page has loaded is a redirect of the same sign-in. */
 const REDIRECT_MS = 1000
 const FIRST_STEP_MS = 300_000
@@ -57,7 +57,7 @@ export class TabSignIn {
     this.provisional = {
       login,
       at,
-      stage: at - startedAt > TIE_MS ? 'none' : committed ? 'committed' : 'started',
+      stage: at - startedAt > FORM_NAVIGATION_MS ? 'none' : committed ? 'committed' : 'started',
       expiryTimer: setTimeout(() => this.forgetLogin(), CONFIRM_MS).unref(),
     }
   }
@@ -68,7 +68,7 @@ export class TabSignIn {
     Object.assign(navigation, { startedAt: now, committed: false, count: navigation.count + 1 })
     if (!provisional) return
     const { stage, at, loadedAt = now } = provisional
-    const causedByForm = stage === 'none' && now - at <= TIE_MS
+    const causedByForm = stage === 'none' && now - at <= FORM_NAVIGATION_MS
     const redirect = stage === 'committed' && now - loadedAt <= REDIRECT_MS
     clearTimeout(provisional.settleTimer)
     if (causedByForm || redirect) Object.assign(provisional, { stage: 'started', loadedAt: undefined })

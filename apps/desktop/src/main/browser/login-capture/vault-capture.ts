@@ -17,9 +17,10 @@ import { TabSignIn } from './tab-sign-in'
 export const AI_RECENT_MS = 20_000
 const OFFER_MS = 180_000
 /**
- * Sign-ins often redirect to another site, so a change of site within this time keeps the offer. A later one ends it.
+ * Sign-ins often redirect to another site, so a change of site within this time keeps the offer to save the login. A
+ * later one ends it.
  */
-const LEAVING_MS = 15_000
+const SITE_CHANGE_MS = 15_000
 
 export interface VaultCaptureDeps {
   /** Undefined until the engine is up, and when it has no vault. */
@@ -131,7 +132,7 @@ export class VaultCapture {
   private offer(key: string, page: PageHandle, login: TypedLogin): void {
     const verdict = this.deps.vault()?.check(login.origin, login.username, login.password)
     if (!verdict) return
-    this.endOffer(this.pending?.key !== key)
+    this.endOffer(this.pending?.key !== key) // for the same conversation, the event below is enough
     this.pending = {
       ...login,
       id: `o${++this.lastId}`,
@@ -149,7 +150,7 @@ export class VaultCapture {
   private handleNavigation(page: PageHandle, url: string): void {
     const { pending } = this
     if (pending?.page !== page || originOf(url) === pending.origin) return
-    if (this.now() - pending.at > LEAVING_MS) this.endOffer(true)
+    if (this.now() - pending.at > SITE_CHANGE_MS) this.endOffer(true)
   }
 
   private endOffer(emit: boolean): void {

@@ -7,7 +7,7 @@ import { FILL_COPY, MEET_REFUSED, PAGE_COPY, PASSWORD_REFUSED } from './texts'
 export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   const address = toBrowserUrl(url)
   if (!address) throw new Refused(PAGE_COPY.blocked)
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
   await tab.untilAnswered() // the old page may ask whether it may be left
@@ -15,7 +15,7 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
 }
 
 export const click = async (tab: AiTab, { ref }: { ref: string }, signal: AbortSignal) => {
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   await tab.showCursorAt(ref, 'click', signal)
   const answer = await tab.runAt(ref, clickJs(ref))
   return tab.textResult(`${answer} · ${tab.titleAndUrl}`)
@@ -26,7 +26,7 @@ export const typeText = async (
   { ref, text, submit = false }: { ref: string; text: string; submit?: boolean },
   signal: AbortSignal,
 ) => {
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   await tab.showCursorAt(ref, 'type', signal)
   const answer = await tab.runAt(ref, typeJs(ref, text, submit))
   if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
@@ -35,7 +35,7 @@ export const typeText = async (
 }
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   const site = tab.origin // the site that the person has allowed
   await tab.untilAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'

@@ -16,7 +16,7 @@ const QUESTION_MAX = 300
 /** Thrown to end a tool call. The agent gets the message as an error result. */
 export class Refused extends Error {}
 
-/** The refs that one frame got in a snapshot. */
+/** The numbers of the element refs that one frame got in a snapshot. */
 export interface FrameRange {
   from: number
   to: number
@@ -63,7 +63,7 @@ export class AiTab {
     this.idleTimer = setTimeout(() => this.host.setAi(this.sessionKey, false), AI_IDLE_MS).unref()
   }
 
-  refuseMeet(): void {
+  refuseIfOnMeet(): void {
     if (isMeetAddress(this.page.url())) throw new Refused(MEET_REFUSED)
   }
 
@@ -152,7 +152,7 @@ export class AiTab {
       await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)
     }
     signal.throwIfAborted()
-    this.refuseMeet()
+    this.refuseIfOnMeet()
   }
 
   /** Undefined for a ref of the top page. */

@@ -97,7 +97,7 @@ const formatSnapshot = ({ keys, origin: topOrigin }: AiTab, top: PageReading, pa
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  // Null for a sandboxed page. Its keys then get no label, since the approval card could not name their site.
+  // Null for a sandboxed page. Secret keys in it get no label, since the approval card could not name their site.
   const site = top.origin === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']

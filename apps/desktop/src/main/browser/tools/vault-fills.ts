@@ -21,7 +21,7 @@ export const fillSecret = async (
 ) => {
   // Use up the approval first. If one were left over after a refusal, it would count for the next fill.
   const grant = login(tab.sessionKey, secret, field)
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   refuseFrame(tab, ref)
   if (!grant) throw new Refused(FILL_COPY.noVault)
   await tab.showCursorAt(ref, 'type', signal)
@@ -42,7 +42,7 @@ export const fillNewPassword = async (
 ) => {
   const login = newPassword(tab.sessionKey, username, name)
   if (!login) throw new Refused(NEW_PASSWORD_COPY.undecided)
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   if (confirmRef && refDigits(confirmRef) === refDigits(ref)) throw new Refused(NEW_PASSWORD_COPY.sameField)
   const fields = confirmRef ? [ref, confirmRef] : [ref]
   for (const field of fields) refuseFrame(tab, field)
@@ -69,7 +69,7 @@ export const fillRequest = async (
   requestFill: Operations['requestFill'],
 ) => {
   if (!field || !key === !ref) throw new Refused(REQUEST_FILL_COPY.bad)
-  tab.refuseMeet()
+  tab.refuseIfOnMeet()
   const { value, site } = key ? findHiddenKey(tab, key) : await readFieldValue(tab, ref)
   if (tab.holdsFilledSecret(value)) throw new Refused(REQUEST_FILL_COPY.secret)
   if (!site) throw new Refused(REQUEST_FILL_COPY.noSite)

@@ -146,12 +146,12 @@ export function browserFlags(
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     ...(headless ? ['--headless=new'] : []),
-    // Accepts a site's own certificate by the hash of its key, such as that of the demo's shop.
+    // Accepts the self-signed certificates of the demo and of tests, by the hashes of their keys.
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),
     ...(microphone ? fileMicrophoneFlags(microphone) : []),
-    // Only X11 lets us hide and place windows, also on a Wayland desktop.
+    // Use X11 even on a Wayland desktop: only X11 lets us hide and place windows.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // When an administrator starts the browser, it would restart itself without those rights, and without our pipes.
     ...(system === 'win32' ? ['--do-not-de-elevate'] : []),

@@ -240,8 +240,8 @@ export class BrowserWindow implements AppWindow {
   }
 
   /** The path on disk of a file that the page has chosen. */
-  async pathOf(file: number): Promise<string | null> {
-    return (await this.link?.pathOf(file)) ?? null
+  async pathOf(fileId: number): Promise<string | null> {
+    return (await this.link?.pathOf(fileId)) ?? null
   }
 
   microphoneAllowed() {
@@ -398,8 +398,8 @@ export class BrowserWindow implements AppWindow {
       this.visible = false
       this.listeners.emit('closed')
     } else if (answer === 'hide') {
-      // Right after its start a page cannot ask whether its window may close, so the window is gone. It is opened again
-      // when it is needed.
+      // The page could not ask before its window closed, because it had only just started. Treat the window as hidden:
+      // it is opened again when it is needed.
       this.visible = false
       this.listeners.emit('hide')
     } else {

@@ -58,7 +58,7 @@ interface HostOptions {
 interface Running {
   process: BrowserProcess
   arrivals: WindowArrivals
-  missed: MissedStarts
+  missedStarts: MissedStarts
   /** The origins of the apps, each installed on first use. */
   apps: Partial<Record<AppKind, Promise<string>>>
   pages: Set<Session>
@@ -151,7 +151,7 @@ export class ChromiumHost {
     this.watchForEnd(running)
 
     grantPermissions(this.browser, PLAIN_ORIGIN)
-    if (running.missed.tooMany) this.mode = 'plain'
+    if (running.missedStarts.tooMany) this.mode = 'plain'
     if (this.mode === 'isolated') await this.originOf('framed').catch((error) => this.fallBack(error))
   }
 
@@ -169,7 +169,7 @@ export class ChromiumHost {
         const { product } = await devtools.browser.send('Browser.getVersion')
         void saveBrowserId(profile, browser.id)
         const missed = await MissedStarts.read(profile, product)
-        return { process: browser, arrivals, missed, apps: {}, pages: new Set() }
+        return { process: browser, arrivals, missedStarts: missed, apps: {}, pages: new Set() }
       } catch (error) {
         if (!devtools.closed) {
           await browser.close()
@@ -210,10 +210,10 @@ export class ChromiumHost {
       try {
         await Promise.race([open().then(({ arrived }) => arrived), timeout])
         this.proven = true
-        return void running.missed.record(false)
+        return void running.missedStarts.record(false)
       } catch (error) {
         if (this.current !== running) throw error
-        await running.missed.record(true)
+        await running.missedStarts.record(true)
         await this.fallBack(error, true)
       }
     }

@@ -92,7 +92,8 @@ export class WindowFrame {
   }
 
   async setState(windowState: WindowState): Promise<void> {
-    // The browser can change from one special state to another only through the normal state.
+    // The browser changes from one special state to another only through the normal state, except from maximized to
+    // minimized.
     const isBetweenSpecialStates = ![this.state, windowState].includes('normal') && this.state !== windowState
     const needsNormalFirst =
       isBetweenSpecialStates && !(this.state === 'maximized' && windowState === 'minimized')

@@ -34,6 +34,7 @@ export class NativeWindows {
   private earlier = new Set<number>()
   /** The ids of windows that have been hidden. They may reappear in the list at any time. */
   private readonly hidden = new Set<number>()
+  /** Resolves once the latest window has opened, with the function that finds it in the system's list. */
   private lastOpened: Promise<(() => Promise<unknown>) | undefined> = Promise.resolve(undefined)
 
   /** After a restart of the browser, the old ids may belong to other windows. */

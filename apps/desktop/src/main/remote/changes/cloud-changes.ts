@@ -101,7 +101,7 @@ export class CloudChanges {
     return !this.stopped && this.options.signedIn()
   }
 
-  private get isWanted(): boolean {
+  private get isStreamNeeded(): boolean {
     return (
       this.isActive &&
       ((this.inRooms && !this.roomsAreLive) || this.focused || this.recentJobsTimer !== undefined)
@@ -128,7 +128,7 @@ export class CloudChanges {
   }
 
   private openOrClose(): void {
-    if (this.isWanted) {
+    if (this.isStreamNeeded) {
       this.cancelClosing()
       this.stream ??= this.openStream()
     } else if (!this.isActive) {

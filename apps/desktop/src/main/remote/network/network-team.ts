@@ -31,7 +31,14 @@ interface TeamSyncOptions {
 
 /** Joins the team of the account's other PCs, and stores in the cloud how they can join this PC's team. */
 export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSync> => {
-  const { ask, rpc, endpoint, proof, kept, wait = (ms) => delay(ms, undefined, { ref: false }) } = options
+  const {
+    ask,
+    rpc,
+    endpoint,
+    proof,
+    kept: storedTicket,
+    wait = (ms) => delay(ms, undefined, { ref: false }),
+  } = options
   const askMembership = (): Promise<Membership> =>
     ask('team').then(
       () => 'member',
@@ -39,7 +46,7 @@ export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSyn
     )
 
   let membership = await askMembership()
-  if (membership === 'no answer') return { joined: false, said: 'daemon did not answer', kept }
+  if (membership === 'no answer') return { joined: false, said: 'daemon did not answer', kept: storedTicket }
 
   const links = membership === 'member' ? [] : texts(await rpc('network_links', { endpoint }))
   const answer = links.length > 0 ? fields(await ask('auto_join', { links, proof })) : {}
@@ -51,14 +58,14 @@ export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSyn
       await wait(RESTART_MS)
       membership = await askMembership()
     }
-    if (membership === 'no answer') return { ...join, kept }
+    if (membership === 'no answer') return { ...join, kept: storedTicket }
   }
 
   if (membership === 'none') {
-    if (kept !== NO_TICKET) await rpc('network_link_drop', { endpoint })
+    if (storedTicket !== NO_TICKET) await rpc('network_link_drop', { endpoint })
     return { ...join, kept: NO_TICKET }
   }
   const ticket = text(fields(await ask('link', { new: false })).ticket)
-  if (ticket && ticket !== kept) await rpc('network_link_put', { endpoint, link: ticket })
-  return { ...join, kept: ticket ?? kept }
+  if (ticket && ticket !== storedTicket) await rpc('network_link_put', { endpoint, link: ticket })
+  return { ...join, kept: ticket ?? storedTicket }
 }

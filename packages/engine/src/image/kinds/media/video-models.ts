@@ -77,7 +77,7 @@ const videoModel = <Kind extends VideoModelKind>(
       mode,
       kinds: VIDEO_MODE_KINDS,
       modesOf: ({ video }) => video?.modes,
-      missing: MISSING,
+      modelMissing: MISSING,
       promptMax: PROMPT_MAX,
       promptTooLong: 'prompt is too long',
     }),

@@ -36,7 +36,7 @@ const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKi
         mode,
         kinds: AUDIO_MODE_KINDS,
         modesOf: ({ audio }) => audio?.modes,
-        missing: MISSING,
+        modelMissing: MISSING,
         promptMax: longest,
         promptTooLong: `prompt is too long (≤ ${longest} characters)`,
       }),

@@ -31,7 +31,7 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
-  /** The newest read mark that this PC has begun to write in each room. Only this one may still be corrected. */
+  /** The newest read mark that this PC has begun to write in each room. Only its time may still be corrected. */
   private readonly latestReadMarks = new Map<string, object>()
 
   constructor(
@@ -116,28 +116,28 @@ export class StoreRooms {
   /** A room is reported only when its read mark is loaded. */
   onRooms(listener: (rooms: LiveRoomEntry[]) => void, onError: (error: unknown) => void): Stop {
     let rooms: Pick<LiveRoomEntry, 'id' | 'lastMessageAt'>[] = []
-    const reads = new Map<string, { stop: Stop; mark?: Pick<LiveRoomEntry, 'readAt' | 'hasRead'> }>()
+    const readMarks = new Map<string, { stop: Stop; mark?: Pick<LiveRoomEntry, 'readAt' | 'hasRead'> }>()
     const report = () =>
       listener(
         rooms.flatMap((room) => {
-          const mark = reads.get(room.id)?.mark
+          const mark = readMarks.get(room.id)?.mark
           return mark ? { ...room, ...mark } : []
         }),
       )
-    const subscribeRead = (roomId: string) => {
+    const subscribeReadMark = (roomId: string) => {
       const storeMark = (snapshot: DocumentSnapshot) => {
-        reads.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
+        readMarks.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
         report()
       }
       // Errors are ignored: the room then disappears from the query too, which ends this subscription.
       const stop = onSnapshot(this.ownMark(roomId, 'reads'), storeMark, () => {})
-      reads.set(roomId, { stop })
+      readMarks.set(roomId, { stop })
     }
     const setRooms = (next: typeof rooms) => {
       rooms = next
       const ids = new Set(next.map(({ id }) => id))
-      for (const [id, { stop }] of reads) if (!ids.has(id) && reads.delete(id)) stop()
-      for (const id of ids) if (!reads.has(id)) subscribeRead(id)
+      for (const [id, { stop }] of readMarks) if (!ids.has(id) && readMarks.delete(id)) stop()
+      for (const id of ids) if (!readMarks.has(id)) subscribeReadMark(id)
     }
 
     const stop = onSnapshot(

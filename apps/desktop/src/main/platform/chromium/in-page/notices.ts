@@ -38,7 +38,7 @@ export function noticesThroughFrame(
   const openFrame = () =>
     new Promise<(order: Order) => void>((resolve) => {
       const showInPage = () => resolve(show(page.Notification, tell))
-      setTimeout(showInPage, 5000)
+      setTimeout(showInPage, 5000) // has no effect once the frame has answered
       const { port1, port2 } = new page.MessageChannel()
       port1.onmessage = ({ data }) => {
         if (data === true) resolve((order) => port1.postMessage(order.data))

@@ -37,6 +37,7 @@ export function soundSwitch(page: Page): (muted: boolean) => void {
   }
 
   const { connect, disconnect } = page.AudioNode.prototype
+  /** The arguments for `connect`, with our volume control in place of the speakers. Undefined for any other target. */
   const throughVolume = (context: PageAudioContext, [to, ...rest]: unknown[]): unknown[] | undefined => {
     // an offline context renders to a file, which must keep its sound
     if (to !== context.destination || 'startRendering' in context) return undefined

@@ -37,7 +37,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   /** The views in the host window's current document. */
   let embedded: Promise<EmbeddedSurfaces | undefined> | undefined
   /** Tells for each surface whether it was lost with the host window's previous document. */
-  const opened = new Map<SurfaceEvents, () => boolean>()
+  const lossChecks = new Map<SurfaceEvents, () => boolean>()
 
   deps.onWindow((window) => {
     // Ignore a failure: the browser has ended.
@@ -69,9 +69,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     watched.add(window)
     window.on('reloaded', () => {
       embedded = undefined
-      for (const [events, isLost] of [...opened]) {
+      for (const [events, isLost] of [...lossChecks]) {
         if (!isLost()) continue
-        opened.delete(events)
+        lossChecks.delete(events)
         events.lost()
       }
     })
@@ -97,7 +97,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     watchReloads(window)
     let ownWindow = false
     // A view in its own window survives a reload of our page, but not the end of the browser.
-    opened.set(events, () => !ownWindow || devtools.closed)
+    lossChecks.set(events, () => !ownWindow || devtools.closed)
     embedded ??= embeddedIn(window)
     const attempt = embedded
     attempt.catch(() => {
@@ -111,7 +111,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     return {
       ...surface,
       close: () => {
-        opened.delete(events)
+        lossChecks.delete(events)
         return surface.close()
       },
     }

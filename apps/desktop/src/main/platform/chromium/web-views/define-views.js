@@ -100,8 +100,8 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       view.tabIndex = rect ? 0 : -1
       view.ariaHidden = rect ? null : 'true'
       if (!rect && !focusLoan && document.activeElement === view) {
-        const wasLate = performance.now() - lastLeft.at < lateFocusMs && lastLeft.field.isConnected
-        wasLate ? lastLeft.field.focus({ preventScroll: true }) : view.blur()
+        const tookFromField = performance.now() - lastLeft.at < lateFocusMs && lastLeft.field.isConnected
+        tookFromField ? lastLeft.field.focus({ preventScroll: true }) : view.blur()
       }
       Object.assign(view.style, {
         position: 'fixed',
@@ -152,6 +152,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       view.focus({ preventScroll: true })
       return document.activeElement === view
     },
+    /** Returns false if a key press has reached our page instead of the view. */
     takeFocusBack() {
       if (!focusLoan) return true
       const { from, strayed } = focusLoan

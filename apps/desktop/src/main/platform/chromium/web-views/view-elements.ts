@@ -28,7 +28,7 @@ export interface ViewElements {
   focused(): string | undefined
   /** Gives a view the focus for a key press. Returns false if the view did not get it. */
   lendFocus(id: string): boolean
-  /** Returns false if the key press reached our page instead of the view. Our page has ignored it. */
+  /** Ends `lendFocus`. Returns false if the key press reached our page, which has ignored it, instead of the view. */
   takeFocusBack(): boolean
 }
 
