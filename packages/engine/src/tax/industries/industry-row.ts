@@ -24,7 +24,7 @@ export interface IndustryRow {
   r: readonly [simple: number, simpleOver: number | null, standard: number]
 }
 
-const GROUP_GA = ['농업, 임업 및 어업', '광업', '도매 및 소매업', '공공 행정, 국방 및 사회보장 행정']
+const GA = ['농업, 임업 및 어업', '광업', '도매 및 소매업', '공공 행정, 국방 및 사회보장 행정']
 const NA = [
   '제조업',
   '숙박 및 음식점업',
@@ -50,7 +50,7 @@ const DA = [
  * All known sections. A file with any other spelling is refused, since it would fall into the group with the mildest
  * rules.
  */
-export const SECTIONS: ReadonlySet<string> = new Set([...GROUP_GA, ...NA, ...DA])
+export const SECTIONS: ReadonlySet<string> = new Set([...GA, ...NA, ...DA])
 
 /** The codes of professions that always need double-entry books. Both ends of a range are included. */
 const PRO_RANGES: readonly (readonly [from: string, to?: string])[] = [
