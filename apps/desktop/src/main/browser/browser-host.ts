@@ -6,8 +6,7 @@ import {
   originOf,
   toBrowserUrl,
 } from '@pelmoria/contract'
-import type { PageHandle, Rect, WebView } from '../platform'
-import { rounded } from './page-rect'
+import { type PageHandle, type Rect, rounded, type WebView } from '../platform'
 import { VAULT_WORLD } from './page-scripts'
 import { type StripTab, TabStrip } from './tab-strip'
 

@@ -1,8 +1,7 @@
 import { SELF_PICK_CHANNELS } from '@pelmoria/contract'
 import { type Ipc, serve } from '../bridge/serve'
-import type { AppWindow, Rect } from '../platform'
+import { type AppWindow, type Rect, readRect, rounded } from '../platform'
 import OWNER_EMAILS from './owner-emails.json'
-import { readRect, rounded } from './page-rect'
 
 const IMAGE_SIDE_MAX = 2000
 
@@ -15,10 +14,7 @@ interface SelfPickDeps {
   owners?: readonly string[]
 }
 
-const readPageRect = (value: unknown): Rect | null => {
-  const rect = readRect(value)
-  return rect && rect.x >= 0 && rect.y >= 0 && rect.width >= 1 && rect.height >= 1 ? rect : null
-}
+const isOnPage = ({ x, y, width, height }: Rect) => x >= 0 && y >= 0 && width >= 1 && height >= 1
 
 const forbidden = (): never => {
   throw new Error('forbidden')
@@ -34,8 +30,9 @@ export function registerSelfPick({ ipc, win, email, owners = OWNER_EMAILS }: Sel
       allowed: { refused: () => false, run: isOwner },
       async capture({ window }, value) {
         if (!isOwner()) forbidden()
-        const rect = readPageRect(value)
-        const picture = rect && (await window.capture({ clip: rounded(rect), longestSide: IMAGE_SIDE_MAX }))
+        const rect = readRect(value)
+        if (!rect || !isOnPage(rect)) return null
+        const picture = await window.capture({ clip: rounded(rect), longestSide: IMAGE_SIDE_MAX })
         return picture?.length ? { mediaType: 'image/png' as const, data: picture.toString('base64') } : null
       },
     },
