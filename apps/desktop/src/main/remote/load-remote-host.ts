@@ -20,8 +20,8 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
   const { platform, dataDir, onUpdateRequired, network, env = process.env } = options
   const config = desktopConfig(env, platform.packaged)
   if (!isCloudConfigured(config)) return undefined
-  const { createRemoteHost } = await import('./remote-host')
-  return createRemoteHost({
+  const { DesktopRemoteHost } = await import('./remote-host')
+  return new DesktopRemoteHost({
     dataDir,
     config,
     webOrigin: desktopWebOrigin(env, config),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChangeStreamOptions } from './change-stream'
-import { cloudChanges } from './cloud-changes'
+import { CloudChanges } from './cloud-changes'
 
 const MINUTE = 60_000
 
@@ -18,7 +18,7 @@ const settle = async () => {
 const open = () => {
   const account = { signedIn: true, rooms: 0 }
   const streams: ChangeStreamOptions[] = []
-  const changes = cloudChanges({
+  const changes = new CloudChanges({
     url: '',
     token: async () => 'token',
     signedIn: () => account.signedIn,
