@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { type AuthStatus, SIGNED_OUT } from '@pelmoria/contract'
+import { Listeners } from '@pelmoria/engine/basics'
 import { bearer, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
 import { AuthError } from './auth-error'
 import { waitForCode } from './loopback'
@@ -34,7 +35,12 @@ export class DesktopAuth {
   private generation = 0
   private signingIn: AbortController | undefined
   private refreshing: Promise<StoredSession | null> | undefined
-  private readonly listeners = new Set<(status: AuthStatus) => void>()
+  private readonly listeners = new Listeners<[AuthStatus]>()
+  /**
+   * Calls the listener at each sign-out and for each new user. When the user changes, it is first called with a
+   * sign-out.
+   */
+  readonly onChange = this.listeners.add
 
   constructor(private readonly options: DesktopAuthOptions) {
     this.session = readSession(options.file)
@@ -47,15 +53,6 @@ export class DesktopAuth {
   status(): AuthStatus {
     const { session } = this
     return session ? { signedIn: true, email: session.email, userId: session.userId } : SIGNED_OUT
-  }
-
-  /**
-   * Calls the listener at each sign-out and for each new user. When the user changes, it is first called with a
-   * sign-out.
-   */
-  onChange(listener: (status: AuthStatus) => void): () => void {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
   }
 
   async signIn(): Promise<AuthStatus> {
@@ -185,8 +182,7 @@ export class DesktopAuth {
 
   private setSession(session: StoredSession | null): void {
     this.session = session
-    const status = this.status()
-    for (const listener of [...this.listeners]) listener(status)
+    this.listeners.emit(this.status())
   }
 
   private endpointUrl(path: string): string {
