@@ -52,15 +52,13 @@ export class DesignStore extends PageStore<Designs> {
   private reloadFrames = async () => {}
   /** The HTML of the last listing, by the engine's `marks`. */
   private pages: ReadonlyMap<string, string> = new Map()
-  private readonly client: EngineClient
-  private readonly sessionKey: string
-  private readonly toast: Say
 
-  constructor(client: EngineClient, sessionKey: string, toast: Say) {
+  constructor(
+    private readonly client: EngineClient,
+    private readonly sessionKey: string,
+    private readonly toast: Say,
+  ) {
     super({ omittedCount: 0, heights: new Map(), reloads: new Map() })
-    this.client = client
-    this.sessionKey = sessionKey
-    this.toast = toast
     this.writer = new ElementWriter({
       ownSteps: this.ownSteps,
       newest: ({ name }) => this.state.frames?.find((frame) => frame.name === name),

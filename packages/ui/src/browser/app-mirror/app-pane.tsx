@@ -1,6 +1,6 @@
 import type { MirrorElement, MirrorElements, MirrorInput, ShellAppMirror } from '@pelmoria/contract'
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch } from '../../kit'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch, usePageStore } from '../../kit'
 import { pickStore } from '../../picked'
 import { appPicked, cropFrame } from './app-picked'
 import { Note, PermissionNote } from './note'
@@ -32,7 +32,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
     )
   }, [mirror, change])
 
-  const picture = useSyncExternalStore(capture.subscribe, capture.state)
+  const { picture } = usePageStore(capture)
   useEffect(() => capture.start(), [capture])
   const live = picture instanceof MediaStream
   if (pick && !live) change({ pick: null })
