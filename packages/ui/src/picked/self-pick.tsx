@@ -1,10 +1,11 @@
 import type { DesktopShell } from '@pelmoria/contract'
-import { type PointerEvent, useEffect, useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
 import { classes } from '../kit'
 import { describe, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
+import { useEscape } from './use-escape'
 
 interface Props {
   shell: DesktopShell
@@ -19,16 +20,7 @@ const showOnTop = (overlay: HTMLElement | null) => overlay?.showPopover()
 export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
   const [hovered, setHovered] = useState<Element>()
   const [finishing, setFinishing] = useState(false)
-
-  useEffect(() => {
-    const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation() // the composer would stop the agent
-      onDone()
-    }
-    addEventListener('keydown', cancel, true)
-    return () => removeEventListener('keydown', cancel, true)
-  }, [onDone])
+  useEscape(true, onDone)
 
   const pick = async (event: PointerEvent) => {
     event.preventDefault()
