@@ -44,7 +44,6 @@ export const listenTo = (updater: Updater): string[] => {
     'update-not-available',
     'download-progress',
     'update-downloaded',
-    'before-quit-for-update',
   ] as const) {
     updater.on(event, () => told.push(event))
   }

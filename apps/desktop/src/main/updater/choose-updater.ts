@@ -5,7 +5,6 @@ import { MacSelfUpdater } from '../platform/updates/mac-self-updater'
 import { PackageInstaller } from '../platform/updates/package-installer'
 import type { Release } from '../release'
 import type { Shell } from '../shell'
-import type { UpdaterOptions } from './updater'
 import { FEED_FILE } from './updates-off'
 
 interface Choice {
@@ -24,11 +23,11 @@ export const chooseUpdater = ({
   adhocBundle,
   env,
   log,
-}: Choice): { updater: Updater } & Pick<UpdaterOptions, 'quitForUpdate'> => {
+}: Choice): Updater => {
   const { paths } = shell.platform
   const feed = { version, arch: process.arch === 'x64' ? 'x64' : 'arm64', publicKey, log } as const
   if (adhocBundle) {
-    const updater = new MacSelfUpdater({
+    return new MacSelfUpdater({
       ...feed,
       url: env.PELMORIA_MAC_UPDATE_URL || macFeed,
       bundle: adhocBundle,
@@ -36,13 +35,11 @@ export const chooseUpdater = ({
       pid: process.pid,
       quit: shell.quit,
     })
-    return { updater }
   }
-  const updater = new PackageInstaller({
+  return new PackageInstaller({
     ...feed,
     url: /^url: (\S+)/m.exec(readFileSync(path.join(paths.resources, FEED_FILE), 'utf8'))?.[1] ?? '',
     installation: path.dirname(shell.exe),
-    quit: (relaunch) => (relaunch ? shell.restart() : shell.quit()),
+    restart: shell.restart,
   })
-  return { updater, quitForUpdate: (callback) => updater.on('before-quit-for-update', callback) }
 }

@@ -16,8 +16,6 @@ const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: st
   const attemptFile = path.join(tempFolder(), 'update-attempt.json')
   if (attempt) writeFileSync(attemptFile, JSON.stringify({ version: attempt }))
   const updater = Object.assign(new EventEmitter(), {
-    autoDownload: true,
-    autoInstallOnAppQuit: true,
     checkForUpdates: vi.fn(async () => {}),
     quitAndInstall: vi.fn(),
   })
@@ -155,7 +153,7 @@ test('the turns that a quit ends do not turn it into a restart', async () => {
 test.for(['tells an error', 'throws', 'does nothing'])(
   'the application starts again, and will not try again, when the installer %s',
   async (failure) => {
-    const { updater, download, countInstalls, restart, savedAttempt } = start({ quitForUpdate: () => {} })
+    const { updater, download, countInstalls, restart, savedAttempt } = start()
     updater.quitAndInstall.mockImplementation(() => {
       if (failure === 'throws') throw new Error('failed')
       if (failure === 'tells an error') updater.emit('error', new Error('failed'))
@@ -175,7 +173,7 @@ test('after an install that did not land, updates are off until that version run
     '1.4.0',
     0,
   ])
-  expect(updater).toMatchObject({ autoDownload: false, autoInstallOnAppQuit: false })
+  expect(updater.checkForUpdates).not.toHaveBeenCalled()
 
   for (const version of ['1.4.0', '1.4.1']) {
     const later = start({ attempt: '1.4.0', version })

@@ -18,10 +18,7 @@ const INSTALL_LINES = {
 }
 
 export interface UpdaterOptions {
-  updater: Pick<
-    Updater,
-    'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
-  >
+  updater: Pick<Updater, 'on' | 'checkForUpdates' | 'quitAndInstall'>
   version: string
   /** Whether an update would interrupt work. Call `poke` when this may have changed. */
   isBusy(): boolean
@@ -34,8 +31,6 @@ export interface UpdaterOptions {
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
-  /** Given only with the platform's installer, which calls back before it quits to install. */
-  quitForUpdate?(callback: () => void): void
   /** Stops the engine. */
   beforeInstall(): Promise<void>
   /** Quits the application and starts it again. */
@@ -68,10 +63,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const attempt = installAttempt(options.attemptFile, log)
 
   const next = attempt.read()
-  const lastFailed = next !== undefined && compareVersions(version, next) < 0
-  updater.autoDownload = !lastFailed
-  updater.autoInstallOnAppQuit = !lastFailed
-  if (lastFailed) {
+  if (next !== undefined && compareVersions(version, next) < 0) {
     log(`the install of ${next} did not land (still ${version}): no automatic install until one does`)
     const off: UpdateStatus = { version, state: 'off', why: 'install-failed', next }
     onStatus(off)
@@ -156,9 +148,8 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
 
 /** Runs at most one installation. The engine is stopped first, so a failed installation restarts the application. */
 const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
-  const { updater, log, quitForUpdate } = options
+  const { updater, log } = options
   let begun = false
-  quitForUpdate?.(saveAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
     // Do not install during a quit. It ends the running turns, which would otherwise start an installation and so
@@ -167,18 +158,17 @@ const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
     begun = true
     log(INSTALL_LINES[reason])
     await options.beforeInstall().catch((error) => log(`stop before install failed: ${error}`))
-    if (!quitForUpdate) saveAttempt()
+    saveAttempt() // if the installation fails, the next start must not try again, fail and restart
 
     const restart = (cause: unknown) => {
       clearTimeout(quitTimer)
       log(`install failed, starting again: ${cause}`)
-      saveAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
     const quitTimer = setTimeout(restart, INSTALL_LIMIT_MS, 'the application did not quit').unref()
     updater.on('error', restart)
     try {
-      updater.quitAndInstall(true, true)
+      updater.quitAndInstall()
     } catch (error) {
       restart(error)
     }

@@ -16,7 +16,7 @@ import type { UpdateFile } from './manifest'
 interface PackageInstallerOptions extends FeedOptions {
   /** The folder that contains the launcher. */
   installation: string
-  quit(relaunch: boolean): void
+  restart(): void
 }
 
 const TEXTS = {
@@ -32,14 +32,12 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
   private readonly versions = path.join(this.options.installation, 'versions')
   private readonly current = path.join(this.options.installation, 'current')
 
-  quitAndInstall(_silent?: boolean, relaunch = true): void {
-    if (!this.activateUpdate()) return
-    this.emit('before-quit-for-update', undefined)
-    this.options.quit(relaunch)
+  quitAndInstall(): void {
+    if (this.activateUpdate()) this.options.restart()
   }
 
   installOnQuit(): void {
-    if (this.autoInstallOnAppQuit) this.activateUpdate()
+    this.activateUpdate()
   }
 
   protected async checkPlace(): Promise<void> {
