@@ -32,7 +32,6 @@ interface DesktopControlOptions {
   /** Resolves once the band is drawn. Its window has the focus while it opens, and would get the keys of an action. */
   bandShown(): Promise<void>
   secretOnClipboard(): boolean
-  now?(): number
   platform?: NodeJS.Platform
 }
 
@@ -54,8 +53,8 @@ export class DesktopControl {
     private readonly up: Pick<AgentDesktopUpstream, 'list' | 'call'>,
     private readonly options: DesktopControlOptions,
   ) {
-    const { selfPids, now = Date.now, secretOnClipboard } = options
-    this.listing = new Listing(up, selfPids, now)
+    const { selfPids, secretOnClipboard } = options
+    this.listing = new Listing(up, selfPids)
     this.resolver = new TargetResolver({
       up,
       listing: this.listing,

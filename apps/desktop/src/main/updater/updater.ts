@@ -35,7 +35,6 @@ export interface UpdaterOptions {
   beforeInstall(): Promise<void>
   /** Quits the application and starts it again. */
   restart(): void
-  now?(): number
 }
 
 export interface RunningUpdater {
@@ -59,7 +58,7 @@ export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
 
 /** Checks for updates regularly, reports the status, and installs an update when the application is idle. */
 export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
-  const { updater, version, onStatus, log, now = Date.now } = options
+  const { updater, version, onStatus, log } = options
   const attempt = installAttempt(options.attemptFile, log)
 
   const next = attempt.read()
@@ -86,16 +85,15 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const isReady = () => status.state === 'ready'
   const reportError = (error: Error) => {
     if (!isReady())
-      setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
+      setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: Date.now() })
   }
 
   const install = createInstaller(options, () => {
-    if (status.next) attempt.save(status.next, now())
+    if (status.next) attempt.save(status.next, Date.now())
   })
   const gate = createUpdateGate({
     isBusy: () => options.isBusy() || options.workingAlone(),
     inUse: options.inUse,
-    now,
     install,
   })
 
@@ -104,10 +102,10 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   })
   updater.on('update-available', ({ version: next }) => {
     log(`available ${next}`)
-    setStatus({ state: 'downloading', next, percent: 0, checkedAt: now() })
+    setStatus({ state: 'downloading', next, percent: 0, checkedAt: Date.now() })
   })
   updater.on('update-not-available', () => {
-    if (!isReady()) setStatus({ state: 'latest', checkedAt: now() })
+    if (!isReady()) setStatus({ state: 'latest', checkedAt: Date.now() })
   })
   updater.on('download-progress', ({ percent }) =>
     setStatus({ state: 'downloading', percent: Math.round(percent) }),

@@ -8,7 +8,6 @@ import { waitForCode } from './loopback'
 import { readSession, type StoredSession, toStored, writeSession } from './session-file'
 import { isOwnAuthorizePage } from './sign-in-page'
 
-const SIGN_IN_TIMEOUT_MS = 5 * 60_000
 const REFRESH_EARLY_MS = 60_000
 
 export interface DesktopAuthOptions {
@@ -20,7 +19,6 @@ export interface DesktopAuthOptions {
   /** Whether the web app may open this page for the sign-in. */
   signInPage?(address: string): boolean
   fetch?: Fetch
-  timeoutMs?: number
   /** Returns the cloud's time. */
   now?(): number
 }
@@ -66,7 +64,6 @@ export class DesktopAuth {
     const code = await waitForCode({
       state,
       signal,
-      timeoutMs: this.options.timeoutMs ?? SIGN_IN_TIMEOUT_MS,
       open: async (redirectUri) => {
         const query = new URLSearchParams({ redirect_uri: redirectUri, state, code_challenge: challenge })
         const page = await this.pageToOpen(`authorize?${query}`)
