@@ -21,6 +21,7 @@ const open = () => {
   const changes = new CloudChanges({
     url: '',
     token: async () => 'token',
+    refresh: async () => null,
     signedIn: () => account.signedIn,
     roomCount: async () => account.rooms,
     open: (options) => {

@@ -7,8 +7,7 @@ const JOBS_RECENT_MS = 10 * 60_000
 const LINGER_MS = 60_000
 
 interface CloudChangesOptions
-  extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {
-  signedIn(): boolean
+  extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'signedIn' | 'fetch' | 'onUpdateRequired'> {
   /** Resolves with the number of rooms that the person is in. */
   roomCount(): Promise<number>
   open?: typeof openChangeStream
