@@ -6,7 +6,7 @@ import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { type StandInCloud, standInBrowser } from '@pelmoria/stand-ins/cloud'
 import type { StandInPhone } from '@pelmoria/stand-ins/phone'
 import { onTestFinished, vi } from 'vitest'
-import { DesktopRemoteHost } from '../../src/main/remote/remote-host'
+import { createRemoteHost } from '../../src/main/remote/remote-host'
 
 const PAUSE_MS = 20
 
@@ -22,7 +22,7 @@ export const remotePc = (
   { pcName = 'desk', dataDir = tempFolder(), world }: Options = {},
 ) => {
   const log: string[] = []
-  const host = new DesktopRemoteHost({
+  const host = createRemoteHost({
     dataDir,
     config: cloud.config,
     openUrl: standInBrowser(),

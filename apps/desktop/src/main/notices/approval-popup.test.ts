@@ -1,15 +1,15 @@
 import type { Approval } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
-import { PopupWindow } from '../windows/popup-window'
-import { ApprovalPopup, type PopupDeps } from './approval-popup'
+import { makePopup } from '../windows/popup-window'
+import { createApprovalPopup, type PopupDeps } from './approval-popup'
 
 const start = () => {
   const platform = new RecordingPlatform('')
   const clock = { now: 0 }
   const call = vi.fn<PopupDeps['call']>(async () => ({ ok: true }))
-  const popup = new ApprovalPopup({
-    win: (dismissed) => new PopupWindow(platform, dismissed),
+  const popup = createApprovalPopup({
+    win: (dismissed) => makePopup(platform, dismissed),
     call,
     projectName: async () => null,
     enabled: () => true,

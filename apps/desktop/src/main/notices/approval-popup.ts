@@ -42,6 +42,9 @@ interface ApprovalPopupOptions extends PopupDeps {
   now?(): number
 }
 
+export const createApprovalPopup = (options: ApprovalPopupOptions): ApprovalPopup =>
+  new ApprovalPopup(options)
+
 /** Shows pending approvals as cards in a small window above all others, while the person looks elsewhere. */
 export class ApprovalPopup {
   private readonly shown = new Map<string, PopupCard & { target: NoticeTarget }>()

@@ -1,6 +1,6 @@
 import type { Engine } from '@pelmoria/engine'
 import type { Shell } from '../shell'
-import { PopupWindow } from '../windows/popup-window'
+import { makePopup, type PopupWindow } from '../windows/popup-window'
 import { registerApprovalPopupIpc } from './approval-popup-ipc'
 import { startNotices } from './notices'
 import type { SendPush } from './push-self'
@@ -35,7 +35,7 @@ export const startShellNotices = ({ shell, dataDir, engine, remote, person }: Sh
     popup: {
       win: (dismissed) => {
         const { displayForPerson } = shell.panels
-        popupWin = new PopupWindow({ ...platform, displayAtPointer: displayForPerson }, dismissed)
+        popupWin = makePopup({ ...platform, displayAtPointer: displayForPerson }, dismissed)
         return popupWin
       },
       call: async (method, params) => runningEngine()?.call(method, params) ?? { ok: false },

@@ -9,9 +9,9 @@ import {
 } from '@pelmoria/contract'
 import { push, serve } from '../bridge/serve'
 import type { AppWindow, DesktopPlatform } from '../platform'
-import { ApprovalPopup, type PopupDeps } from './approval-popup'
+import { createApprovalPopup, type PopupDeps } from './approval-popup'
 import { noticeSettings } from './notice-settings'
-import { PushSelf, type SendPush } from './push-self'
+import { createPushSelf, type SendPush } from './push-self'
 import { openStoreFile } from './push-store'
 import { createRoomNotify, type NoticedRooms } from './room-notify'
 import { SystemNotices } from './system-notices'
@@ -50,11 +50,11 @@ export const startNotices = (options: NoticesOptions) => {
 
   const system = new SystemNotices(platform, openTarget)
   const waits = createWaitNotify({ enabled: () => isOn('waits'), looking, show: system.show })
-  const popup = new ApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, openTarget })
+  const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, openTarget })
   const store = openStoreFile(path.join(dataDir, 'push-self-open.json'))
   const phone = quiet
     ? undefined
-    : new PushSelf({
+    : createPushSelf({
         send: options.pushSelf,
         looking: (target) => !options.away() && looking(target),
         now: Date.now,

@@ -5,7 +5,7 @@ import type { Approval, ChatMessage, EngineEvent } from '@pelmoria/contract'
 import { FakeClock } from '@pelmoria/engine/testing/fake-clock'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, test } from 'vitest'
-import { PushSelf } from './push-self'
+import { createPushSelf } from './push-self'
 import { openStoreFile } from './push-store'
 import type { PendingWait } from './wait'
 
@@ -17,7 +17,7 @@ const start = (file = path.join(tempFolder(), 'open.json'), clock = new FakeCloc
   const tried: string[] = []
   const store = openStoreFile(file)
   let refs = 0
-  const phone = new PushSelf({
+  const phone = createPushSelf({
     send: async (kind, ref, closing) => {
       tried.push(`${closing ? 'withdraw' : kind} ${ref}`)
       if (!world.online) throw new Error('signed_out')

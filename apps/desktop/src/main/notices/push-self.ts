@@ -24,8 +24,10 @@ interface PushSelfOptions {
   later?(run: () => void, ms: number): unknown
 }
 
+export const createPushSelf = (options: PushSelfOptions): PushSelf => new PushSelf(options)
+
 /** Sends short pushes to the person's own phone. The push of an approval is withdrawn once it is decided. */
-export class PushSelf {
+class PushSelf {
   private readonly open: Map<string, OpenPush>
   private readonly isNew = createNewIdTest()
   private readonly turnStarts = new Map<string, number>()

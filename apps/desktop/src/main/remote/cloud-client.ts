@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { CloudChanges } from './changes/cloud-changes'
+import { cloudChanges } from './changes/cloud-changes'
 import { watchedRpc } from './changes/watched-rpc'
 import { authFunctionUrl, changesUrl } from './cloud/addresses'
 import { createCloudClock } from './cloud/cloud-clock'
@@ -39,7 +39,7 @@ export const createCloudClient = (options: CloudClientOptions) => {
     now: clock.now,
   })
   const rpc = nextRpc(config, auth, fetch)
-  const changes = new CloudChanges({
+  const changes = cloudChanges({
     url: changesUrl(config),
     signedIn: () => auth.userId !== null,
     token: () => auth.accessToken(),

@@ -20,8 +20,8 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
   const { env } = process
   const config = desktopConfig(env, platform.packaged)
   if (!isCloudConfigured(config)) return undefined
-  const { DesktopRemoteHost } = await import('./remote-host')
-  return new DesktopRemoteHost({
+  const { createRemoteHost } = await import('./remote-host')
+  return createRemoteHost({
     dataDir,
     config,
     webOrigin: desktopWebOrigin(env, config),

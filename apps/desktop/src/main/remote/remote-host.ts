@@ -34,7 +34,7 @@ import { imageProxyUrl, networkProofUrl } from './cloud/addresses'
 import { type CloudClient, type CloudClientOptions, createCloudClient } from './cloud-client'
 import { createRelayHost } from './create-relay-host'
 import { NetworkSync } from './network/network-sync'
-import { CloudPcJobs } from './pc-jobs/pc-job-server'
+import { createPcJobServer } from './pc-jobs/pc-job-server'
 import { wireRunner } from './pc-jobs/wire-runner'
 import { PcRegistration } from './registration/pc-registration'
 import { unsentOffFile } from './registration/unsent-off'
@@ -76,6 +76,9 @@ interface Started {
   relay: RelayHost
   inbox: PairingInbox
 }
+
+export const createRemoteHost = (options: RemoteHostOptions): DesktopRemoteHost =>
+  new DesktopRemoteHost(options)
 
 /** Creates all services of this PC that use the cloud, and starts and stops them when the person signs in and out. */
 export class DesktopRemoteHost implements RemoteHost {
@@ -131,7 +134,7 @@ export class DesktopRemoteHost implements RemoteHost {
     })
     const { server, live } = createRooms(this.cloud, () => this.pc().pcId, this.log)
     this.rooms = server
-    const jobs = new CloudPcJobs({
+    const jobs = createPcJobServer({
       rpc,
       userId: () => auth.userId,
       pcId: () => this.pc().pcId,

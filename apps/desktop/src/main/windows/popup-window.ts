@@ -15,10 +15,11 @@ const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
   return { x: area.x + area.width - width - margin, y: area.y + area.height - height - margin, width, height }
 }
 
-/**
- * The window of the approval pop-up, hidden until `showInactive`. Accepts calls at once, and runs them one after another
- * once the window has opened.
- */
+/** Creates the approval pop-up. Its window stays hidden until `showInactive`. */
+export const makePopup = (platform: Platform, dismissed: () => void): PopupWindow =>
+  new PopupWindow(platform, dismissed)
+
+/** Accepts calls at once, and runs them one after another once the window has opened. */
 export class PopupWindow {
   private opened: AppWindow | null = null
   private failed = false

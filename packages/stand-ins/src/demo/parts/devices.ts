@@ -25,14 +25,14 @@ const spacedCode = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 
 /** A real engine with a real remote host, but without a window. It accepts every pairing request. */
 const startSecondPc = async (home: string) => {
-  const { DesktopRemoteHost } = await import('@pelmoria/desktop/remote-host')
+  const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
   const dataDir = path.join(home, 'second-pc')
   const dir = path.join(dataDir, '가게 장부')
   await mkdir(dir, { recursive: true })
   await signInAt(dataDir)
 
   const { config } = demoCloud()
-  const host = new DesktopRemoteHost({
+  const host = createRemoteHost({
     dataDir,
     config,
     appVersion: '0.1.0',

@@ -19,11 +19,11 @@ let roomId = ''
 
 /** A teammate with a real remote host and her own account. She is online and answers every message. */
 const startTeammate = async (home: string) => {
-  const { DesktopRemoteHost } = await import('@pelmoria/desktop/remote-host')
+  const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
   const dataDir = path.join(home, 'teammate')
   await signInAt(dataDir, TEAMMATE.email)
   const { config, accounts } = demoCloud()
-  const host = new DesktopRemoteHost({
+  const host = createRemoteHost({
     dataDir,
     config,
     appVersion: '0.1.0',

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChangeStreamOptions } from './change-stream'
-import { CloudChanges } from './cloud-changes'
+import { cloudChanges } from './cloud-changes'
 
 const MINUTE = 60_000
 
@@ -18,7 +18,7 @@ const settle = async () => {
 const open = () => {
   const account = { signedIn: true, rooms: 0 }
   const streams: ChangeStreamOptions[] = []
-  const changes = new CloudChanges({
+  const changes = cloudChanges({
     url: '',
     token: async () => 'token',
     refresh: async () => null,

@@ -13,6 +13,8 @@ interface CloudChangesOptions
   open?: typeof openChangeStream
 }
 
+export const cloudChanges = (options: CloudChangesOptions): CloudChanges => new CloudChanges(options)
+
 /** Keeps the change stream open while somebody needs it, and notifies team rooms and PC jobs of changes. */
 export class CloudChanges {
   private stream: { stop(): void } | undefined

@@ -17,8 +17,10 @@ interface PcJobServerOptions {
   realtime(listener: () => void): () => void
 }
 
+export const createPcJobServer = (options: PcJobServerOptions): CloudPcJobs => new CloudPcJobs(options)
+
 /** Jobs between the account's PCs, through database functions of the cloud. */
-export class CloudPcJobs implements PcJobServer {
+class CloudPcJobs implements PcJobServer {
   readonly wire: PcJobServer['wire']
   private readonly rpc: CloudRpc
   private readonly listeners = new Listeners()
