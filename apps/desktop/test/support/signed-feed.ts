@@ -44,6 +44,7 @@ export const listenTo = (updater: Updater): string[] => {
     'update-not-available',
     'download-progress',
     'update-downloaded',
+    'before-quit-for-update',
   ] as const) {
     updater.on(event, () => told.push(event))
   }

@@ -5,6 +5,7 @@ import { MacSelfUpdater } from '../platform/updates/mac-self-updater'
 import { PackageInstaller } from '../platform/updates/package-installer'
 import type { Release } from '../release'
 import type { Shell } from '../shell'
+import type { UpdaterOptions } from './updater'
 import { FEED_FILE } from './updates-off'
 
 interface Choice {
@@ -23,11 +24,11 @@ export const chooseUpdater = ({
   adhocBundle,
   env,
   log,
-}: Choice): Updater => {
+}: Choice): { updater: Updater } & Pick<UpdaterOptions, 'quitForUpdate'> => {
   const { paths } = shell.platform
   const feed = { version, arch: process.arch === 'x64' ? 'x64' : 'arm64', publicKey, log } as const
   if (adhocBundle) {
-    return new MacSelfUpdater({
+    const updater = new MacSelfUpdater({
       ...feed,
       url: env.PELMORIA_MAC_UPDATE_URL || macFeed,
       bundle: adhocBundle,
@@ -35,11 +36,13 @@ export const chooseUpdater = ({
       pid: process.pid,
       quit: shell.quit,
     })
+    return { updater }
   }
-  return new PackageInstaller({
+  const updater = new PackageInstaller({
     ...feed,
     url: /^url: (\S+)/m.exec(readFileSync(path.join(paths.resources, FEED_FILE), 'utf8'))?.[1] ?? '',
     installation: path.dirname(shell.exe),
-    restart: shell.restart,
+    quit: (relaunch) => (relaunch ? shell.restart() : shell.quit()),
   })
+  return { updater, quitForUpdate: (callback) => updater.on('before-quit-for-update', callback) }
 }

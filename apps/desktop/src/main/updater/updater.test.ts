@@ -16,6 +16,8 @@ const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: st
   const attemptFile = path.join(tempFolder(), 'update-attempt.json')
   if (attempt) writeFileSync(attemptFile, JSON.stringify({ version: attempt }))
   const updater = Object.assign(new EventEmitter(), {
+    autoDownload: true,
+    autoInstallOnAppQuit: true,
     checkForUpdates: vi.fn(async () => {}),
     quitAndInstall: vi.fn(),
   })
@@ -153,7 +155,7 @@ test('the turns that a quit ends do not turn it into a restart', async () => {
 test.for(['tells an error', 'throws', 'does nothing'])(
   'the application starts again, and will not try again, when the installer %s',
   async (failure) => {
-    const { updater, download, countInstalls, restart, savedAttempt } = start()
+    const { updater, download, countInstalls, restart, savedAttempt } = start({ quitForUpdate: () => {} })
     updater.quitAndInstall.mockImplementation(() => {
       if (failure === 'throws') throw new Error('failed')
       if (failure === 'tells an error') updater.emit('error', new Error('failed'))
@@ -173,7 +175,7 @@ test('after an install that did not land, updates are off until that version run
     '1.4.0',
     0,
   ])
-  expect(updater.checkForUpdates).not.toHaveBeenCalled()
+  expect(updater).toMatchObject({ autoDownload: false, autoInstallOnAppQuit: false })
 
   for (const version of ['1.4.0', '1.4.1']) {
     const later = start({ attempt: '1.4.0', version })

@@ -18,7 +18,10 @@ const INSTALL_LINES = {
 }
 
 export interface UpdaterOptions {
-  updater: Pick<Updater, 'on' | 'checkForUpdates' | 'quitAndInstall'>
+  updater: Pick<
+    Updater,
+    'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
+  >
   version: string
   /** Whether an update would interrupt work. Call `poke` when this may have changed. */
   isBusy(): boolean
@@ -31,6 +34,8 @@ export interface UpdaterOptions {
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
+  /** Given only with the platform's installer, which calls back before it quits to install. */
+  quitForUpdate?(callback: () => void): void
   /** Stops the engine. */
   beforeInstall(): Promise<void>
   /** Quits the application and starts it again. */
@@ -62,7 +67,10 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const attempt = installAttempt(options.attemptFile, log)
 
   const next = attempt.read()
-  if (next !== undefined && compareVersions(version, next) < 0) {
+  const lastFailed = next !== undefined && compareVersions(version, next) < 0
+  updater.autoDownload = !lastFailed
+  updater.autoInstallOnAppQuit = !lastFailed
+  if (lastFailed) {
     log(`the install of ${next} did not land (still ${version}): no automatic install until one does`)
     const off: UpdateStatus = { version, state: 'off', why: 'install-failed', next }
     onStatus(off)
@@ -146,8 +154,9 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
 
 /** Runs at most one installation. The engine is stopped first, so a failed installation restarts the application. */
 const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
-  const { updater, log } = options
+  const { updater, log, quitForUpdate } = options
   let begun = false
+  quitForUpdate?.(saveAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
     // Do not install during a quit. It ends the running turns, which would otherwise start an installation and so
@@ -156,17 +165,18 @@ const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
     begun = true
     log(INSTALL_LINES[reason])
     await options.beforeInstall().catch((error) => log(`stop before install failed: ${error}`))
-    saveAttempt() // if the installation fails, the next start must not try again, fail and restart
+    if (!quitForUpdate) saveAttempt()
 
     const restart = (cause: unknown) => {
       clearTimeout(quitTimer)
       log(`install failed, starting again: ${cause}`)
+      saveAttempt() // otherwise the next start would try again, fail and restart
       options.restart()
     }
     const quitTimer = setTimeout(restart, INSTALL_LIMIT_MS, 'the application did not quit').unref()
     updater.on('error', restart)
     try {
-      updater.quitAndInstall()
+      updater.quitAndInstall(true, true)
     } catch (error) {
       restart(error)
     }

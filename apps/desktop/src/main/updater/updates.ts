@@ -89,7 +89,7 @@ export class Updates {
 
     const log = updateLog(dataFolder)
     const { chooseUpdater } = await import('./choose-updater')
-    const updater = chooseUpdater({ shell, release, adhocBundle, env, log })
+    const { updater, quitForUpdate } = chooseUpdater({ shell, release, adhocBundle, env, log })
     const running = startUpdater({
       updater,
       version,
@@ -107,6 +107,7 @@ export class Updates {
       onStatus: this.send,
       log,
       attemptFile: path.join(dataFolder, 'update-attempt.json'),
+      quitForUpdate,
       beforeInstall: shell.stop,
       restart: shell.restart,
     })

@@ -30,6 +30,8 @@ interface PreparedUpdate {
 
 /** Finds updates in a signed manifest and downloads them. Subclasses unpack and install them. */
 export abstract class FeedUpdater<Options extends FeedOptions> implements Updater {
+  autoDownload = true
+  autoInstallOnAppQuit = true
   private preparedUpdate: PreparedUpdate | undefined
   private checking: Promise<void> | undefined
   private readonly stopped = new AbortController()
@@ -37,7 +39,7 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 
   constructor(protected readonly options: Options) {}
 
-  abstract quitAndInstall(): void
+  abstract quitAndInstall(silent?: boolean, relaunch?: boolean): void
   abstract installOnQuit(): void
   /** Throws if the application is in a folder where it cannot be replaced. */
   protected abstract checkPlace(): Promise<void>

@@ -21,8 +21,8 @@ const NOT_WRITABLE = '앱 폴더에 쓸 수 없어 업데이트할 수 없어요
  * ended.
  */
 export class MacSelfUpdater extends FeedUpdater<MacSelfUpdaterOptions> {
-  quitAndInstall(): void {
-    if (this.installAfterExit(true)) this.options.quit()
+  quitAndInstall(_silent?: boolean, relaunch = true): void {
+    if (this.installAfterExit(relaunch)) this.options.quit()
   }
 
   installOnQuit(): void {

@@ -23,23 +23,23 @@ const setUp = ({ script = '', packed = '1.0.1' } = {}) => {
   }
   const currentFile = path.join(installation, 'current')
   writeFileSync(currentFile, '1.0.0\n')
-  const restart = vi.fn()
-  const installer = new PackageInstaller({ ...feed.options, installation, restart })
+  const quit = vi.fn()
+  const installer = new PackageInstaller({ ...feed.options, installation, quit })
   const onDisk = () => ({
     current: readFileSync(currentFile, 'utf8').trim(),
     versions: readdirSync(path.join(installation, 'versions')),
   })
-  return { installer, told: listenTo(installer), restart, onDisk, currentFile }
+  return { installer, told: listenTo(installer), quit, onDisk, currentFile }
 }
 
 test('an update waits beside the running version, and an ordinary quit installs it', async () => {
-  const { installer, restart, onDisk } = setUp()
+  const { installer, quit, onDisk } = setUp()
   await installer.checkForUpdates()
   expect(onDisk()).toEqual({ current: '1.0.0', versions: ['1.0.0', '1.0.1'] })
   await installer.stop()
   installer.installOnQuit()
   expect(onDisk().current).toBe('1.0.1')
-  expect(restart).not.toHaveBeenCalled()
+  expect(quit).not.toHaveBeenCalled()
 })
 
 test.for([
@@ -64,7 +64,7 @@ test('a stop ends the installing of packages, and tells no error', async () => {
 })
 
 test('a release that the person unpacked meanwhile is neither replaced nor cleared away', async () => {
-  const { installer, told, restart, onDisk, currentFile } = setUp()
+  const { installer, told, quit, onDisk, currentFile } = setUp()
   await installer.checkForUpdates()
   writeFileSync(currentFile, '1.5.0\n')
   mkdirSync(path.join(currentFile, '../versions/1.5.0'))
@@ -72,5 +72,5 @@ test('a release that the person unpacked meanwhile is neither replaced nor clear
   expect(told.at(-1)).toContain('다른 버전')
   await installer.checkForUpdates()
   expect(onDisk()).toEqual({ current: '1.5.0', versions: ['1.0.0', '1.0.1', '1.5.0'] })
-  expect(restart).not.toHaveBeenCalled()
+  expect(quit).not.toHaveBeenCalled()
 })

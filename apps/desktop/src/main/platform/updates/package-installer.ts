@@ -16,7 +16,7 @@ import type { UpdateFile } from './manifest'
 interface PackageInstallerOptions extends FeedOptions {
   /** The folder that contains the launcher. */
   installation: string
-  restart(): void
+  quit(relaunch: boolean): void
 }
 
 const TEXTS = {
@@ -32,12 +32,14 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
   private readonly versions = path.join(this.options.installation, 'versions')
   private readonly current = path.join(this.options.installation, 'current')
 
-  quitAndInstall(): void {
-    if (this.activateUpdate()) this.options.restart()
+  quitAndInstall(_silent?: boolean, relaunch = true): void {
+    if (!this.activateUpdate()) return
+    this.emit('before-quit-for-update', undefined)
+    this.options.quit(relaunch)
   }
 
   installOnQuit(): void {
-    this.activateUpdate()
+    if (this.autoInstallOnAppQuit) this.activateUpdate()
   }
 
   protected async checkPlace(): Promise<void> {
