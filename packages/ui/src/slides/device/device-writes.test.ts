@@ -5,8 +5,8 @@ import { unsavedEdits } from '../../unsaved'
 import { RemoteDeck } from '../store'
 import { slideWrites, type WritesHost } from '../writes/slide-writes'
 import { WRITE_COPY } from '../writes/texts'
+import { devicePanel } from './device-panel'
 import { MOUSE_COPY } from './texts'
-import { uploadPicture } from './upload-picture'
 
 type TextEdit = { text: string }
 
@@ -35,7 +35,7 @@ const deckWith = async (answers: Record<string, object>, selected?: string) => {
   const opened = writesOf(store, selected)
   return {
     ...opened,
-    upload: (file: File) => uploadPicture(store, file, opened.host.say),
+    panel: devicePanel(store, opened.host.say),
     methods: () => call.mock.calls.map(([method]) => method),
     sent: (name: string) => call.mock.calls.filter(([method]) => method === name).map(([, params]) => params),
   }
@@ -157,6 +157,6 @@ test.each([
   [new File([new Uint8Array(8 * 1024 * 1024 + 1)], 'a.png', { type: 'image/png' }), MOUSE_COPY.tooBig],
   [new File(['%PDF'], 'a.pdf', { type: 'application/pdf' }), MOUSE_COPY.notPicture],
 ])('a file that is no fit picture is refused before any of it is sent', async (file, text) => {
-  const { upload, said, methods } = await deckWith({})
-  expect([await upload(file), said, methods()]).toEqual([null, [text], []])
+  const { panel, said, methods } = await deckWith({})
+  expect([await panel.upload(file), said, methods()]).toEqual([null, [text], []])
 })

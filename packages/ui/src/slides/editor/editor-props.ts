@@ -1,15 +1,22 @@
-import type { DesignFrame, SlideAction } from '@pelmoria/contract'
+import type {
+  CommentEdit,
+  DeckLayout,
+  DesignAsset,
+  DesignEdit,
+  DesignFrame,
+  DesignMessage,
+  FrameEditResult,
+  SlideAction,
+} from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import type { Say } from '../../unsaved'
 import type { RemoteDeck } from '../store'
-import type { EditorMode, SlideResult, SlideWrites } from '../writes'
+import type { EditorMode, SlideResult } from '../writes'
 
 export interface SlideEditorProps {
   /** The deck's title. */
   deck: string
   /** Loads the pages of the slides that the editor shows. */
   store: RemoteDeck
-  writes: SlideWrites
   /** The store's frames; never empty. */
   slides: readonly DesignFrame[]
   current: string | undefined
@@ -24,7 +31,18 @@ export interface SlideEditorProps {
   onMode(mode: EditorMode): void
   onSlide(action: SlideAction): Promise<SlideResult | null>
   onReorder(names: string[]): Promise<unknown>
-  onSay: Say
+  onLayouts(): Promise<DeckLayout[]>
+  /** Resolves to whether the edits were written, as do `onComment` and, for an edit, `onMessage`. */
+  onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
+  onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
+  onMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined
+  onUndo(name: string): void
+  onRedo(name: string): void
+  onSaveNotes(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
+  onNotesLost(notes: string): void
+  onAssets(): Promise<DesignAsset[]>
+  onUpload(file: File): Promise<string | null>
+  onSay(text: string): void
   onNewDeck?(): void
   onAsk?(text: string): void
   onClose(): void

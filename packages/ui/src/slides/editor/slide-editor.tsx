@@ -2,7 +2,7 @@ import type { DesignFrame, DesignMessage, FrameKey, SlideAction } from '@pelmori
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Button, ChevronLeftIcon, ChevronRightIcon, classes, IconButton } from '../../kit'
 import { CommentCount, CommentLayer, CommentList, useComments } from '../comments'
-import { NOTES_COPY, NotesEditor, useNotesSaves } from '../notes'
+import { NotesEditor, useNotesSaves } from '../notes'
 import { PROPS_COPY, SlideProps } from '../props'
 import { themeVars } from '../source'
 import { slideHeight } from '../store'
@@ -23,7 +23,7 @@ const TEXT_FIELD = 'textarea, input, select, [contenteditable]'
 
 /** One open deck: its slides in a strip, the current one on a stage with its notes, and the properties panel. */
 export const SlideEditor = (props: SlideEditorProps) => {
-  const { deck, store, writes, slides, mode, busy, onPick, onMode } = props
+  const { deck, store, slides, mode, busy, onPick, onMode } = props
   const editor = useSize<HTMLElement>()
   const [stripChoice, setStripChoice] = useState<StripChoice>()
   const [panelChoice, setPanelOpen] = useState<boolean>()
@@ -32,7 +32,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const { low, panelOpen, panelBelow } = roomOf(editor, panelChoice)
 
   const { index, name, page, slide, visit } = useCurrentSlide({ ...props, onRenamed: onPick })
-  const editing = useElementEditing({ page, on: mode === 'edit', onEdits: writes.editMany })
+  const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })
   const notes = useNotesSaves()
   const actions = useSlideActions({ ...props, saveUnsaved: () => editing.flush().then(notes.saveUnsaved) })
   const comments = useComments({
@@ -47,7 +47,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       // A removal names its comment by id, so it also applies to the newer version that a pending move has just
       // created.
       const base = 'remove' in edit ? { ...frame, updatedAt: store.item(frame.name)?.updatedAt ?? 0 } : frame
-      return writes.saveComment(base, at, edit)
+      return props.onComment(base, at, edit)
     },
   })
 
@@ -73,7 +73,8 @@ export const SlideEditor = (props: SlideEditorProps) => {
 
   /** Returns whether the key did something. */
   const onKey = (key: FrameKey, shift: boolean): boolean => {
-    if (key === 'undo' || key === 'redo') editing.flush().then(() => writes[key](name))
+    if (key === 'undo' || key === 'redo')
+      editing.flush().then(() => (key === 'undo' ? props.onUndo(name) : props.onRedo(name)))
     else if (key === 'panel') setPanelOpen(!panelOpen)
     else if (key === 'comment') onMode(mode === 'pick' ? 'edit' : 'pick')
     else if (key !== 'escape') return editing.onArrow(key, shift)
@@ -101,7 +102,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const frameMessage = (frame: DesignFrame, message: DesignMessage) => {
     if (message.type === 'key') onKey(message.key, message.shift)
     else if (message.type !== 'height' && !comments.onMessage(message) && !editing.onMessage(frame, message))
-      editing.redrawUnless(writes.onSlideMessage(frame, message))
+      editing.redrawUnless(props.onMessage(frame, message))
   }
 
   /** Writes pending changes before the host's undo or export runs. */
@@ -120,8 +121,8 @@ export const SlideEditor = (props: SlideEditorProps) => {
       slide={{ w: page?.width ?? 0, h: page ? slideHeight(page) : 0 }}
       busy={busy || editing.panel.busy}
       below={panelBelow}
-      store={store}
-      onUpload={writes.upload}
+      onAssets={props.onAssets}
+      onUpload={props.onUpload}
       onFold={() => setPanelOpen(false)}
     />
   )
@@ -237,8 +238,8 @@ export const SlideEditor = (props: SlideEditorProps) => {
               low={low}
               flush={notes.flush}
               track={notes.track}
-              onSave={(frame, text) => editing.flush().then(() => writes.saveNotes(frame, text))}
-              onLost={(words) => props.onSay(NOTES_COPY.lost, { name: store.deck, words })}
+              onSave={(frame, text) => editing.flush().then(() => props.onSaveNotes(frame, text))}
+              onLost={props.onNotesLost}
             />
           ) : (
             <div className={classes('border-t', low ? 'h-20' : 'h-37.5')} />
@@ -247,7 +248,15 @@ export const SlideEditor = (props: SlideEditorProps) => {
         {!panelBelow && panel}
       </div>
 
-      {popup && <SlidePopups popup={popup} slides={slides} store={store} onAct={act} onChange={setPopup} />}
+      {popup && (
+        <SlidePopups
+          popup={popup}
+          slides={slides}
+          onLayouts={props.onLayouts}
+          onAct={act}
+          onChange={setPopup}
+        />
+      )}
     </section>
   )
 }

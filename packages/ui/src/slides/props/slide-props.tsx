@@ -2,7 +2,6 @@ import type { DesignAsset, SelectionItem } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { ChevronRightIcon, classes, IconButton, Segments } from '../../kit'
 import type { ThemeVars } from '../source'
-import type { RemoteDeck } from '../store'
 import { Note } from './controls'
 import type { SelectionChange } from './edit-builders'
 import { type AlignTo, LayoutProps } from './layout-props'
@@ -14,7 +13,6 @@ type Tab = keyof typeof PROPS_COPY.tabs
 const TABS = Object.entries(PROPS_COPY.tabs) as [Tab, string][]
 
 interface Props {
-  store: RemoteDeck
   items: readonly SelectionItem[]
   /** Differs for each selection. */
   selectionId: string | undefined
@@ -27,6 +25,7 @@ interface Props {
   below?: boolean
   /** Pass the callback of the same render as `items`: the change applies to their elements, also when it comes late. */
   onChange(change: SelectionChange): void
+  onAssets(): Promise<DesignAsset[]>
   /** Resolves to the picture's `src`, or to null after the host has shown why it failed. */
   onUpload(file: File): Promise<string | null>
   onFold(): void
@@ -34,7 +33,6 @@ interface Props {
 
 /** Changes the text, the place or the picture of the selected elements. */
 export const SlideProps = ({
-  store,
   items,
   selectionId,
   editing,
@@ -43,6 +41,7 @@ export const SlideProps = ({
   busy,
   below,
   onChange,
+  onAssets,
   onUpload,
   onFold,
 }: Props) => {
@@ -53,13 +52,7 @@ export const SlideProps = ({
   const picture = items.length === 1 && items[0]?.img ? items[0] : undefined
 
   const setPicture = (src: string) => onChange((items) => items.map(({ at }) => ({ at, edit: { src } })))
-  const loadPictures = () => {
-    const { client, sessionKey, deck } = store
-    client.call('slides.assets', { sessionKey, deck }).then(
-      ({ assets }) => setPictures(assets),
-      () => setPictures([]),
-    )
-  }
+  const loadPictures = () => onAssets().then(setPictures, () => setPictures([]))
 
   const needsPictures = tab === 'image' && picture !== undefined && !pictures
   const loadFirst = useEffectEvent(loadPictures)

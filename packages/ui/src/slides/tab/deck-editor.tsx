@@ -4,6 +4,7 @@ import { Button, Segments, tooltip, UNDO_MS, useTemporary } from '../../kit'
 import { ExportMenu } from '../cards/export-menu'
 import { COMMENT_COPY } from '../comments'
 import { type EditorSelection, EmptyDeck, SlideEditor, useEditorPlace } from '../editor'
+import { NOTES_COPY } from '../notes'
 import type { RemoteDeck } from '../store'
 import { type EditorMode, useSlideWrites } from '../writes'
 import type { OpenDeckProps } from './open-deck-props'
@@ -27,7 +28,7 @@ type Props = OpenDeckProps & {
 
 /** The slide editor on this PC, connected to the engine. */
 export const DeckEditor = (props: Props) => {
-  const { sessionKey, deck, title, store, frames, selected, busy } = props
+  const { client, sessionKey, deck, title, store, frames, selected, busy } = props
   const { select, stopFollowing, say, onExport, onNewDeck, onClose } = props
   const [mode, setMode] = useState<EditorMode>('view')
   const [selection, setSelection] = useState<EditorSelection>()
@@ -79,7 +80,6 @@ export const DeckEditor = (props: Props) => {
     <SlideEditor
       deck={title}
       store={store}
-      writes={writes}
       slides={frames}
       current={selected}
       mode={mode}
@@ -102,6 +102,16 @@ export const DeckEditor = (props: Props) => {
         stopFollowing()
         return writes.saveOrder(names)
       }}
+      onLayouts={async () => (await client.call('slides.layouts', { sessionKey, deck })).layouts}
+      onAssets={async () => (await client.call('slides.assets', { sessionKey, deck })).assets}
+      onEdits={writes.editMany}
+      onComment={writes.saveComment}
+      onMessage={writes.onSlideMessage}
+      onUndo={writes.undo}
+      onRedo={writes.redo}
+      onSaveNotes={writes.saveNotes}
+      onNotesLost={(words) => say(NOTES_COPY.lost, { name: deck, words })}
+      onUpload={writes.upload}
       onSay={say}
       onNewDeck={onNewDeck}
       onAsk={props.onAsk}

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { classes, UndoBar } from '../../kit'
 import { CommentLayer, CommentList } from '../comments'
+import { devicePanel } from '../device/device-panel'
 import { TouchBand } from '../device/touch-band'
-import { uploadPicture } from '../device/upload-picture'
 import { EDITOR_COPY, EditorBar, editorKeyOf, PANEL_BELOW_AT, SlideStage, useSize } from '../editor'
 import { ExportBand, useHtmlExport } from '../export'
 import { NOTES_COPY, NotesEditor } from '../notes'
@@ -63,6 +63,7 @@ export const SlideViewer = (props: Props) => {
     event.preventDefault()
   }
 
+  const pictures = devicePanel(store, onSay)
   const panel = panelShown && (
     <SlideProps
       {...editing.panel}
@@ -71,8 +72,8 @@ export const SlideViewer = (props: Props) => {
       slide={size}
       busy={busy || editing.panel.busy}
       below={panelBelow}
-      store={store}
-      onUpload={(file) => uploadPicture(store, file, onSay)}
+      onAssets={pictures.assets}
+      onUpload={pictures.upload}
       onFold={mouse.togglePanel}
     />
   )
