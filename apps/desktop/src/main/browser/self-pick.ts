@@ -14,7 +14,10 @@ interface SelfPickDeps {
   owners?: readonly string[]
 }
 
-const isOnPage = ({ x, y, width, height }: Rect) => x >= 0 && y >= 0 && width >= 1 && height >= 1
+const readPageRect = (value: unknown): Rect | null => {
+  const rect = readRect(value)
+  return rect && rect.x >= 0 && rect.y >= 0 && rect.width >= 1 && rect.height >= 1 ? rect : null
+}
 
 const forbidden = (): never => {
   throw new Error('forbidden')
@@ -30,9 +33,8 @@ export function registerSelfPick({ ipc, win, email, owners = OWNER_EMAILS }: Sel
       allowed: { refused: () => false, run: isOwner },
       async capture({ window }, value) {
         if (!isOwner()) forbidden()
-        const rect = readRect(value)
-        if (!rect || !isOnPage(rect)) return null
-        const picture = await window.capture({ clip: rounded(rect), longestSide: IMAGE_SIDE_MAX })
+        const rect = readPageRect(value)
+        const picture = rect && (await window.capture({ clip: rounded(rect), longestSide: IMAGE_SIDE_MAX }))
         return picture?.length ? { mediaType: 'image/png' as const, data: picture.toString('base64') } : null
       },
     },

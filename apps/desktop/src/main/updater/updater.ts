@@ -40,6 +40,7 @@ export interface UpdaterOptions {
   beforeInstall(): Promise<void>
   /** Quits the application and starts it again. */
   restart(): void
+  now?(): number
 }
 
 export interface RunningUpdater {
@@ -63,7 +64,7 @@ export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
 
 /** Checks for updates regularly, reports the status, and installs an update when the application is idle. */
 export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
-  const { updater, version, onStatus, log } = options
+  const { updater, version, onStatus, log, now = Date.now } = options
   const attempt = installAttempt(options.attemptFile, log)
 
   const next = attempt.read()
@@ -93,15 +94,16 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   const isReady = () => status.state === 'ready'
   const reportError = (error: Error) => {
     if (!isReady())
-      setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: Date.now() })
+      setStatus({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
   }
 
   const install = createInstaller(options, () => {
-    if (status.next) attempt.save(status.next, Date.now())
+    if (status.next) attempt.save(status.next, now())
   })
   const gate = createUpdateGate({
     isBusy: () => options.isBusy() || options.workingAlone(),
     inUse: options.inUse,
+    now,
     install,
   })
 
@@ -110,10 +112,10 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
   })
   updater.on('update-available', ({ version: next }) => {
     log(`available ${next}`)
-    setStatus({ state: 'downloading', next, percent: 0, checkedAt: Date.now() })
+    setStatus({ state: 'downloading', next, percent: 0, checkedAt: now() })
   })
   updater.on('update-not-available', () => {
-    if (!isReady()) setStatus({ state: 'latest', checkedAt: Date.now() })
+    if (!isReady()) setStatus({ state: 'latest', checkedAt: now() })
   })
   updater.on('download-progress', ({ percent }) =>
     setStatus({ state: 'downloading', percent: Math.round(percent) }),
