@@ -47,7 +47,7 @@ const call = ((method, params) =>
   method === 'setup.status' ? Promise.resolve(READY) : engine.call(method, params)) as Engine['call']
 
 await platform.start({ headless: true })
-registerIpc({ ipc: platform, engine: { ...engine, call }, trusted: () => true, windows: () => [window] })
+registerIpc({ ipc: platform, engine: { ...engine, call }, windows: () => [window] })
 export const window = await platform.openWindow({
   page: 'index.html',
   title: 'pelmoria',

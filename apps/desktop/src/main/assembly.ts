@@ -6,7 +6,6 @@ import { startAppMirror } from './app-mirror'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerOtherPcsIpc } from './bridge/other-pcs-channels'
-import { fromTopFrameOf } from './bridge/serve'
 import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
 import { registerSelfPick } from './browser/self-pick'
@@ -145,12 +144,7 @@ export const assemble = async (
   // Channels: all are registered before the first page loads.
   // In the background the window may open much later, when an early answer would be out of date.
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
-  registerIpc({
-    ipc: platform,
-    engine: person.engineSettingAway(forPages, false),
-    windows,
-    trusted: (sender) => fromTopFrameOf(sender, windows()),
-  })
+  registerIpc({ ipc: platform, engine: person.engineSettingAway(forPages, false), windows })
   registerPanelIpc({ ipc: platform, panels, win, windows })
   registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
   registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })

@@ -14,7 +14,10 @@ export type NoticeKind = (typeof NOTICE_KINDS)[number]
 export type NoticeSwitches = Record<NoticeKind, boolean>
 
 export interface NoticeSettings extends NoticeSwitches {
-  /** The operating system refused the last notification. Missing in the answer to an invalid `set` call. */
+  /**
+   * The operating system refused the last notification. Missing in the answer to a `set` call that was refused or
+   * invalid.
+   */
   blocked?: boolean
 }
 

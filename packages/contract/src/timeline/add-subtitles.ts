@@ -2,7 +2,7 @@ import { type TextClip, TIMELINE_MAX_TRACKS, type Timeline } from './document'
 import type { EditResult } from './edit-result'
 import { roundSeconds, snapSeconds } from './frames'
 
-export const TRACKS_FULL = `트랙은 ${TIMELINE_MAX_TRACKS}개까지예요`
+const TRACKS_FULL = `트랙은 ${TIMELINE_MAX_TRACKS}개까지예요`
 
 export interface SubtitleCue {
   at: number

@@ -71,8 +71,8 @@ export class AppStore {
   }
 
   /**
-   * Reads the stored choice, or derives it from earlier use. Apps that are newer than a stored choice follow the two
-   * lists above.
+   * Reads the stored choice, or derives it from earlier use. `ON_FOR_EARLIER_PCS` and `DETECTED_FOR_EARLIER_PCS` decide
+   * about apps that are newer than a stored choice.
    */
   private read(): AppUse {
     const stored = this.deps.settings.getJson(KEY)

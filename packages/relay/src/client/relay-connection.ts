@@ -136,8 +136,8 @@ export class RelayConnection {
   }
 
   /**
-   * How to repeat a call after a lost connection. Undefined if it must not be repeated, as with an older PC, which
-   * could carry it out twice.
+   * How to repeat a call after a lost connection. Undefined if it must not be repeated, such as a change on an older
+   * PC, which could carry it out twice.
    */
   #repeats(method: string): Repeats | undefined {
     if (NEVER_REPEATED.includes(method)) return undefined

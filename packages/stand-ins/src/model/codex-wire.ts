@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Answer, ModelInput, Piece } from './script'
 
-/** The application's skills for agents other than Claude, which gets them in `childExtras`. */
+/** The fields of Codex's requests that tests use. */
 export interface CodexRequest {
   input: Item[]
 }

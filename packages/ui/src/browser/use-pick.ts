@@ -1,6 +1,6 @@
 import type { ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { pickStore } from '../picked'
+import { pickStore, useEscape } from '../picked'
 
 export type PickStage = 'idle' | 'picking' | 'picked'
 
@@ -28,19 +28,13 @@ export const usePick = (browser: ShellBrowser, sessionKey: string, page: string,
         }
         if (current) setStage(element ? 'picked' : 'idle')
       })
-    // Until the person clicks in the page, this window receives the keys.
-    const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation()
-      setStage('idle')
-    }
-    addEventListener('keydown', cancel, true)
     return () => {
       current = false
-      removeEventListener('keydown', cancel, true)
       browser.cancelPick(sessionKey)
     }
   }, [browser, sessionKey, picking])
+  // Until the person clicks in the page, this window receives the keys.
+  useEscape(picking, () => setStage('idle'))
 
   return { stage: state.stage, toggle: () => setStage(picking ? 'idle' : 'picking') }
 }

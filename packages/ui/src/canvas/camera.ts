@@ -20,13 +20,13 @@ export class Camera extends PageStore<View> {
   private readonly reported = new Set<string>()
   private reportedAt = 0
   private frozenHeights: Heights = new Map()
-  private readonly size: () => { width: number; height: number }
-  private readonly now: () => number
 
-  constructor(viewportSize: Camera['size'], now = () => performance.now()) {
+  constructor(
+    /** The viewport's size. */
+    private readonly size: () => { width: number; height: number },
+    private readonly now = () => performance.now(),
+  ) {
     super({ x: PAD, y: PAD, zoom: 1 })
-    this.size = viewportSize
-    this.now = now
   }
 
   stopAutoFit = (): void => {

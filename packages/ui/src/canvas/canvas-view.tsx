@@ -41,8 +41,8 @@ const SETTINGS: ReactFlowProps = {
   deleteKeyCode: null,
   selectionKeyCode: 'Shift',
   multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
-  // A drag begins after this many pixels. Otherwise a click that moves slightly would move the note, or draw an empty
-  // selection box.
+  // A drag begins after this many pixels. Otherwise a click that moves slightly would fix the place of a note that the
+  // layout positions, or pan the canvas instead of counting as a click.
   nodeDragThreshold: 4,
   paneDragThreshold: 4,
   nodesConnectable: false,

@@ -52,15 +52,13 @@ export class DesignStore extends PageStore<Designs> {
   private reloadFrames = async () => {}
   /** The HTML of the last listing, by the engine's fingerprint of it (`marks`). The engine does not send it again. */
   private pages: ReadonlyMap<string, string> = new Map()
-  private readonly client: EngineClient
-  private readonly sessionKey: string
-  private readonly toast: Say
 
-  constructor(client: EngineClient, sessionKey: string, toast: Say) {
+  constructor(
+    private readonly client: EngineClient,
+    private readonly sessionKey: string,
+    private readonly toast: Say,
+  ) {
     super({ omittedCount: 0, heights: new Map(), reloads: new Map() })
-    this.client = client
-    this.sessionKey = sessionKey
-    this.toast = toast
     this.writer = new ElementWriter({
       ownSteps: this.ownSteps,
       newest: ({ name }) => this.state.frames?.find((frame) => frame.name === name),
@@ -179,7 +177,7 @@ export class DesignStore extends PageStore<Designs> {
     }
   }
 
-  /** The frame on top of the stack, without those that an import has removed. */
+  /** The frame on top of the stack, ignoring those that an import has removed. */
   private lastOf(stack: ReadonlySet<string>): string | undefined {
     const { frames } = this.state
     return [...stack].findLast((name) => !frames || frames.some((frame) => frame.name === name))

@@ -5,15 +5,12 @@ import { CANVAS_COPY } from './texts'
 
 /** The places that the person gave to the sections of a conversation's canvas. Until `loaded`, none can be moved. */
 export class PlaceStore extends PageStore<CanvasPlaces & { loaded: boolean }> {
-  private readonly client: EngineClient
-  private readonly sessionKey: string
-  private readonly toast: (text: string) => void
-
-  constructor(client: EngineClient, sessionKey: string, toast: (text: string) => void) {
+  constructor(
+    private readonly client: EngineClient,
+    private readonly sessionKey: string,
+    private readonly toast: (text: string) => void,
+  ) {
     super({ sections: {}, updatedAt: null, loaded: false })
-    this.client = client
-    this.sessionKey = sessionKey
-    this.toast = toast
   }
 
   async load(): Promise<void> {

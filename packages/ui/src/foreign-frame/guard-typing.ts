@@ -16,7 +16,7 @@ const REPORT_MS = 100
 export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSignal) => {
   let guarded: { field: HTMLElement; until: number } | undefined
 
-  // Already on "mousedown": a frame that notices the loss of the focus could at once take it back.
+  // On "mousedown", before the focus moves: a frame that notices the loss of the focus could at once take it back.
   const pressed = ({ target }: MouseEvent) => {
     if (isTextField(target) && foreignFrameHasFocus()) consumeActivation()
   }

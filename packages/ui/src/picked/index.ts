@@ -4,4 +4,5 @@ export { APP_URL, CANVAS_URL, type EditorContext, REGION_TAG } from './picked-el
 export { PickedList } from './picked-list'
 export { SelfPickButton } from './self-pick-button'
 export { PICKED_COPY } from './texts'
+export { useEscape } from './use-escape'
 export { withPicked } from './with-picked'

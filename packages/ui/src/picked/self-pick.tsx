@@ -5,6 +5,7 @@ import { classes, useWindowEvent } from '../kit'
 import { describeElement, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
+import { useEscape } from './use-escape'
 
 interface Props {
   shell: DesktopShell
@@ -19,13 +20,7 @@ const showOnTop = (overlay: HTMLElement | null) => overlay?.showPopover()
 export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
   const [hovered, setHovered] = useState<Element>()
   const [finishing, setFinishing] = useState(false)
-
-  const cancel = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.stopPropagation() // the composer would stop the agent
-    onDone()
-  }
-  useWindowEvent('keydown', cancel, true)
+  useEscape(true, onDone)
 
   const pick = async (event: PointerEvent) => {
     event.preventDefault()

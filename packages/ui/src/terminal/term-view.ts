@@ -19,7 +19,6 @@ export interface TermView {
   /** Adapts to the element's size. Returns true when the columns or rows changed. */
   fit(): boolean
   focus(): void
-  clear(): void
   dispose(): void
 }
 
@@ -86,7 +85,6 @@ export const openTermView = (element: HTMLElement, openLink: (address: string) =
     onSelection: (listener) => stopOf(term.onSelectionChange(() => listener(term.getSelection()))),
     fit,
     focus: () => term.focus(),
-    clear: () => term.reset(),
     dispose() {
       disposed = true
       stopTheme()

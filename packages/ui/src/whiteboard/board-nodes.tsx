@@ -13,10 +13,10 @@ type BoardNode = NoteNodeType | GroupNodeType
 
 interface Placing {
   /** Prefix of every id. */
-  prefix?: string
+  prefix: string
   /** Added to every position. */
-  offset?: { x: number; y: number }
-  parentId?: string
+  offset: { x: number; y: number }
+  parentId: string
 }
 
 /** Converts a whiteboard to nodes for the canvas: its groups, then its notes. */
@@ -25,7 +25,7 @@ export const toNodes = (
   file: string,
   fresh: (id: string) => boolean,
   onOpen: (id: string) => void,
-  { prefix = '', offset = { x: 0, y: 0 }, parentId }: Placing = {},
+  { prefix, offset, parentId }: Placing,
 ): BoardNode[] => {
   const layout = layoutBoard(board)
   const placed = (id: string, { x, y } = { x: 0, y: 0 }) => ({

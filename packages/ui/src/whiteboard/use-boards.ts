@@ -177,7 +177,6 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   }
 
   return {
-    files,
     boards,
     available,
     loaded,

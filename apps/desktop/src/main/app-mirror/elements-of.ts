@@ -1,5 +1,5 @@
 import { isRecord, type MirrorElement, text, texts } from '@pelmoria/contract'
-import { boundsOf } from '../desktop-control'
+import { readRect } from '../platform'
 
 const MAX_ELEMENTS = 5000
 const NAME_CHARS = 30
@@ -13,7 +13,7 @@ export function elementsOf(tree: unknown): MirrorElement[] {
     const role = text(node.role)
     const name = text(node.name)?.trim()
     const path = role ? [...parentPath, pathSegment(role, name)].slice(-PATH_SEGMENTS) : parentPath
-    const bounds = boundsOf(node.bounds)
+    const bounds = readRect(node.bounds)
     const visible =
       bounds && bounds.width > 0 && bounds.height > 0 && !texts(node.states).includes('offscreen')
     if (role && role !== 'window' && visible) {

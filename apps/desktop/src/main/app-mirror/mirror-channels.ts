@@ -6,8 +6,7 @@ import {
   type ShellAppMirror,
 } from '@pelmoria/contract'
 import { type Ipc, serve } from '../bridge/serve'
-import { boundsOf } from '../desktop-control'
-import type { AppWindow, Rect } from '../platform'
+import { type AppWindow, type Rect, readRect } from '../platform'
 import { WINDOW_ID } from './app-mirror'
 
 const MAX_WHEEL = 20
@@ -18,8 +17,8 @@ const fail = (code: string): never => {
 
 const readId = (id: unknown) => (typeof id === 'string' && WINDOW_ID.test(id) ? id : undefined)
 
-function readRect(value: unknown): Rect | undefined {
-  const rect = boundsOf(value)
+function readSlot(value: unknown): Rect | undefined {
+  const rect = readRect(value)
   return rect && Math.min(rect.width, rect.height) >= MIRROR_MIN_SIDE ? rect : undefined
 }
 
@@ -47,9 +46,9 @@ export function registerAppMirror(ipc: Ipc, mirror: ShellAppMirror, trusted: () 
       windows: () => mirror.windows(),
       settings: () => mirror.settings(),
       elements: (_, id) => mirror.elements(requireValue(readId(id))),
-      dock: (_, id, rect) => mirror.dock(requireValue(readId(id)), requireValue(readRect(rect))),
+      dock: (_, id, rect) => mirror.dock(requireValue(readId(id)), requireValue(readSlot(rect))),
       input: (_, id, input, rect) =>
-        mirror.input(requireValue(readId(id)), requireValue(readInput(input)), readRect(rect)),
+        mirror.input(requireValue(readId(id)), requireValue(readInput(input)), readSlot(rect)),
     },
   )
 }

@@ -2,7 +2,6 @@ import type { Engine } from '@pelmoria/engine'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
 import { registerIpc } from './engine-bridge'
-import { fromTopFrameOf } from './serve'
 
 const OPTIONS = { page: 'index.html', title: 'pelmoria', width: 800, height: 600, background: '#ffffff' }
 
@@ -18,12 +17,7 @@ const connect = async (call: (method: string, params: object) => unknown) => {
       return () => {}
     },
   } as unknown as Engine
-  registerIpc({
-    ipc: platform,
-    engine,
-    windows: () => [window],
-    trusted: (sender) => fromTopFrameOf(sender, window),
-  })
+  registerIpc({ ipc: platform, engine, windows: () => [window] })
   return { platform, window, tell: (event: Parameters<typeof tell>[0]) => tell(event) }
 }
 

@@ -1,4 +1,4 @@
-import { ENGINE_CHANNELS, type EngineReply } from '@pelmoria/contract'
+import { ENGINE_CHANNELS, type EngineReply, fields } from '@pelmoria/contract'
 import type { Engine } from '@pelmoria/engine'
 import type { AppWindow, Sender } from '../platform'
 import { type Ipc, push, serve } from './serve'
@@ -7,19 +7,18 @@ import { type EngineCaller, watchKeeper } from './watch-keeper'
 interface EngineBridge {
   ipc: Ipc
   engine: Pick<Engine, 'call' | 'onEvent'>
-  /** The windows that are open at this moment. They get the engine's events. */
+  /** The windows that are open at this moment. Their pages may call the engine, and get its events. */
   windows(): AppWindow[]
-  trusted(sender: Sender): boolean
 }
 
-/** Answers the engine calls of trusted pages and hands them every engine event. */
-export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): void => {
+/** Answers the engine calls of the application's pages and hands them every engine event. */
+export const registerIpc = ({ ipc, engine, windows }: EngineBridge): void => {
   const call = engine.call as unknown as EngineCaller
   const watches = watchKeeper(call)
 
   const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
-    if (!trusted(sender)) return { error: 'unauthorized' }
-    const { method, params } = readCall(request)
+    const given = fields(request)
+    const [method, params] = [String(given.method), fields(given.params)]
     const recordSuccess = watches.beforeCall(sender, method, params)
     try {
       const result = await call(method, params)
@@ -30,11 +29,7 @@ export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): vo
     }
   }
 
-  serve(ipc, ENGINE_CHANNELS, { from: 'any page' }, { call: answer })
+  const refused = (): EngineReply => ({ error: 'unauthorized' })
+  serve(ipc, ENGINE_CHANNELS, { from: windows, refused }, { call: answer })
   engine.onEvent((event) => push(windows(), ENGINE_CHANNELS, 'onEvent', event))
-}
-
-const readCall = (request: unknown): { method: string; params: object } => {
-  const { method, params } = (request ?? {}) as { method?: unknown; params?: unknown }
-  return { method: String(method), params: typeof params === 'object' && params !== null ? params : {} }
 }

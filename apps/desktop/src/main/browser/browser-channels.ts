@@ -5,11 +5,10 @@ import {
   type SaveOfferAnswer,
 } from '@pelmoria/contract'
 import { type Ipc, serve } from '../bridge/serve'
-import type { AppWindow, Sender } from '../platform'
+import { type AppWindow, readRect, type Sender } from '../platform'
 import type { BrowserHost } from './browser-host'
 import type { ElementPicks } from './element-pick'
 import type { VaultCapture } from './login-capture/vault-capture'
-import { readRect } from './page-rect'
 
 interface BrowserChannelDeps {
   ipc: Ipc
@@ -79,7 +78,7 @@ export function registerBrowserChannels({
       setBounds: ({ window }, key, rect) => {
         if (!isKey(key)) return
         resetOnReload(window, watched, () => host.reset())
-        host.setBounds(key, readRect(rect))
+        host.setBounds(key, readRect(rect) ?? null)
       },
       back: messageHandler((key) => host.back(key)),
       forward: messageHandler((key) => host.forward(key)),

@@ -6,8 +6,8 @@ import {
   originOf,
   toBrowserUrl,
 } from '@pelmoria/contract'
-import type { PageHandle, Rect, WebView } from '../platform'
-import { rounded } from './page-rect'
+import { bounded, TimedOut } from '@pelmoria/engine/basics'
+import { type PageHandle, type Rect, rounded, type WebView } from '../platform'
 import { VAULT_WORLD } from './page-scripts'
 import { type StripTab, TabStrip } from './tab-strip'
 
@@ -376,15 +376,11 @@ async function load(page: PageHandle, address = ''): Promise<void> {
 }
 
 /** Resolves with whether `work` settled in time, successfully or not. */
-const endsWithin = (work: Promise<void>, ms: number) =>
-  new Promise<boolean>((resolve) => {
-    const limit = setTimeout(resolve, ms, false)
-    const ended = () => {
-      clearTimeout(limit)
-      resolve(true)
-    }
-    work.then(ended, ended)
-  })
+const endsWithin = (work: Promise<void>, ms: number): Promise<boolean> =>
+  bounded(work, { ms }).then(
+    () => true,
+    (error) => !(error instanceof TimedOut),
+  )
 
 const pageState = (page: PageHandle | undefined) => ({
   url: page?.url() ?? '',

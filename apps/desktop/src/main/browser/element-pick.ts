@@ -1,7 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { fields, type PickedElement } from '@pelmoria/contract'
-import type { PageHandle, Rect } from '../platform'
-import { readRect } from './page-rect'
+import { type PageHandle, type Rect, readRect } from '../platform'
 import { CODE_SHOWN_ISO_JS, SECRET_SHOWN_ISO_JS, VAULT_WORLD } from './page-scripts'
 import { CANCEL_JS, HTML_MAX, PICK_JS } from './page-scripts/pick'
 import type { FilledSecrets } from './tools/filled-secrets'
@@ -27,7 +26,7 @@ export const readPick = (value: unknown): Description | null => {
     selector: text('selector', 1000),
     text: text('text', 300),
     html: text('html', HTML_MAX + 1),
-    rect: readRect(answer.rect),
+    rect: readRect(answer.rect) ?? null,
   }
 }
 

@@ -1,8 +1,7 @@
 import { SELF_PICK_CHANNELS } from '@pelmoria/contract'
 import { type Ipc, serve } from '../bridge/serve'
-import type { AppWindow, Rect } from '../platform'
+import { type AppWindow, type Rect, readRect, rounded } from '../platform'
 import OWNER_EMAILS from './owner-emails.json'
-import { readRect, rounded } from './page-rect'
 
 const IMAGE_SIDE_MAX = 2000
 

@@ -35,7 +35,6 @@ interface DesktopControlOptions {
    */
   bandShown(): Promise<void>
   secretOnClipboard(): boolean
-  now?(): number
   platform?: NodeJS.Platform
 }
 
@@ -57,8 +56,8 @@ export class DesktopControl {
     private readonly upstream: Pick<AgentDesktopUpstream, 'list' | 'call'>,
     private readonly options: DesktopControlOptions,
   ) {
-    const { selfPids, now = Date.now, secretOnClipboard } = options
-    this.listing = new Listing(upstream, selfPids, now)
+    const { selfPids, secretOnClipboard } = options
+    this.listing = new Listing(upstream, selfPids)
     this.resolver = new TargetResolver({
       upstream,
       listing: this.listing,

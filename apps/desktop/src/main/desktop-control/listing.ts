@@ -21,7 +21,6 @@ export class Listing {
   constructor(
     private readonly upstream: Pick<AgentDesktopUpstream, 'call'>,
     private readonly selfPids: () => Promise<ReadonlySet<number>>,
-    private readonly now: () => number,
   ) {}
 
   /** Starts a new listing. If it fails, only those who await it get the error. */
@@ -31,13 +30,13 @@ export class Listing {
       this.list('desktop_list_windows').then(windowsIn),
     ])
     lists.catch(() => {})
-    this.latest = { time: this.now(), lists }
+    this.latest = { time: Date.now(), lists }
     return lists
   }
 
   async view({ force = false } = {}): Promise<DesktopView> {
     const { latest } = this
-    const recent = !force && latest && this.now() - latest.time <= LIST_MS
+    const recent = !force && latest && Date.now() - latest.time <= LIST_MS
     const [apps, windows] = await (recent ? latest.lists : this.renew())
     return new DesktopView(apps, windows, await this.selfPids())
   }

@@ -7,7 +7,6 @@ const REF = /^@([A-Za-z0-9]+):e\d+$/
 
 interface DesktopElement {
   name?: string
-  role?: string
   /** Whether it is a password field. */
   secure: boolean
 }
@@ -18,9 +17,8 @@ export const snapshotIdOf = (ref: string): string | undefined => REF.exec(ref)?.
 function* elementsIn(data: unknown): Generator<[ref: string, DesktopElement]> {
   if (Array.isArray(data)) for (const item of data) yield* elementsIn(item)
   if (!isRecord(data)) return
-  const { ref_id: ref, name, role, states } = data
-  if (typeof ref === 'string')
-    yield [ref, { name: text(name), role: text(role), secure: texts(states).includes('secure') }]
+  const { ref_id: ref, name, states } = data
+  if (typeof ref === 'string') yield [ref, { name: text(name), secure: texts(states).includes('secure') }]
   yield* elementsIn([data.tree, data.children, data.matches, data.match])
 }
 

@@ -1,7 +1,7 @@
 // Parses the results of the control program.
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js'
 import { type Fields, fields, isRecord, parseJson, text } from '@pelmoria/contract'
-import type { Rect } from '../platform'
+import { type Rect, readRect } from '../platform'
 
 export interface DesktopApp {
   name: string
@@ -31,12 +31,6 @@ export const envelopeOf = ({ structuredContent, content }: CallToolResult): Fiel
 export const failed = (result: CallToolResult): boolean =>
   result.isError === true || envelopeOf(result).ok === false
 
-export const boundsOf = (value: unknown): Rect | undefined => {
-  const { x, y, width, height } = fields(value)
-  const bounds = { x, y, width, height }
-  return Object.values(bounds).every(Number.isFinite) ? (bounds as Rect) : undefined
-}
-
 const recordsIn = (result: CallToolResult): Fields[] => {
   const { data } = envelopeOf(result)
   const list = [data, fields(data).apps, fields(data).windows].find(Array.isArray)
@@ -60,7 +54,7 @@ export const windowsIn = (result: CallToolResult): DesktopWindow[] =>
     pid: pidOf(window),
     appName: text(window.app_name) ?? '',
     title: text(window.title) ?? '',
-    bounds: boundsOf(window.bounds),
+    bounds: readRect(window.bounds),
     visible: window.visible !== false,
     focused: window.is_focused === true,
     accessible: window.accessible !== false,

@@ -20,7 +20,6 @@ interface Machine {
 interface ServeOptions extends Machine {
   /** Called with the reason when the socket could not be opened or registered. */
   onError(error: unknown): void
-  onReady?(): void
 }
 
 export const popupSocket = ({ home, env, platform }: Machine): string => {
@@ -45,7 +44,7 @@ const userAndHome = (home: string): string => {
  * undoes both.
  */
 export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) => {
-  const { home, env, platform, onError, onReady } = options
+  const { home, env, platform, onError } = options
   const socketPath = popupSocket(options)
   const key = randomBytes(32).toString('hex')
   const registration = path.join(networkHome(home, env), 'app.json')
@@ -74,7 +73,6 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
       return fail(error)
     }
     state = 'registered'
-    onReady?.()
   }
 
   try {

@@ -12,12 +12,12 @@ interface LoadOptions {
   dataDir: string
   onUpdateRequired(): void
   network?: NetworkPlaces
-  env?: NodeJS.ProcessEnv
 }
 
 /** Creates the application's remote host. Undefined while no cloud is configured; its code is then never loaded. */
 export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemoteHost | undefined> => {
-  const { platform, dataDir, onUpdateRequired, network, env = process.env } = options
+  const { platform, dataDir, onUpdateRequired, network } = options
+  const { env } = process
   const config = desktopConfig(env, platform.packaged)
   if (!isCloudConfigured(config)) return undefined
   const { createRemoteHost } = await import('./remote-host')

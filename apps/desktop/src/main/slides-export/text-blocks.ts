@@ -19,7 +19,7 @@ export interface TextRun {
   color: string
   alpha: number
   font: string
-  /** The letter spacing. */
+  /** The letter spacing in pixels. */
   letter: number
   br: boolean
 }

@@ -1,7 +1,4 @@
-import { DECK_EXPORT_COPY } from '@pelmoria/contract'
-
 export const SLIDES_COPY = {
-  none: DECK_EXPORT_COPY.none,
   busy: '다른 덱을 내보내는 중이에요 · 끝난 뒤 다시 해 주세요',
   failed: (n: number, reason: string) => `${n}번째 슬라이드를 그리지 못했어요 · ${reason}`,
   tooSlow: '너무 오래 걸려요',

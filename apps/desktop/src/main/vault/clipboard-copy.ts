@@ -8,17 +8,12 @@ interface CopierDeps {
   clipboard: DesktopPlatform['clipboard']
   /** Given if the system can ask for the person's fingerprint. `prompt` rejects if they refuse. */
   touchId?: { canPrompt(): boolean; prompt(reason: string): Promise<void> }
-  later?(run: () => void, ms: number): void
 }
 
 const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
 
 /** Copies a secret to the clipboard and clears the clipboard after 30 seconds. Only the value's hash is kept. */
-export const clipboardCopy = ({
-  clipboard,
-  touchId,
-  later = (run, ms) => setTimeout(run, ms).unref(),
-}: CopierDeps) => {
+export const clipboardCopy = ({ clipboard, touchId }: CopierDeps) => {
   let copiedHash: string | undefined
   let writing = 0
 
@@ -57,7 +52,7 @@ export const clipboardCopy = ({
       } finally {
         writing--
       }
-      later(() => void clear(hash), VAULT_CLEAR_MS)
+      setTimeout(() => void clear(hash), VAULT_CLEAR_MS).unref()
       return true
     },
     /** Called before a quit, after which nothing would clear the secret. */

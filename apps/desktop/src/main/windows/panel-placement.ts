@@ -1,5 +1,5 @@
 import { fields, PANEL_TOOLS, type PanelTool } from '@pelmoria/contract'
-import { centred, type Display, overlap, type Rect } from '../platform'
+import { centred, type Display, overlap, type Rect, readRect, rounded } from '../platform'
 
 const PANEL_DEFAULT = { width: 960, height: 760 }
 const AUDIENCE_SIZE = { width: 1280, height: 720 }
@@ -50,16 +50,3 @@ export const audiencePlace = (
   const area = displays[0]?.workArea ?? { x: 0, y: 0, ...AUDIENCE_SIZE }
   return { ...centred(AUDIENCE_SIZE, area), fullscreen: false }
 }
-
-const readRect = (value: unknown): Rect | undefined => {
-  const { x, y, width, height } = fields(value)
-  const rect = { x, y, width, height }
-  return Object.values(rect).every(Number.isFinite) ? (rect as Rect) : undefined
-}
-
-const rounded = ({ x, y, width, height }: Rect): Rect => ({
-  x: Math.round(x),
-  y: Math.round(y),
-  width: Math.round(width),
-  height: Math.round(height),
-})

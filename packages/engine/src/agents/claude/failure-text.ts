@@ -22,8 +22,8 @@ export const failureText = (code: string | undefined, answer: string): string =>
 }
 
 /**
- * Whether a "rate_limit" error has another cause than a used-up allowance, whose notice has no "API Error: " before it.
- * The service is busy, the key allows only so many requests a minute, or the long context costs extra.
+ * Whether a "rate_limit" error has another cause than a used-up allowance: the service is busy, the key allows only so
+ * many requests a minute, or the long context costs extra. A used-up allowance is reported without "API Error: ".
  */
 export const isNoUsageLimit = (answer: string): boolean => answer.startsWith('API Error: ')
 

@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // `stop` gives the program time to end by itself, together with its commands outside of its process group.
+      // `stop` gives the program time to end itself and its commands outside of its process group.
       stop()
     },
   }

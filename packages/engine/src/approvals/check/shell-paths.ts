@@ -175,8 +175,8 @@ export class ShellPaths {
     const files = [path, ...withGuessedStart(path)].flatMap((one) => this.filesOf(one, folders))
     const isTooWide = reads && pattern && this.matchesLeft < 0
     if (isTooWide) this.unclear = true
-    // If the pattern has too many matches, check the whole folder before its first wildcard. Also for "**", which in
-    // zsh matches all folders below.
+    // If the pattern has too many matches, check the whole folder before its first wildcard. Otherwise check the one
+    // before "**", which in zsh matches all folders below.
     const wildcard = isTooWide ? text.search(/[*?[]/) : pattern ? text.indexOf('**') : -1
     const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', wildcard) + 1)}.` }
     if (

@@ -122,7 +122,10 @@ export class SpendRows {
     return this.statements.wasBooked.get(order) !== undefined
   }
 
-  /** The sum of the booked rows that `counts` selects. Some of the waiting rows may be in the database already. */
+  /**
+   * The sum of the booked rows that wait in memory and that `counts` selects. Leaves out those that are in the database
+   * already.
+   */
   private unstoredUsd(counts: (row: StoredRow) => boolean): number {
     return this.stillUnstored()
       .filter((row) => row.state === 'booked' && counts(row) && !this.statements.booked.get(row))

@@ -31,9 +31,7 @@ const enrolCluster = (
 ): VoiceProfile | null =>
   embedding && profiles.enrol(target, { meetingId: record.id, speaker, v: embedding, seconds, at: now })
 
-/**
- * Finds the chosen profile for a speaker without an embedding. Only its name is used: there is no voice to add to it.
- */
+/** Finds the chosen profile for a speaker without an embedding, so without a voice to add to the profile. */
 const labelOnlyProfile = (choice: EnrolTarget, profiles: Voices): VoiceProfile | undefined => {
   if ('newName' in choice) return undefined
   if ('me' in choice) return profiles.list().find(({ isMe }) => isMe)

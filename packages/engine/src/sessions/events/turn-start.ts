@@ -24,8 +24,8 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
 }
 
 /**
- * Handles "init" of an older Claude program. Only a repeated one counts: the program has then gone on to messages that
- * were added to the turn.
+ * Handles "init" of an older Claude program, which sends it again when it goes on to messages that were added to a
+ * turn. Only that repeated one counts.
  */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
   if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return

@@ -332,7 +332,7 @@ export abstract class SessionState {
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
-  /** Whether the child has scheduled a wake-up that would be lost with it. */
+  /** Whether the child has scheduled a wake-up that would not happen without a child. */
   get plansToWake(): boolean {
     return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasCronJobs)
   }

@@ -16,7 +16,7 @@ export interface TurnRecord {
   userText: string
   /** The part of `userText` that the person typed. */
   typed: string | null
-  /** The child that has certainly begun the turn, by its number (`gen`). */
+  /** The pictures that belong to `userText`. */
   images: readonly ImageRef[]
   /** The `gen` of the child that has certainly begun the turn. */
   startedBy: number | null

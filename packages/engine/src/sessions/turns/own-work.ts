@@ -5,8 +5,8 @@ import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
 /**
- * The tag of whatever asked for the child's background work since its last turn or report, such as an automation; null
- * if there were several.
+ * The tag of whatever asked for the background work that has run in the child since its last turn or report, such as an
+ * automation; null if there were several.
  */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, deps } = session

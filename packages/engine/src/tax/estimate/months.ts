@@ -30,7 +30,8 @@ export const freelanceMonths = (profile: TaxProfile, retirement: Retirement): st
   monthsOf(retirement.year, firstMonth(profile, retirement), 12)
 
 /**
- * The numbers of the year's months with business income: those after the retirement from a salaried job, or else all.
+ * The numbers of the year's months with business income. There are none in the years before a retirement from a
+ * salaried job.
  */
 export const freelanceMonthsIn = (profile: TaxProfile, year: number): number[] => {
   const retirement = retireOf(profile)

@@ -9,9 +9,7 @@ const BACK_OFF_MS = 30_000
 const PREPARE_AFTER_MS = 200
 const NO_SCAN = new SecretScanner([])
 
-/**
- * The scanner for the latest secret values. Kept after `invalidate`, since most writes to the vault change no value.
- */
+/** Caches the scanner that searches tool calls for secrets, until the vault changes. */
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
   /** The last scanner. `invalidate` does not clear it, since most writes change no secret value. */

@@ -1,7 +1,7 @@
 import type { MirrorElement, MirrorElements, MirrorInput, ShellAppMirror } from '@pelmoria/contract'
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch } from '../../kit'
-import { pickStore } from '../../picked'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { Button, classes, focusMessageBox, IconButton, PointerIcon, Switch, usePageStore } from '../../kit'
+import { pickStore, useEscape } from '../../picked'
 import { appPicked, cropFrame } from './app-picked'
 import { Note, PermissionNote } from './note'
 import { FRESH_PANE, type PaneState, statusLine } from './pane-state'
@@ -32,7 +32,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
     )
   }, [mirror, change])
 
-  const picture = useSyncExternalStore(capture.subscribe, capture.state)
+  const { picture } = usePageStore(capture)
   useEffect(() => capture.start(), [capture])
   const live = picture instanceof MediaStream
   if (pick && !live) change({ pick: null })
@@ -59,7 +59,7 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
       () => finish({ pick: null, error: APP_COPY.noElements }),
     )
   }
-  const endPick = useCallback(() => change({ pick: null, error: '' }), [change])
+  const endPick = () => change({ pick: null, error: '' })
   useEscape(pick !== null, endPick)
   const addPickedElement = (
     element: MirrorElement | null,
@@ -131,16 +131,3 @@ const NoPictureNote = ({ mirror, tab, reason }: Omit<Props, 'sessionKey'> & { re
     </Note>
   )
 }
-
-/** Handles Escape before the message box does, which would stop the AI's turn. */
-const useEscape = (on: boolean, run: () => void) =>
-  useEffect(() => {
-    if (!on) return
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation()
-      run()
-    }
-    window.addEventListener('keydown', onKeyDown, true)
-    return () => window.removeEventListener('keydown', onKeyDown, true)
-  }, [on, run])

@@ -1,3 +1,5 @@
+import { PageStore } from '../../kit'
+
 /** Why there is no picture. "refused" is the system's decision, "cancelled" the person's. */
 export type NoPicture = 'asking' | 'cancelled' | 'otherWindow' | 'refused' | 'gone'
 
@@ -33,30 +35,23 @@ const stopTracks = (stream: MediaStream) => {
  * The live picture of one window. A page cannot capture a given window: the person selects it in the browser's dialog.
  * To ask only once, the capture runs until its tab is closed.
  */
-export class WindowCapture {
-  private current: MediaStream | NoPicture = 'asking'
+export class WindowCapture extends PageStore<{ picture: MediaStream | NoPicture }> {
   /** The pending request while the browser's dialog is open. */
   private request: Promise<MediaStream> | undefined
-  private readonly listeners = new Set<() => void>()
 
   constructor(
     private readonly source: string,
     private readonly onRefused: (refused: boolean) => void,
-  ) {}
-
-  readonly state = () => this.current
-
-  readonly subscribe = (listener: () => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
+  ) {
+    super({ picture: 'asking' })
   }
 
   /** Opens the dialog, unless it is open or the capture runs. The browser allows it only right after a click or key. */
   readonly start = (): void => {
-    if (this.request || this.current instanceof MediaStream) return
+    if (this.request || this.state.picture instanceof MediaStream) return
     const request = askForWindow()
     this.request = request
-    this.set('asking')
+    this.set({ picture: 'asking' })
     request.then(
       (stream) => (this.request === request ? this.finishRequest(this.accept(stream)) : stopTracks(stream)),
       (error) => this.request === request && this.finishRequest(reasonOf(error)),
@@ -65,8 +60,9 @@ export class WindowCapture {
 
   stop(): void {
     this.request = undefined
-    if (this.current instanceof MediaStream) stopTracks(this.current)
-    this.set('gone')
+    const { picture } = this.state
+    if (picture instanceof MediaStream) stopTracks(picture)
+    this.set({ picture: 'gone' })
   }
 
   private accept(stream: MediaStream): MediaStream | NoPicture {
@@ -80,14 +76,9 @@ export class WindowCapture {
     return stream
   }
 
-  private finishRequest(answer: MediaStream | NoPicture): void {
+  private finishRequest(picture: MediaStream | NoPicture): void {
     this.request = undefined
-    this.onRefused(answer === 'refused')
-    this.set(answer)
-  }
-
-  private set(state: MediaStream | NoPicture): void {
-    this.current = state
-    for (const listener of this.listeners) listener()
+    this.onRefused(picture === 'refused')
+    this.set({ picture })
   }
 }

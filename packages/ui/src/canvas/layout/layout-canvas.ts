@@ -46,8 +46,8 @@ interface Options {
 type Topics = Map<string | undefined, LaidFrame[]>
 
 /**
- * The rows ("shelves") get their width from `shelfHeights`. The caller freezes these, so that the width stays the same
- * while frames grow.
+ * `shelfHeights` are used only to choose the width of the rows ("shelves"). The caller freezes them, so that the width
+ * stays the same while frames grow.
  */
 export const layoutCanvas = (
   frames: readonly LaidFrame[],
@@ -145,10 +145,7 @@ const frameBlocks = (topics: Topics, width: number, heights: Heights, boards: Re
     return { ...rowsOf(frames, width, heights, { section, key }), key, from }
   })
 
-/**
- * The design system as one block, or none without cards. Its width depends only on `shelfHeights`, which the caller
- * freezes.
- */
+/** The design system as one block, or none without cards. Of the heights, only `shelfHeights` affect its width. */
 const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeights: Heights): Block[] => {
   if (cards.length === 0) return []
   const topics = topicsOf(cards)

@@ -11,13 +11,9 @@ export const LoginLink = ({ state, draftKey, onOpenAccounts }: Props) => {
   const offer = loginOffer(state)
   if (!offer) return null
 
-  /**
-   * A turn that waits ("optional") continues by itself. With "needed" it never began, so its text is put back for the
-   * person to send again.
-   */
   const open = () => {
-    // A waiting turn continues by itself. A failed one never began, so its text is put back for the person to send
-    // again.
+    // A turn that waits ("optional") continues by itself. With "needed" it never began, so its text is put back for the
+    // person to send again.
     const unanswered = state.messages.findLast(({ role }) => role === 'user')
     if (offer === 'needed' && unanswered && !drafts.get(draftKey)) drafts.restore(draftKey, [unanswered.text])
     onOpenAccounts()

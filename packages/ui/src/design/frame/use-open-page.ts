@@ -29,7 +29,10 @@ export type IsOther = (from: DesignFrame, to: DesignFrame) => boolean
 const isSameVersion = (a: DesignFrame | undefined, b: DesignFrame | undefined) =>
   a?.name === b?.name && a?.updatedAt === b?.updatedAt && a?.html === b?.html
 
-/** Maps element offsets in the last version to those in `to`. Null if the elements cannot be matched. */
+/**
+ * Maps element offsets in the last version to those in `to`. Null if the person cannot go on working in the last
+ * version.
+ */
 const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwnStep, isOther?: IsOther) => {
   const { newest: from, words, typing } = last
   if (!from || !to || isOther?.(from, to)) return null
@@ -128,7 +131,7 @@ export const useOpenPage = (
 
   return {
     drawn: open.drawn,
-    /** An older version is drawn, whose elements have other offsets than in `newest`. */
+    /** An older version is drawn, whose elements may have other offsets than in `newest`. */
     isOutdated: open.offsets !== undefined,
     /** Whether `goBack` can restore this page, which the newest version is replacing. */
     canGoBack: (page: DesignFrame) =>

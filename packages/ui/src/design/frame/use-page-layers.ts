@@ -76,9 +76,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   /** The version for which the cover is being removed. */
   const [uncovered, setUncovered] = useState<string>()
   const leaving = Boolean(cover && shown && uncovered === shown.key)
-  /**
-   * Removes the cover at once. If the person may have just pressed it, its page first gets time to report the press.
-   */
+  /** Removes the cover. If the person may have just pressed it, its page first gets time to report the press. */
   const startUncovering = () => {
     if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
     else uncover()

@@ -18,7 +18,7 @@ interface Props {
   caret?: number
   label: string
   /**
-   * Called when the text is loaded. The reader returns the edited Markdown, in which blocks that nobody edited keep
+   * Called when the text can be edited. The reader returns the edited Markdown, in which blocks that nobody edited keep
    * their original text.
    */
   onReady(reader: DocReader): void

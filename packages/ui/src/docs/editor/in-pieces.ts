@@ -87,8 +87,8 @@ export async function* readInPieces(
         ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
         : []
       /**
-       * Parses a part with the link and footnote definitions that it may use put in front. The rule "***" separates the
-       * two.
+       * Parses a part. The link and footnote definitions that it may use are put in front of it, separated by the rule
+       * "***".
        */
       const blocksIn = (part: string) => {
         const nodes = parse([...lines, '***\n', part].join('\n')).children

@@ -1,5 +1,6 @@
 import { type Box, clamp, type Size } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
+import { ARROWS } from '../../kit/arrows'
 import type { Grab } from './drawing-area'
 import type { Point } from './touch-edit'
 
@@ -18,12 +19,6 @@ interface Props {
 
 const KEY_MOVE = 0.01
 const KEY_RESIZE = 1.05
-const ARROWS: Record<string, Point> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
 
 const percent = (share: number) => `${share * 100}%`
 
@@ -38,7 +33,7 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
     (start + length - clamp(start + length, 0, edge)) / Math.max(1, length)
 
   const onArrow = (act: (dx: number, dy: number) => void) => (event: KeyboardEvent) => {
-    const arrow = ARROWS[event.key]
+    const arrow = ARROWS.get(event.key)
     if (!arrow) return
     event.preventDefault()
     act(...arrow)

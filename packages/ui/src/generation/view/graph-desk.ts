@@ -52,19 +52,16 @@ interface RunOptions {
  * share.
  */
 export class GraphDesk extends PageStore<DeskState> {
-  readonly app: App
-  private readonly call: EngineClient['call']
-  private readonly sessionKey: string
-  private readonly list: ImageList
   private screenClosed = false
   private running: Promise<void> | undefined
 
-  constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
+  constructor(
+    private readonly client: EngineClient,
+    private readonly sessionKey: string,
+    private readonly list: ImageList,
+    readonly app: App,
+  ) {
     super({ busy: false, refusals: 0 })
-    this.app = app
-    this.call = call
-    this.sessionKey = sessionKey
-    this.list = list
   }
 
   /** Loads the unsaved copy of the place, and shares changes with its other screens. Returns the cleanup. */
@@ -138,7 +135,7 @@ export class GraphDesk extends PageStore<DeskState> {
       const version = this.shown.entry?.updatedAt
       const seen = isSaved && quote ? { version: quote.version, usd: quote.usd } : { version }
       try {
-        const { approvalId } = await this.call('image.run', {
+        const { approvalId } = await this.client.call('image.run', {
           ...{ sessionKey: this.sessionKey, name, ...seen },
           ...(force.length > 0 && { force }),
           ...(on && { on }),
@@ -164,7 +161,7 @@ export class GraphDesk extends PageStore<DeskState> {
   cancel = async ({ id: runId }: FlowRun): Promise<void> => {
     this.set({ note: undefined })
     try {
-      await this.call('image.cancel', { sessionKey: this.sessionKey, runId })
+      await this.client.call('image.cancel', { sessionKey: this.sessionKey, runId })
     } catch (error) {
       const text = IMG.notStopped((error as Error).message)
       this.set({ note: { tone: 'failed', text, runId } })
@@ -180,7 +177,7 @@ export class GraphDesk extends PageStore<DeskState> {
   toDoc = async ({ files, title }: Chosen): Promise<void> => {
     this.set({ viewed: undefined })
     try {
-      const { doc } = await this.call('image.toDoc', {
+      const { doc } = await this.client.call('image.toDoc', {
         sessionKey: this.sessionKey,
         files: [...files],
         title,
@@ -199,7 +196,7 @@ export class GraphDesk extends PageStore<DeskState> {
     if (!sharing) return
     const { files, title } = sharing
     try {
-      await this.call('image.share', { sessionKey: this.sessionKey, files: [...files], title, roomId })
+      await this.client.call('image.share', { sessionKey: this.sessionKey, files: [...files], title, roomId })
       this.say(IMG.roomShared(roomName))
     } catch (error) {
       this.fail(error)
@@ -224,7 +221,7 @@ export class GraphDesk extends PageStore<DeskState> {
   private async store(): Promise<boolean> {
     const sent = this.state.draft
     if (!sent) return true
-    const { graph: entry, conflict } = await this.call('image.saveGraph', {
+    const { graph: entry, conflict } = await this.client.call('image.saveGraph', {
       sessionKey: this.sessionKey,
       ...sent,
     })

@@ -1,4 +1,5 @@
 import { clamp } from '@pelmoria/contract'
+import { ARROWS } from '../../kit/arrows'
 import { parseTyped, withLineBreaks } from '../file/cell-text'
 import { movedCell, typedCell } from '../file/moved-cell'
 import { emptySheet, MAX_COLS, MAX_ROWS, type TabRecord, unreadableSheet } from '../file/sheet-file'
@@ -55,13 +56,6 @@ interface Selection {
 type Press = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>
 
 const AT_A1: Selection = { active: { col: 0, row: 0 } }
-
-const ARROWS = new Map<string, [right: number, down: number]>([
-  ['ArrowDown', [0, 1]],
-  ['ArrowUp', [0, -1]],
-  ['ArrowRight', [1, 0]],
-  ['ArrowLeft', [-1, 0]],
-])
 
 /** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {

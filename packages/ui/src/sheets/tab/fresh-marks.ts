@@ -1,24 +1,22 @@
+import { PageStore } from '../../kit'
 import type { SheetFile } from '../file/sheet-file'
 import { sheetChanges } from '../file/tab-queries'
 
 const NONE: ReadonlySet<string> = new Set()
 
 /** The cells of each file that somebody else changed since the person last pressed them. */
-export class FreshMarks {
-  private readonly marks = new Map<string, ReadonlySet<string>>()
+export class FreshMarks extends PageStore<{ marks: ReadonlyMap<string, ReadonlySet<string>> }> {
   private readonly seen = new Map<string, { sheet: SheetFile; updatedAt: number }>()
-  private readonly listeners = new Set<() => void>()
   /** The text that is being saved. Its changes get no marks. The file list may contain it before the save returns. */
   private ownText: string | undefined
 
-  subscribe = (listener: () => void) => {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
+  constructor() {
+    super({ marks: new Map() })
   }
 
   /** The `cellKey`s of the file's marked cells. */
   of(name: string): ReadonlySet<string> {
-    return this.marks.get(name) ?? NONE
+    return this.state.marks.get(name) ?? NONE
   }
 
   setOwnText(text: string | undefined): void {
@@ -33,19 +31,19 @@ export class FreshMarks {
     this.seen.set(name, { sheet, updatedAt: updatedAt ?? last?.updatedAt ?? 0 })
     if (text === this.ownText || sheet === last?.sheet) return
     const changed = sheetChanges(last?.sheet, sheet)
-    if (changed.size > 0) this.set(name, [...this.of(name), ...changed])
+    if (changed.size > 0) this.setMarks(name, [...this.of(name), ...changed])
   }
 
   clear(name: string, key: string): void {
-    if (this.of(name).has(key))
-      this.set(
+    const marks = this.of(name)
+    if (marks.has(key))
+      this.setMarks(
         name,
-        [...this.of(name)].filter((other) => other !== key),
+        [...marks].filter((other) => other !== key),
       )
   }
 
-  private set(name: string, keys: string[]): void {
-    this.marks.set(name, new Set(keys))
-    for (const listener of this.listeners) listener()
+  private setMarks(name: string, keys: string[]): void {
+    this.set({ marks: new Map(this.state.marks).set(name, new Set(keys)) })
   }
 }

@@ -8,7 +8,7 @@ import {
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf, keptState } from '../../unsaved'
 import { mapSelection } from '../source'
-import { type RemoteDeck, slideHeight } from '../store'
+import { type RemoteDeck, slideHeight, useHold } from '../store'
 import { RenameTrail } from '../writes'
 import type { CommentChange, CommentDraft } from './comment-layer'
 import { regionShare } from './placement'
@@ -29,6 +29,8 @@ interface Options {
   /** Comment mode is on. */
   on: boolean
   busy: boolean
+  /** How many slides the open list may load for their comments. By default all that have some. */
+  listHolds?: number
   onEnterMode(): void
   onPick(name: string): void
   /** Returns whether the comment was saved. */
@@ -55,6 +57,10 @@ export const useComments = (options: Options) => {
   const busy = writing || host.busy
   const closeList = () => setListOpen(false)
   useAway(listOpen, list, closeList)
+
+  const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
+  const count = commented.reduce((sum, slide) => sum + slide.comments, 0)
+  useHold(store.hold, listOpen ? commented.slice(0, host.listHolds).map((slide) => slide.name) : [])
 
   const [shown, setShown] = useState({ name, on })
   if (shown.name !== name || shown.on !== on) {
@@ -166,7 +172,7 @@ export const useComments = (options: Options) => {
       setOpen(null)
     },
     listOpen,
-    toggleList: () => setListOpen(!listOpen),
+    counter: { count, open: listOpen, onToggle: () => setListOpen(!listOpen) },
     layer: {
       boxes: measured && measured.html === page?.html ? measured.boxes : [],
       draft,
@@ -181,6 +187,8 @@ export const useComments = (options: Options) => {
     },
     list: {
       ref: list,
+      slides: host.slides,
+      total: count,
       busy,
       onClose: closeList,
       onGo: goTo,

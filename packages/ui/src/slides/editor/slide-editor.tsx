@@ -5,7 +5,7 @@ import { CommentCount, CommentLayer, CommentList, useComments } from '../comment
 import { NotesEditor, useNotesSaves } from '../notes'
 import { PROPS_COPY, SlideProps } from '../props'
 import { themeVars } from '../source'
-import { slideHeight, useHold } from '../store'
+import { slideHeight } from '../store'
 import { RenameTrail, useCurrentSlide } from '../writes'
 import { EditorBar } from './editor-bar'
 import { editorKeyOf } from './editor-keys'
@@ -50,10 +50,6 @@ export const SlideEditor = (props: SlideEditorProps) => {
       return props.onComment(base, at, edit)
     },
   })
-
-  const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
-  const commentCount = commented.reduce((sum, slide) => sum + slide.comments, 0)
-  useHold(store.hold, comments.listOpen ? commented.map((slide) => slide.name) : [])
 
   const source = panelOpen ? page?.html : undefined
   const vars = useMemo(() => themeVars(source ?? ''), [source])
@@ -157,7 +153,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           </IconButton>
         }
       >
-        <CommentCount count={commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
+        <CommentCount {...comments.counter} />
         {afterChanges(props.actions)}
         <Button
           size="sm"
@@ -171,9 +167,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       </EditorBar>
 
       <div className="relative flex min-h-0 flex-1">
-        {comments.listOpen && (
-          <CommentList {...comments.list} deck={deck} slides={slides} total={commentCount} />
-        )}
+        {comments.listOpen && <CommentList {...comments.list} deck={deck} />}
         <SlideStrip
           {...strip}
           store={store}

@@ -1,16 +1,11 @@
 import type { DesignEdit, DesignFrame, DesignMessage, FrameKey, SelectionItem } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { ARROWS } from '../../kit/arrows'
 import type { SelectionChange } from '../props'
 import { mapSelection } from '../source'
 import { NudgeWriter } from './nudge-writer'
 import { SelectionChanges } from './selection-changes'
 
-const ARROWS: Partial<Record<FrameKey, [dx: number, dy: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
 const SHIFT_STEP = 10
 
 interface Selection {
@@ -117,7 +112,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
 
     /** Returns whether the key is an arrow that belongs to the selection. */
     onArrow(key: FrameKey, shift: boolean): boolean {
-      const direction = ARROWS[key]
+      const direction = ARROWS.get(key)
       if (!direction || !page || items.length === 0) return false
       // Until the elements are measured again, the key does nothing, but it still counts as handled.
       if (writer.isWriting || !(writer.hasPendingMove || isMeasured)) return true

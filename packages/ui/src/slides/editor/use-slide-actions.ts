@@ -1,5 +1,6 @@
 import type { DesignFrame, SlideAction } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useTemporary } from '../../kit'
 import type { SlideResult } from '../writes'
 import { moveItem } from './measures'
 
@@ -18,14 +19,8 @@ interface Options {
 export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder }: Options) => {
   const [pendingOrder, setPendingOrder] = useState<readonly DesignFrame[]>()
   const [actionCount, setActionCount] = useState(0)
-  const [undoOffer, setUndoOffer] = useState<{ n: number; trashed: string }>()
+  const [undoOffer, setUndoOffer] = useTemporary<{ n: number; trashed: string }>(UNDO_DELETE_MS)
   const isBusy = busy || pendingOrder !== undefined
-
-  useEffect(() => {
-    if (!undoOffer) return
-    const timer = setTimeout(() => setUndoOffer(undefined), UNDO_DELETE_MS)
-    return () => clearTimeout(timer)
-  }, [undoOffer])
 
   const run = async (change: () => Promise<unknown>) => {
     try {
@@ -49,8 +44,8 @@ export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder 
       run(async () => {
         const done = await onSlide(action)
         const trashed = done?.trashed
-        // After a failed restore the offer stays. The copy restarts its time limit.
-        if (action.kind === 'restore') setUndoOffer(done || !undoOffer ? undefined : { ...undoOffer })
+        // After a failed restore, the person is offered it again.
+        if (action.kind === 'restore') setUndoOffer(done ? undefined : undoOffer)
         else if (action.kind === 'delete' && trashed)
           setUndoOffer({ n: slides.findIndex(({ name }) => name === action.name) + 1, trashed })
       })

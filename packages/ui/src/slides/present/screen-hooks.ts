@@ -1,20 +1,11 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useMediaQuery } from '../../kit/use-media-query'
+import { useSize } from '../editor/use-size'
 
 /** The scale at which a page of this size fills the box that gets `ref`; 0 until that is measured. */
 export const useFit = (width: number, height: number) => {
-  const ref = useRef<HTMLDivElement>(null)
-  const [scale, setScale] = useState(0)
-  useLayoutEffect(() => {
-    const box = ref.current
-    if (!box) return
-    const measure = () => setScale(Math.min(box.clientWidth / width, box.clientHeight / height))
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(box)
-    return () => observer.disconnect()
-  }, [width, height])
-  return { ref, scale }
+  const box = useSize()
+  return { ref: box.ref, scale: Math.min(box.width / width, box.height / height) }
 }
 
 export const usePortrait = (): boolean => useMediaQuery('(orientation: portrait)')

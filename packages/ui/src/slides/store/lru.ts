@@ -6,15 +6,6 @@ export class Lru<Value> {
 
   constructor(private readonly cap: number) {}
 
-  /** The total weight. */
-  get size(): number {
-    return this.total
-  }
-
-  get count(): number {
-    return this.entries.size
-  }
-
   has(key: string): boolean {
     return this.entries.has(key)
   }

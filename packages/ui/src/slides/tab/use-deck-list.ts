@@ -1,5 +1,6 @@
 import type { DeckList, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { followAnswer } from '../../client/follow-answer'
 import { olderPc } from '../../client/older-pc'
 import { changesDecks, RETRY_MS } from '../store'
 
@@ -19,36 +20,28 @@ export const watchDeckList = (
   remote: boolean,
   show: (state: DeckListState) => void,
 ): { load: () => Promise<void>; stop: () => void } => {
-  let state: DeckListState = {}
   let retry: ReturnType<typeof setTimeout> | undefined
-  let stopped = false
-
-  const afterFailure = (error: unknown): DeckListState => {
-    if (olderPc(error)) return { list: state.list ?? NO_DECKS, problem: 'older' }
-    return remote ? { list: state.list, problem: 'connecting' } : { list: state.list ?? NO_DECKS }
-  }
-  const load = async () => {
-    // Without previews: each card reads its own first slide, and only when that has changed.
-    const next: DeckListState = await client
-      .call('slides.decks', { sessionKey, previews: false })
-      .then((list) => ({ list }), afterFailure)
-    if (stopped || state.problem === 'older') return
-    state = next
-    clearTimeout(retry)
-    if (state.problem === 'connecting') retry = setTimeout(load, RETRY_MS)
-    show(state)
-  }
-
-  load()
-  const unsubscribe = client.onEvent((event) => {
-    if (changesDecks(event, sessionKey)) load()
-  })
-  return {
-    load,
-    stop: () => {
-      stopped = true
+  // Without previews: each card reads its own first slide, and only when that has changed.
+  const ask = (): Promise<DeckListState> =>
+    client.call('slides.decks', { sessionKey, previews: false }).then(
+      (list) => ({ list }),
+      (error) => (olderPc(error) ? { list: NO_DECKS, problem: 'older' } : Promise.reject(error)),
+    )
+  const { reload, stop } = followAnswer(
+    client,
+    { ask, changes: (event) => changesDecks(event, sessionKey) },
+    ({ answer, problem }) => {
       clearTimeout(retry)
-      unsubscribe()
+      if (problem === undefined || !remote) return show(answer ?? { list: NO_DECKS })
+      retry = setTimeout(reload, RETRY_MS)
+      show({ ...answer, problem: 'connecting' })
+    },
+  )
+  return {
+    load: reload,
+    stop: () => {
+      clearTimeout(retry)
+      stop()
     },
   }
 }

@@ -130,9 +130,7 @@ export const SlideViewer = (props: Props) => {
       {canEdit && <ViewerTools viewer={viewer} store={store} slides={slides} />}
 
       <div className="relative flex min-h-0 flex-1">
-        {canEdit && comments.listOpen && (
-          <CommentList {...comments.list} deck={deck} slides={slides} total={viewer.commentCount} />
-        )}
+        {canEdit && comments.listOpen && <CommentList {...comments.list} deck={deck} />}
         {!upright && strip}
         <div className="flex min-w-0 flex-1 flex-col">
           <div

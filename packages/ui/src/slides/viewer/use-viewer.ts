@@ -56,7 +56,8 @@ export const useViewer = (options: ViewerOptions) => {
     onRenamed: onPick,
   })
   const near = slides.slice(Math.max(0, index - NEAR_WINDOW), index + NEAR_WINDOW + 1)
-  useHold(store.hold, namesOf(near))
+  const nearNames = near.map((slide) => slide.name)
+  useHold(store.hold, nearNames)
 
   const withMouse = mode === 'touch' && !noPanel
   const mouse = useMouseEdit({ active: withMouse, name, page, writes })
@@ -80,14 +81,13 @@ export const useViewer = (options: ViewerOptions) => {
     slide,
     busy,
     on: mode === 'pick',
+    listHolds: COMMENT_HOLDS,
     onEnterMode: () => setMode('pick'),
     onComment(frame, at, comment) {
       editing.flush() // A pending move is written first, and the comment after it.
       return writes.saveComment(frame, at, comment)
     },
   })
-  const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
-  useHold(store.hold, comments.listOpen ? namesOf(commented.slice(0, COMMENT_HOLDS)) : [])
 
   const notes = useNotesSaves()
   const actions = useSlideActions({
@@ -121,7 +121,6 @@ export const useViewer = (options: ViewerOptions) => {
       notes,
       actions,
     },
-    commentCount: commented.reduce((sum, slide) => sum + slide.comments, 0),
     /** Props for the frame on the stage. */
     frame: withMouse
       ? { ...editing.frame, mode: 'edit' as const }
@@ -131,5 +130,3 @@ export const useViewer = (options: ViewerOptions) => {
     },
   }
 }
-
-const namesOf = (slides: readonly { name: string }[]) => slides.map(({ name }) => name)

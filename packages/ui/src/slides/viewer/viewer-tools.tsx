@@ -38,7 +38,7 @@ export const ViewerTools = ({ viewer, store, slides }: Props) => {
       {historyButton('undo')}
       {historyButton('redo')}
       <div className="flex grow items-center justify-end gap-1">
-        <CommentCount count={viewer.commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
+        <CommentCount {...comments.counter} />
         {viewer.withMouse && (
           <Button
             size="sm"

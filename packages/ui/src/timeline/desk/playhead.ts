@@ -14,11 +14,8 @@ interface PlayheadState {
 
 /** The current time in the timeline. It changes with every animation frame, so few components subscribe to it. */
 export class Playhead extends PageStore<PlayheadState> {
-  private readonly timeline: () => Timeline | null
-
-  constructor(timeline: () => Timeline | null) {
+  constructor(private readonly timeline: () => Timeline | null) {
     super({ time: 0, playing: false })
-    this.timeline = timeline
   }
 
   /** The timeline's duration in seconds. */

@@ -14,7 +14,6 @@ import { EDIT_COPY } from './texts'
 
 export interface FoundClip {
   track: TimelineTrack
-  index: number
   clip: TimelineClip
 }
 
@@ -30,9 +29,8 @@ export const endOf = (clip: TimelineClip, fps: number): number => startOf(clip, 
 
 export const clipById = ({ tracks }: Timeline, id: string): FoundClip | undefined => {
   for (const track of tracks) {
-    const index = track.clips.findIndex((clip) => clip.id === id)
-    const clip = track.clips[index]
-    if (clip) return { track, index, clip }
+    const clip = track.clips.find((clip) => clip.id === id)
+    if (clip) return { track, clip }
   }
   return undefined
 }

@@ -1,4 +1,4 @@
-import { TIMELINE_MAX_KEYS, TRACKS_FULL } from '@pelmoria/contract'
+import { TIMELINE_MAX_KEYS } from '@pelmoria/contract'
 
 export const EDIT_COPY = {
   overlap: '다른 클립과 겹쳐서 놓을 수 없어요',
@@ -12,6 +12,5 @@ export const EDIT_COPY = {
   keyThere: '이 자리에 이미 키가 있어요',
   keysFull: `키는 한 클립에 ${TIMELINE_MAX_KEYS}개까지예요`,
   keyOutside: '재생 위치가 이 클립 안에 있어야 키를 넣을 수 있어요',
-  tracksFull: TRACKS_FULL,
   tooBig: '이 비율은 크기 한도(7680×4320)를 넘어요',
 }

@@ -20,8 +20,6 @@ interface CutClip {
   /** The part of that result that is shown, in seconds. */
   start: number
   end: number
-  /** When the clip starts on the timeline, in seconds. */
-  at: number
 }
 
 /** Sound under the whole film. */
@@ -114,13 +112,7 @@ export const lengthOf = (
 export const timelineOf = (graph: FlowGraph | null | undefined, models: Models = []): GraphCut | null => {
   const cut = graph && finalCut(graph)
   if (!cut) return null
-  let at = 0
-  const clips = sourcesOf(graph, cut.concat, 'video').map((source): CutClip => {
-    const shown = stretchOf(graph, source, models)
-    const clip = { ...shown, at }
-    at += shown.end - shown.start
-    return clip
-  })
+  const clips = sourcesOf(graph, cut.concat, 'video').map((source) => stretchOf(graph, source, models))
   const audio = cut.audio.map((id): SoundBed => {
     const params = nodeOf(graph, id)?.params ?? {}
     return {
@@ -141,7 +133,7 @@ const importedFiles = ({ nodes }: FlowGraph): Record<string, string> =>
   )
 
 /** For a trimmed clip, refers to the untrimmed source, so that a dissolve can use the frames beyond its edges. */
-const stretchOf = (graph: FlowGraph, source: string, models: Models): Omit<CutClip, 'at'> => {
+const stretchOf = (graph: FlowGraph, source: string, models: Models): CutClip => {
   const node = nodeOf(graph, source)
   if (node?.kind !== 'trim') return { clip: source, start: 0, end: lengthOf(graph, source, models) }
   const clip = videoIn(graph, source)

@@ -41,9 +41,9 @@ test('the film is the cut, from its clips to the sounds under it', () => {
   )
   expect(timelineOf(graph)).toEqual({
     clips: [
-      { clip: 'one', start: 0, end: 2.25, at: 0 },
-      { clip: 'two', start: 2, end: 5, at: 2.25 },
-      { clip: 'one', start: 0, end: 2.25, at: 5.25 },
+      { clip: 'one', start: 0, end: 2.25 },
+      { clip: 'two', start: 2, end: 5 },
+      { clip: 'one', start: 0, end: 2.25 },
     ],
     audio: [
       { sound: 'song', offset: 1, volume: 0.5 },
@@ -87,13 +87,13 @@ test('a trim that starts beyond the assumed length still shows something', () =>
     ['cut', 'concat', {}, { video: 'part' }],
   )
   const cut = timelineOf(graph)
-  expect(cut?.clips).toEqual([{ clip: 'file', start: 7, end: 12, at: 0 }])
+  expect(cut?.clips).toEqual([{ clip: 'file', start: 7, end: 12 }])
   // A node that brings in a file makes no result that the timeline could name.
   expect(cut && timelineFromCut(cut, 'g')?.media).toEqual({ file: { file: 'clips/a.mp4' } })
 })
 
 test('clips end where their sources end, and still follow one another', () => {
-  const clips = ['a', 'b', 'c'].map((clip, i) => ({ clip, start: i, end: 5, at: 0 }))
+  const clips = ['a', 'b', 'c'].map((clip, i) => ({ clip, start: i, end: 5 }))
   const timeline = timelineFromCut({ clips, audio: [{ sound: 'song', offset: 1, volume: 1 }] }, 'g')
   if (!timeline) throw new Error('no timeline')
   const source = (seconds: number | null) => ({ kind: 'video' as const, seconds, audio: true })
@@ -116,7 +116,7 @@ test('clips end where their sources end, and still follow one another', () => {
 
 test('a sound that would begin after the shortened film goes', () => {
   const cut = {
-    clips: [{ clip: 'a', start: 0, end: 5, at: 0 }],
+    clips: [{ clip: 'a', start: 0, end: 5 }],
     audio: [{ sound: 'b', offset: 4, volume: 1 }],
   }
   const timeline = timelineFromCut(cut, 'g')
@@ -125,9 +125,7 @@ test('a sound that would begin after the shortened film goes', () => {
 })
 
 test('a node id that cannot name a medium makes no timeline', () => {
-  expect(
-    timelineFromCut({ clips: [{ clip: 'x'.repeat(41), start: 0, end: 1, at: 0 }], audio: [] }, 'g'),
-  ).toBeNull()
+  expect(timelineFromCut({ clips: [{ clip: 'x'.repeat(41), start: 0, end: 1 }], audio: [] }, 'g')).toBeNull()
 })
 
 test.each([

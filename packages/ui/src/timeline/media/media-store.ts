@@ -28,12 +28,10 @@ export interface MediaPlace {
 
 /** The media that the monitor plays, as object URLs. */
 export class MediaStore extends OnceStore<LoadedMedia> {
-  private readonly place: MediaPlace
   private oldPc = false
 
-  constructor(place: MediaPlace) {
+  constructor(private readonly place: MediaPlace) {
     super(({ url }) => url && URL.revokeObjectURL(url))
-    this.place = place
   }
 
   /** Loads the media that are needed around a time. */

@@ -3,13 +3,11 @@ import { PageStore } from '../../kit'
 /** Caches one item for each medium. It is fetched once for each version of its source. */
 export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item> }> {
   private readonly versions = new Map<string, string>()
-  private readonly release: (item: Item) => void
   private isOpen = false
 
   /** `release` frees an item that is removed from the cache. */
-  constructor(release: (item: Item) => void = () => {}) {
+  constructor(private readonly release: (item: Item) => void = () => {}) {
     super({ items: new Map() })
-    this.release = release
   }
 
   /** Allows fetching. The returned cleanup ends it and releases all items. */

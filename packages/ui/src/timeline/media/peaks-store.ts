@@ -16,12 +16,10 @@ const hasSound = ({ kind, audio }: TimelineSource): boolean =>
 
 /** The waveforms of the clips that are or were in sight. */
 export class PeaksStore extends OnceStore<Peaks> {
-  private readonly place: MediaPlace
   private oldPc = false
 
-  constructor(place: MediaPlace) {
+  constructor(private readonly place: MediaPlace) {
     super()
-    this.place = place
   }
 
   loadBetween(timeline: Timeline, sources: TimelineSources, from: number, to: number): void {

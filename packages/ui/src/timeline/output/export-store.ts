@@ -5,17 +5,15 @@ import { titleOf } from '../display'
 
 /** The newest export of one timeline, whoever has started it. */
 export class ExportStore extends PageStore<{ shown?: ExportView }> {
-  private readonly call: EngineClient['call']
-  private readonly sessionKey: string
-  private readonly file: string
   /** The latest event about an export. A short export may end before `timeline.export` has returned its id. */
   private latest: ExportView | undefined
 
-  constructor({ call }: EngineClient, sessionKey: string, file: string) {
+  constructor(
+    private readonly client: EngineClient,
+    private readonly sessionKey: string,
+    private readonly file: string,
+  ) {
     super({})
-    this.call = call
-    this.sessionKey = sessionKey
-    this.file = file
   }
 
   /** Called when its screen appears; returns the cleanup. The next screen shows an export that is still running. */
@@ -31,7 +29,7 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
     this.set({ shown: { id: '', name: titleOf(file), state: 'running', progress: 0 } })
     try {
       await desk.saved()
-      const { id } = await this.call('timeline.export', { sessionKey, name: file })
+      const { id } = await this.client.call('timeline.export', { sessionKey, name: file })
       const { shown } = this.state
       if (shown?.id === '') this.set({ shown: this.latest?.id === id ? this.latest : { ...shown, id } })
     } catch (error) {

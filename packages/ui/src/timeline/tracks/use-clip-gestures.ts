@@ -1,6 +1,7 @@
 import { type EditResult, secondsOf, type Timeline } from '@pelmoria/contract'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
 import { isByKey } from '../../kit'
+import { ARROWS } from '../../kit/arrows'
 import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { clipById, trackRows } from '../edit/clips'
@@ -109,20 +110,13 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
   }
 }
 
-const ARROWS: Record<string, readonly [time: number, track: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-
 /** Moves a clip by a frame, by a second, or to the next track of its kind. */
 const nudged = (
   timeline: Timeline,
   id: string,
   { key, shiftKey }: { key: string; shiftKey: boolean },
 ): EditResult | undefined => {
-  const arrow = ARROWS[key]
+  const arrow = ARROWS.get(key)
   const found = clipById(timeline, id)
   if (!arrow || !found) return undefined
   const rows = trackRows(timeline).filter(({ kind }) => kind === found.track.kind)

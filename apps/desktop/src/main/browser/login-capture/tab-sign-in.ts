@@ -31,7 +31,6 @@ export class TabSignIn {
 
   constructor(
     private readonly page: PageHandle,
-    private readonly now: () => number,
     private readonly onSuccess: (login: TypedLogin) => void,
   ) {
     page.on('started', () => this.handleStart())
@@ -41,18 +40,18 @@ export class TabSignIn {
   }
 
   storeFirstStep(origin: string, username: string): void {
-    this.firstStep = { origin, username, at: this.now() }
+    this.firstStep = { origin, username, at: Date.now() }
   }
 
   /** The username that the person sent alone in a first step, a few minutes ago at most; otherwise "". */
   firstUsername(origin: string): string {
     const step = this.firstStep
-    return step?.origin === origin && this.now() - step.at < FIRST_STEP_MS ? step.username : ''
+    return step?.origin === origin && Date.now() - step.at < FIRST_STEP_MS ? step.username : ''
   }
 
   submitted(login: TypedLogin): void {
     this.forgetLogin()
-    const at = this.now()
+    const at = Date.now()
     const { startedAt, committed } = this.navigation
     this.provisional = {
       login,
@@ -64,7 +63,7 @@ export class TabSignIn {
 
   private handleStart(): void {
     const { navigation, provisional } = this
-    const now = this.now()
+    const now = Date.now()
     Object.assign(navigation, { startedAt: now, committed: false, count: navigation.count + 1 })
     if (!provisional) return
     const { stage, at, loadedAt = now } = provisional
@@ -83,7 +82,7 @@ export class TabSignIn {
   private handleLoad(): void {
     const { provisional } = this
     if (provisional?.stage !== 'committed') return
-    provisional.loadedAt = this.now()
+    provisional.loadedAt = Date.now()
     clearTimeout(provisional.settleTimer)
     provisional.settleTimer = setTimeout(() => void this.reportIfSignedIn(provisional), SETTLE_MS).unref()
   }
@@ -91,7 +90,7 @@ export class TabSignIn {
   private async reportIfSignedIn(provisional: ProvisionalLogin): Promise<void> {
     const login = { ...provisional.login }
     this.forgetLogin()
-    if (this.now() - provisional.at > CONFIRM_MS) return
+    if (Date.now() - provisional.at > CONFIRM_MS) return
     const { count } = this.navigation
     const formShownAgain = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
     if (formShownAgain === false && count === this.navigation.count) this.onSuccess(login)

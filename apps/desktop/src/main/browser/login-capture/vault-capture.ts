@@ -30,7 +30,6 @@ export interface VaultCaptureDeps {
   emit(key: string): void
   isFront(key: string, page: PageHandle): boolean
   aiDriving(key: string): boolean
-  now?(): number
 }
 
 interface PendingOffer extends LoginSaveOffer {
@@ -54,7 +53,7 @@ export class VaultCapture {
   watch(key: string, page: PageHandle): void {
     if (this.tabs.has(page)) return
     const onSuccess = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
-    this.tabs.set(page, new TabSignIn(page, this.now, onSuccess))
+    this.tabs.set(page, new TabSignIn(page, onSuccess))
     page.on('dom-ready', () => {
       this.watchSignIns(key, page).catch((error) =>
         console.error('[pelmoria] watching for a sign-in failed:', error),
@@ -98,8 +97,6 @@ export class VaultCapture {
     return { ok: true }
   }
 
-  private readonly now = (): number => this.deps.now?.() ?? Date.now()
-
   /** Handles the sign-ins in the tab's document, one after another. */
   private async watchSignIns(key: string, page: PageHandle): Promise<void> {
     const origin = loginOrigin(originOf(page.url()) ?? '')
@@ -141,7 +138,7 @@ export class VaultCapture {
       name: verdict.name,
       update: verdict.kind === 'update',
       updateId: verdict.kind === 'update' ? verdict.id : undefined,
-      at: this.now(),
+      at: Date.now(),
       timer: setTimeout(() => this.endOffer(true), OFFER_MS).unref(),
     }
     this.deps.emit(key)
@@ -150,7 +147,7 @@ export class VaultCapture {
   private handleNavigation(page: PageHandle, url: string): void {
     const { pending } = this
     if (pending?.page !== page || originOf(url) === pending.origin) return
-    if (this.now() - pending.at > SITE_CHANGE_MS) this.endOffer(true)
+    if (Date.now() - pending.at > SITE_CHANGE_MS) this.endOffer(true)
   }
 
   private endOffer(emit: boolean): void {

@@ -398,7 +398,7 @@ export class BrowserWindow implements AppWindow {
       this.visible = false
       this.listeners.emit('closed')
     } else if (answer === 'hide') {
-      // The page could not ask before its window closed, because it had only just started. Treat the window as hidden:
+      // The page had only just started, so it could not ask whether its window may close. Treat the window as hidden:
       // it is opened again when it is needed.
       this.visible = false
       this.listeners.emit('hide')

@@ -69,7 +69,7 @@ test('a 401 is tried once more with a fresh token, and ends the loop only when n
     'update_required',
   ])
   expect(await play([401, 401], { signedIn: () => false })).toEqual(['refresh', 'signed_out'])
-  expect(await play([], { token: async () => null, signedIn: undefined })).toEqual(['signed_out'])
+  expect(await play([], { token: async () => null, signedIn: () => false })).toEqual(['signed_out'])
 })
 
 test('a silent server fails the attempt, also before its first byte', async () => {

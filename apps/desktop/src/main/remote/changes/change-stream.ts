@@ -22,18 +22,13 @@ export interface ChangeStreamOptions {
   url: string
   token(): Promise<string | null>
   /** Returns a new access token after a 401. */
-  refresh?(): Promise<string | null>
-  /**
-   * Distinguishes a sign-out from a failure to get a token. If undefined, a missing token means that the person is
-   * signed out.
-   */
-  signedIn?(): boolean
+  refresh(): Promise<string | null>
+  signedIn(): boolean
   /** Changes may have been missed, so everything must be loaded again. */
   onResync(): void
   onChange(change: Change): void
-  onLive?(live: boolean): void
   /** The stream has ended and will not reconnect. Not called after `stop`. */
-  onEnd?(reason: EndReason): void
+  onEnd(reason: EndReason): void
   onUpdateRequired?(): void
   fetch?: Fetch
   random?(): number
@@ -62,8 +57,6 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
    */
   let reconnectWindowMs = FIRST_WINDOW_MS
 
-  const outcomeWithoutToken = () => (options.signedIn?.() ? 'failed' : 'signed_out')
-
   const connect = async (signal: AbortSignal): Promise<Response | EndReason | 'failed'> => {
     const get = async (readToken: () => Promise<string | null>) => {
       const token = await readToken().catch(() => null)
@@ -74,9 +67,8 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       return response
     }
     let response = await get(options.token)
-    if (response?.status === 401 && options.refresh) response = await get(options.refresh)
-    if (!response) return outcomeWithoutToken()
-    if (response.status === 401) return options.signedIn?.() === false ? 'signed_out' : 'failed'
+    if (response?.status === 401) response = await get(options.refresh)
+    if (!response || response.status === 401) return options.signedIn() ? 'failed' : 'signed_out'
     if (response.status === UPDATE_REQUIRED) return 'update_required'
     return response.status === 200 ? response : 'failed'
   }
@@ -100,7 +92,6 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
         if (item.event === 'ready') {
           live = true
           failures = 0
-          options.onLive?.(true)
         }
         if (item.event === 'ready' || item.event === 'resync') options.onResync()
         const change = item.event === 'change' && readChange(item.data)
@@ -111,7 +102,6 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       return 'failed' // the caller reconnects
     } finally {
       clearTimeout(idleTimer)
-      if (live) options.onLive?.(false)
     }
   }
 
@@ -123,8 +113,7 @@ export const openChangeStream = (options: ChangeStreamOptions): { stop(): void }
       const outcome = await attempt()
       if (stopping.signal.aborted) return
       if (outcome === 'update_required') options.onUpdateRequired?.()
-      if (outcome === 'signed_out') options.onLive?.(false)
-      if (outcome === 'update_required' || outcome === 'signed_out') return options.onEnd?.(outcome)
+      if (outcome === 'update_required' || outcome === 'signed_out') return options.onEnd(outcome)
       await sleep(outcome === 'closed' ? random() * reconnectWindowMs : nextBackOffMs(), stopping.signal)
     }
   }

@@ -21,6 +21,7 @@ const open = () => {
   const changes = cloudChanges({
     url: '',
     token: async () => 'token',
+    refresh: async () => null,
     signedIn: () => account.signedIn,
     roomCount: async () => account.rooms,
     open: (options) => {

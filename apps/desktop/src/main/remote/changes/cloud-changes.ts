@@ -1,15 +1,13 @@
 import { ROOM_TABLES, type RoomTable } from '@pelmoria/contract'
+import { Listeners } from '@pelmoria/engine/basics'
 import { type Change, type ChangeStreamOptions, openChangeStream } from './change-stream'
 
 const ROOMS_CHECK_MS = 5 * 60_000
 const JOBS_RECENT_MS = 10 * 60_000
 const LINGER_MS = 60_000
 
-type RoomListener = (table: RoomTable, roomId: string | null) => void
-
 interface CloudChangesOptions
-  extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {
-  signedIn(): boolean
+  extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'signedIn' | 'fetch' | 'onUpdateRequired'> {
   /** Resolves with the number of rooms that the person is in. */
   roomCount(): Promise<number>
   open?: typeof openChangeStream
@@ -31,8 +29,10 @@ export class CloudChanges {
   private closeTimer: NodeJS.Timeout | undefined
   /** Runs while the latest job is recent, which keeps the connection open. */
   private recentJobsTimer: NodeJS.Timeout | undefined
-  private readonly roomListeners = new Set<RoomListener>()
-  private readonly jobListeners = new Set<() => void>()
+  private readonly roomListeners = new Listeners<[table: RoomTable, roomId: string | null]>()
+  private readonly jobListeners = new Listeners()
+  readonly onRooms = this.roomListeners.add
+  readonly onJobs = this.jobListeners.add
 
   constructor(private readonly options: CloudChangesOptions) {}
 
@@ -79,16 +79,6 @@ export class CloudChanges {
     this.roomsAreLive = on
     if (!on && this.isActive) void this.countRooms()
     this.openOrClose()
-  }
-
-  readonly onRooms = (listener: RoomListener): (() => void) => {
-    this.roomListeners.add(listener)
-    return () => this.roomListeners.delete(listener)
-  }
-
-  readonly onJobs = (listener: () => void): (() => void) => {
-    this.jobListeners.add(listener)
-    return () => this.jobListeners.delete(listener)
   }
 
   /** Closes the stream for good. */
@@ -146,7 +136,7 @@ export class CloudChanges {
       onResync: () => {
         this.notifyRooms('ai_requests', null)
         this.notifyRooms('messages', null)
-        this.notifyJobs()
+        this.jobListeners.emit()
       },
       onEnd: () => this.close(),
     })
@@ -164,17 +154,12 @@ export class CloudChanges {
   }
 
   private handleChange({ t, room_id }: Change): void {
-    if (t === 'pc_jobs') this.notifyJobs()
+    if (t === 'pc_jobs') this.jobListeners.emit()
     const table = ROOM_TABLES.find((name) => name === t)
     if (table) this.notifyRooms(table, room_id)
   }
 
   private notifyRooms(table: RoomTable, roomId: string | null): void {
-    if (this.roomsAreLive) return
-    for (const listener of [...this.roomListeners]) listener(table, roomId)
-  }
-
-  private notifyJobs(): void {
-    for (const listener of [...this.jobListeners]) listener()
+    if (!this.roomsAreLive) this.roomListeners.emit(table, roomId)
   }
 }

@@ -55,28 +55,34 @@ export const nextSelect =
     return Array.isArray(rows) ? rows : []
   }
 
-/**
- * Sends with the access token. After a 401, retries once with a new token. Throws unless the response is successful.
- */
+/** Like `sendWithToken`, but throws unless the response is successful. */
 const authorized = async (
   auth: CloudAuth,
   operation: string,
   send: (token: string) => Promise<Response>,
 ): Promise<Response> => {
+  const response = await sendWithToken(auth, send, REMOTE_COPY.unreachable)
+  if (response.ok) return response
+  const { code, message } = await bodyFields(response)
+  throw new RpcError(text(message) ?? `${operation}_${response.status}`, response.status, text(code))
+}
+
+/** Sends with the access token. After a 401, retries once with a new token. Without a token, throws `noToken`. */
+export const sendWithToken = async (
+  auth: CloudAuth,
+  send: (token: string) => Promise<Response>,
+  noToken = 'signed_out',
+): Promise<Response> => {
   const { userId } = auth
   const sendWith = (token: string | null | undefined) => {
     // The account may have changed: never send one account's request with the token of another.
     if (userId === null || auth.userId !== userId) throw new RpcError('signed_out', 401)
-    if (!token) throw new RpcError(REMOTE_COPY.unreachable, 503)
+    if (!token) throw new RpcError(noToken, 503)
     return send(token)
   }
 
-  let response = await sendWith(await auth.accessToken())
-  if (response.status === 401) {
-    discard(response)
-    response = await sendWith((await auth.refresh())?.accessToken)
-  }
-  if (response.ok) return response
-  const { code, message } = await bodyFields(response)
-  throw new RpcError(text(message) ?? `${operation}_${response.status}`, response.status, text(code))
+  const response = await sendWith(await auth.accessToken())
+  if (response.status !== 401) return response
+  discard(response)
+  return sendWith((await auth.refresh())?.accessToken)
 }

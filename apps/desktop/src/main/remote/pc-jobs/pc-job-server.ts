@@ -1,5 +1,6 @@
 import { type Fields, finite, records, text } from '@pelmoria/contract'
 import type { PcJobPeer, PcJobRow, PcJobServer, PcJobSide, PcJobState, PcJobStatus } from '@pelmoria/engine'
+import { Listeners } from '@pelmoria/engine/basics'
 import type { CloudRpc } from '../cloud/rest'
 
 const PCS_TTL_MS = 60_000
@@ -22,7 +23,8 @@ export const createPcJobServer = (options: PcJobServerOptions): CloudPcJobs => n
 class CloudPcJobs implements PcJobServer {
   readonly wire: PcJobServer['wire']
   private readonly rpc: CloudRpc
-  private readonly listeners = new Set<() => void>()
+  private readonly listeners = new Listeners()
+  readonly onChange = this.listeners.add
   private readonly restarts = new Map<string, Promise<void>>()
   private peerCache: { pcs: PcJobPeer[]; userId: string | null; at: number } | undefined
   private unsubscribe: (() => void) | undefined
@@ -38,19 +40,14 @@ class CloudPcJobs implements PcJobServer {
     if (this.options.userId() === null) {
       this.stop()
     } else if (!this.unsubscribe) {
-      this.unsubscribe = this.options.realtime(this.notifyListeners)
-      this.notifyListeners()
+      this.unsubscribe = this.options.realtime(this.listeners.emit)
+      this.listeners.emit()
     }
   }
 
   stop(): void {
     this.unsubscribe?.()
     this.unsubscribe = undefined
-  }
-
-  readonly onChange = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
   }
 
   me(): { pcId: string } | null {
@@ -114,10 +111,6 @@ class CloudPcJobs implements PcJobServer {
 
   async close(job: string): Promise<void> {
     await this.rpc('pc_job_close', { job })
-  }
-
-  private readonly notifyListeners = (): void => {
-    for (const listener of [...this.listeners]) listener()
   }
 
   private pcId(): string {

@@ -2,7 +2,7 @@
 import { fields, text } from '@pelmoria/contract'
 import type { ClientConfig, RoomFilesCall, StoreToken } from '@pelmoria/engine'
 import { bearer, bodyFields, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
-import type { CloudAuth } from '../cloud/rest'
+import { type CloudAuth, sendWithToken } from '../cloud/rest'
 
 const ERROR_CODE = /^[a-z_]{1,40}$/
 
@@ -27,24 +27,8 @@ export const clientConfig = (apiUrl: string, fetcher: Fetch) => async (): Promis
   throw new Error(`config ${response.status}`)
 }
 
-/** Posts with the access token. After a 401, retries once with a new token. */
-const postSignedIn = async (
-  url: string,
-  body: object,
-  auth: CloudAuth,
-  fetcher: Fetch,
-): Promise<Response> => {
-  const { userId } = auth
-  const post = (token: string | null | undefined) => {
-    // The account may have changed: never send one account's request with the token of another.
-    if (!token || auth.userId !== userId) throw new Error('signed_out')
-    return fetcher(url, jsonPost(body, bearer(token)))
-  }
-  const response = await post(await auth.accessToken())
-  if (response.status !== 401) return response
-  discard(response)
-  return post((await auth.refresh())?.accessToken)
-}
+const postSignedIn = (url: string, body: object, auth: CloudAuth, fetcher: Fetch): Promise<Response> =>
+  sendWithToken(auth, (token) => fetcher(url, jsonPost(body, bearer(token))))
 
 export const firestoreToken =
   (authUrl: string, auth: CloudAuth, fetcher: Fetch) => async (): Promise<StoreToken> => {

@@ -1,13 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { type AuthStatus, SIGNED_OUT } from '@pelmoria/contract'
+import { Listeners } from '@pelmoria/engine/basics'
 import { bearer, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
 import { AuthError } from './auth-error'
 import { waitForCode } from './loopback'
 import { readSession, type StoredSession, toStored, writeSession } from './session-file'
 import { isOwnAuthorizePage } from './sign-in-page'
 
-const SIGN_IN_TIMEOUT_MS = 5 * 60_000
 const REFRESH_EARLY_MS = 60_000
 
 export interface DesktopAuthOptions {
@@ -19,7 +19,6 @@ export interface DesktopAuthOptions {
   /** Whether the web app may open this page for the sign-in. */
   signInPage?(address: string): boolean
   fetch?: Fetch
-  timeoutMs?: number
   /** Returns the cloud's time. */
   now?(): number
 }
@@ -34,7 +33,12 @@ export class DesktopAuth {
   private generation = 0
   private signingIn: AbortController | undefined
   private refreshing: Promise<StoredSession | null> | undefined
-  private readonly listeners = new Set<(status: AuthStatus) => void>()
+  private readonly listeners = new Listeners<[AuthStatus]>()
+  /**
+   * Calls the listener at each sign-out and for each new user. When the user changes, it is first called with a
+   * sign-out.
+   */
+  readonly onChange = this.listeners.add
 
   constructor(private readonly options: DesktopAuthOptions) {
     this.session = readSession(options.file)
@@ -49,15 +53,6 @@ export class DesktopAuth {
     return session ? { signedIn: true, email: session.email, userId: session.userId } : SIGNED_OUT
   }
 
-  /**
-   * Calls the listener at each sign-out and for each new user. When the user changes, it is first called with a
-   * sign-out.
-   */
-  onChange(listener: (status: AuthStatus) => void): () => void {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
   async signIn(): Promise<AuthStatus> {
     this.cancelSignIn()
     this.signingIn = new AbortController()
@@ -69,7 +64,6 @@ export class DesktopAuth {
     const code = await waitForCode({
       state,
       signal,
-      timeoutMs: this.options.timeoutMs ?? SIGN_IN_TIMEOUT_MS,
       open: async (redirectUri) => {
         const query = new URLSearchParams({ redirect_uri: redirectUri, state, code_challenge: challenge })
         const page = await this.pageToOpen(`authorize?${query}`)
@@ -185,8 +179,7 @@ export class DesktopAuth {
 
   private setSession(session: StoredSession | null): void {
     this.session = session
-    const status = this.status()
-    for (const listener of [...this.listeners]) listener(status)
+    this.listeners.emit(this.status())
   }
 
   private endpointUrl(path: string): string {

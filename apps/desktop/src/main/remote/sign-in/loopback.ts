@@ -4,6 +4,7 @@ import { REMOTE_COPY } from '../texts'
 import { AuthError } from './auth-error'
 
 export const CALLBACK_PATH = '/auth/callback'
+const SIGN_IN_TIMEOUT_MS = 5 * 60_000
 
 const messagePage = (line: string) =>
   `<!doctype html><html lang="ko"><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>pelmoria</title><p style="margin-top:40vh;text-align:center;font:16px system-ui,sans-serif">${line}</p></html>`
@@ -13,14 +14,13 @@ export const FAILED_PAGE = messagePage(REMOTE_COPY.signInFailed)
 
 interface CallbackOptions {
   state: string
-  timeoutMs: number
   signal: AbortSignal
   /** Opens the browser. Called once the server listens; if it fails, so does the sign-in. */
   open(redirectUri: string): Promise<unknown>
 }
 
 /** Listens on the loopback address until the browser returns from the sign-in. Resolves with the authorization code. */
-export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions): Promise<string> =>
+export const waitForCode = ({ state, signal, open }: CallbackOptions): Promise<string> =>
   new Promise((resolve, reject) => {
     const stopListening = () => {
       clearTimeout(timer)
@@ -43,7 +43,7 @@ export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions)
       stopListening()
       resolve(code)
     })
-    const timer = setTimeout(() => fail(new AuthError('timeout')), timeoutMs)
+    const timer = setTimeout(() => fail(new AuthError('timeout')), SIGN_IN_TIMEOUT_MS)
     signal.addEventListener('abort', () => fail(new AuthError('cancelled')))
 
     server.on('error', fail).listen(0, '127.0.0.1', () => {
