@@ -160,8 +160,8 @@ const isDoubleClick = (last: MouseEvent, next: MouseEvent) =>
   Math.hypot(next.clientX - last.clientX, next.clientY - last.clientY) < DOUBLE_CLICK_PX
 
 /**
- * Fields whose focus a press takes until the pointer is released. An embedded page has lost it even before this window
- * receives the press.
+ * Elements that lose the focus on a press and get it back on release. An embedded page has already lost it when this
+ * window receives the press.
  */
 const NEEDS_BLUR = `[data-saves-on-leave], ${FOREIGN_PAGES}`
 

@@ -57,7 +57,7 @@ export const serializeBoard = (board: BoardFile): string => `${JSON.stringify(bo
 /** The whiteboard as the screens show it: repaired, and cut to `BOARD_LIMITS`. */
 export const parseBoard = (text: string): ParsedBoard => readBoard(text, false)
 
-/** Like `parseBoard`, with the same ids, but without its limits. For saving. */
+/** Like `parseBoard`, with the same ids, but including everything that the screens leave out. For saving. */
 export const parseWholeBoard = (text: string): ParsedBoard => readBoard(text, true)
 
 export const withoutJsonEnding = (name: string): string => name.replace(/\.json$/i, '')

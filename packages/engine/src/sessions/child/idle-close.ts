@@ -37,7 +37,7 @@ export const isIdleChild = (session: SessionState): boolean =>
   session.hasChild &&
   !session.turn &&
   session.phase === 'idle' &&
-  session.heldCount === 0 &&
+  session.held === 0 &&
   !workingInBackground(session)
 
 /** Closes the child if it is idle, so that another conversation can start one. Returns whether it did. */

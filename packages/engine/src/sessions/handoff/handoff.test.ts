@@ -56,7 +56,7 @@ test('a long conversation goes on in a new one, whose agent begins with the note
 
   takeUp(agent)
   session.send('색은 초록으로', { now: true })
-  expect(session.heldCount).toBe(1)
+  expect(session.held).toBe(1)
   agent.answer(`다 적었어요.\n\n${NOTE}`)
   await clock.advance(0)
 

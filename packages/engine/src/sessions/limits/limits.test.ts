@@ -123,7 +123,7 @@ test('with every login at its limit the turn waits for the first that can be use
   )
   expect(session).toMatchObject({ phase: 'running', hasChild: false })
   session.send('그리고', { now: true })
-  expect(session.heldCount).toBe(1)
+  expect(session.held).toBe(1)
 
   await clock.advance(HOUR - 1)
   expect(logins()).toEqual(['A'])

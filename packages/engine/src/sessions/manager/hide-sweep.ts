@@ -71,4 +71,4 @@ export class HideSweep {
 }
 
 const inUse = (session: Session): boolean =>
-  session.phase !== 'idle' || session.heldCount > 0 || session.hasChild
+  session.phase !== 'idle' || session.held > 0 || session.hasChild

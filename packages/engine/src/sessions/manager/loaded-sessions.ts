@@ -127,4 +127,4 @@ export class LoadedSessions {
 
 /** Whether the conversation can move to another folder now. Closes its idle child, which is bound to the old folder. */
 const releaseForMove = (session: Session): boolean =>
-  session.phase === 'idle' && session.heldCount === 0 && (!session.hasChild || session.closeIdleChild())
+  session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.closeIdleChild())

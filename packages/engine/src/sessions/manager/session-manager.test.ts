@@ -322,7 +322,7 @@ test('a message that comes before the start is no cut work', async () => {
   manager.start()
   expect([taken, untaken].map(texts)).toEqual([['하나', '바로'], ['둘']])
   expect(db.prepare('SELECT status FROM turns').pluck().all()).toEqual(['running', 'running'])
-  expect(taken.heldCount).toBe(0)
+  expect(taken.held).toBe(0)
 })
 
 test('after the stop no agent starts and no timer runs, whoever was waiting', async () => {

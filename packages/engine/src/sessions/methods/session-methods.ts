@@ -133,7 +133,7 @@ const historyOf = (
   ),
   ...(session.hasPutAside && { putAside: true }),
   phase: session.phase,
-  held: session.heldCount,
+  held: session.held,
   background: session.backgroundTasks,
   accountId: session.accountId,
   createdFiles: [...session.createdFiles],

@@ -221,7 +221,7 @@ export abstract class SessionState {
     return !this.turn && (this.phase === 'idle' || waitsForOthers)
   }
 
-  get heldCount(): number {
+  get held(): number {
     return this.queue.heldCount
   }
 
@@ -370,7 +370,7 @@ export abstract class SessionState {
   }
 
   emitPhase(): void {
-    const { key, phase, heldCount: held, backgroundTasks, deps } = this
+    const { key, phase, held: held, backgroundTasks, deps } = this
     deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
   }
 

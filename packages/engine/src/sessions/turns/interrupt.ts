@@ -47,7 +47,7 @@ export const interrupt = async (
     session.log('turn.interrupt', { own: true })
     guarded(session, 'interrupt', () => check.closeApprovals())
     await stop()
-  } else if (session.heldCount > 0 || waitingSlot || session.queue.pendingNote) dropWaiting(session)
+  } else if (session.held > 0 || waitingSlot || session.queue.pendingNote) dropWaiting(session)
   return taken
 }
 

@@ -5,7 +5,7 @@ import type { SessionState } from '../state/session-state'
 export const setPhase = (session: SessionState, phase: Phase): void => {
   if (session.phase === phase) return
   session.phase = phase
-  session.log('phase', { phase, held: session.heldCount })
+  session.log('phase', { phase, held: session.held })
   session.emitPhase()
   session.refreshView()
   if (phase === 'idle') armIdle(session)

@@ -20,7 +20,7 @@ export const armQuiet = (session: SessionState): void => {
   session.quietTimer = session.deps.clock.setTimeout(() => {
     session.quietTimer = null
     session.quiet = true
-    if (session.heldCount + session.queue.steeredMsgs.size > 0) session.endStall()
+    if (session.held + session.queue.steeredMsgs.size > 0) session.endStall()
     const { turn, quiet } = session // `endStall` may have restarted this timer, which resets `quiet`
     if (!turn || turn.interrupted || turn.quietPosted || !quiet) return
     turn.quietPosted = true

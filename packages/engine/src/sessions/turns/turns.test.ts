@@ -47,7 +47,7 @@ test('messages sent during a turn begin one after the other, each when the agent
   await settle()
   expect(session.busy).toBe(false)
   session.send('넷') // The agent is still working after its answer.
-  expect(session.heldCount).toBe(3)
+  expect(session.held).toBe(3)
 
   agent().push({ kind: 'idle' })
   await settle()
@@ -107,14 +107,14 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
   claude.session.send('하나')
   await claude.session.interrupt()
   claude.session.send('둘', { now: true })
-  expect(claude.session.heldCount).toBe(1)
+  expect(claude.session.held).toBe(1)
 
   const { session, db } = openSession()
   db.prepare(`UPDATE sessions SET provider = 'codex' WHERE key = ?`).run(session.key)
   const codex = openSession({ db })
   codex.session.send('하나')
   codex.session.send('둘', { now: true })
-  expect(codex.session.heldCount).toBe(1)
+  expect(codex.session.held).toBe(1)
 })
 
 test.each([
@@ -129,7 +129,7 @@ test.each([
     const { session } = openSession({ approvals: { pending: () => [question], raiseLate: () => {} } })
     session.send('약 먹을 시간', { network, tag })
     session.send('3시에 다시 알려 줘', { now: true, typed: true })
-    expect(session.heldCount).toBe(held)
+    expect(session.held).toBe(held)
   },
 )
 

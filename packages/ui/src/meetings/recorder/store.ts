@@ -20,8 +20,8 @@ export interface RecorderState {
   records: ById<MeetingView>
   progress: ById<MeetingProgress>
   /**
-   * Recordings for which the person has yet to choose between making minutes and deleting. The value tells why the
-   * minutes were not made, or is null.
+   * Recordings for which the person has yet to choose between making minutes and deleting. The value is a text that
+   * tells the person what happened, or null.
    */
   leftover: ById<string | null>
   processErrors: ById<string>

@@ -71,7 +71,7 @@ const cellsByText = cached((cells) => {
   return names
 })
 
-/** Rule 1 above: maps each row or column to the place where most of its texts are now. */
+/** Rule 1 above: maps each row or column to the place where most of its unique texts are now. */
 const linesByName = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, number> => {
   const counts = new Map<number, Map<number, number>>()
   for (const [name, cell] of cellsByText(before)) {

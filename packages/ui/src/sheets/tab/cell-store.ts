@@ -253,8 +253,8 @@ export class CellStore {
   }
 
   /**
-   * Ends the edit and moves the selection within the grid. `filled` is "row" for Tab. It is "end of row" for Enter,
-   * which then goes back to the column in which the row began.
+   * Ends the edit and moves the selection within the grid. "row", for Tab, remembers the column in which the row began.
+   * "end of row", for Enter, goes back to that column.
    */
   move(right: number, down: number, filled?: 'row' | 'end of row'): void {
     // Text at the edge of the grid makes it grow, but only after the save. Allow moving there now.

@@ -146,8 +146,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // Later entries override earlier ones, so this one must be the last. An entry that also has other fields keeps its
-    // place; the number format then gets its own entry, under another spelling of the range.
+    // Later entries override earlier ones, so the entry with the number format must be the last. One that also has
+    // other fields keeps its place; the number format then gets its own entry, under another spelling of the range.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

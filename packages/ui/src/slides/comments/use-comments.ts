@@ -47,7 +47,7 @@ export const useComments = (options: Options) => {
   /** Unsaved texts, by the `textBoxId` of a draft or the id of a comment. */
   const [unsavedTexts] = useState(() => new Map<number | string, string>())
   const [open, setOpen] = useState<string | null>(null)
-  /** The comment to open once its slide is shown. */
+  /** The comment to open once its slide is shown in comment mode. */
   const [toOpen, setToOpen] = useState<string | null>(null)
   const [presses, setPresses] = useState(0)
   const [measured, setMeasured] = useState<{ html: string; boxes: ElementBox[] }>()

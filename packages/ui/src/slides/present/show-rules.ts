@@ -31,8 +31,8 @@ const KEY_DIRECTIONS: Record<string, Direction> = {
 export const keyDirection = (key: string): Direction | undefined => KEY_DIRECTIONS[key]
 
 /**
- * One build step forward or back; at a slide's end, on to the next slide. `stepsOf` returns undefined for a slide that
- * has not reported its steps yet.
+ * Moves one build step forward or back, and from a slide's last or first step to the neighbouring slide. `stepsOf`
+ * returns undefined for a slide that has not reported its steps yet.
  */
 export const stepper = (
   { index, step }: Position,

@@ -214,7 +214,8 @@ export class RemoteDeck {
       // A write may have stored a newer page while this read was running.
       for (const frame of frames)
         if (!this.loaded(frame.name)) this.cachePage({ frame, themeKey, file: items.get(frame.name)?.file })
-      // Slides that are neither loaded nor left for the next request could not be read.
+      // A slide that is still not loaded must wait before it is read again, unless it was only left for the next
+      // request.
       if (outlineSeq === this.outlineSeq)
         this.postpone(names.filter((name) => !rest.includes(name) && !this.loaded(name)))
       // A slide has changed since the outline was read.

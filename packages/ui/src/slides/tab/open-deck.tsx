@@ -140,7 +140,8 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 
 /** On this PC the show loads all slides at once and keeps them, like the audience's window. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
-  // The engine answers in order, so edits saved just before the show arrive before the outline requested here.
+  // Whether the edits saved just before the show have arrived. The engine answers in order, so they come before the
+  // outline requested here.
   const [hasLastEdits, setHasLastEdits] = useState(false)
   useEffect(() => {
     if (remote) return
