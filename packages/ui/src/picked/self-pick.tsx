@@ -1,7 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { type PointerEvent, useState } from 'react'
 import { createPortal, flushSync } from 'react-dom'
-import { classes, useWindowEvent } from '../kit'
+import { classes } from '../kit'
 import { describeElement, elementAt, OWN, selectorStep, visiblePart } from './own-element'
 import { pickStore } from './pick-store'
 import { SELF_PICK_COPY } from './texts'
