@@ -1,9 +1,29 @@
 import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 
+/** The functions that are called after each change of something. */
+export class Listeners {
+  private readonly all = new Set<() => void>()
+
+  /** Returns the unsubscribe function. */
+  subscribe = (listener: () => void): (() => void) => {
+    this.all.add(listener)
+    return () => void this.all.delete(listener)
+  }
+
+  get size(): number {
+    return this.all.size
+  }
+
+  notify(): void {
+    for (const listener of this.all) listener()
+  }
+}
+
 /** State outside React, so that its logic also runs without a page. Each change creates a new object. */
 export class PageStore<State extends object> {
   private current: State
-  private readonly listeners = new Set<() => void>()
+  private readonly listeners = new Listeners()
+  readonly subscribe = this.listeners.subscribe
 
   constructor(first: State) {
     this.current = first
@@ -13,18 +33,13 @@ export class PageStore<State extends object> {
     return this.current
   }
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener)
-    return () => this.listeners.delete(listener)
-  }
-
   protected get hasSubscribers(): boolean {
     return this.listeners.size > 0
   }
 
   protected set(changes: Partial<State>): void {
     this.current = { ...this.current, ...changes }
-    for (const listener of this.listeners) listener()
+    this.listeners.notify()
   }
 }
 

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { Listeners } from '../kit'
 import type { EditorContext, NotedElement, WaitingElement } from './picked-element'
 
 const KEPT_MAX = 12
@@ -14,19 +15,12 @@ interface State {
 
 let state: State = { bySession: {}, context: {}, dismissed: {} }
 let lastId = 0
-const listeners = new Set<() => void>()
-
-const subscribe = (changed: () => void) => {
-  listeners.add(changed)
-  return () => {
-    listeners.delete(changed)
-  }
-}
+const listeners = new Listeners()
 
 const set = <Table extends keyof State>(table: Table, key: string, value: State[Table][string]) => {
   if (state[table][key] === value) return
   state = { ...state, [table]: { ...state[table], [key]: value } }
-  for (const changed of listeners) changed()
+  listeners.notify()
 }
 
 const setPicked = (key: string, elements: readonly WaitingElement[]) =>
@@ -79,5 +73,5 @@ export const pickStore = {
 
 export const useAttachments = <Part>(select: (state: State) => Part): Part => {
   const read = () => select(state)
-  return useSyncExternalStore(subscribe, read, read)
+  return useSyncExternalStore(listeners.subscribe, read, read)
 }

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { CHAT_COPY } from '../chat'
-import { tooltip } from '../kit'
+import { Listeners, tooltip } from '../kit'
 import { type Panel, readPanel } from '../routes/panel'
 import { UI } from '../texts'
 
@@ -8,21 +8,19 @@ export const PANEL_DRAG_TYPE = 'application/x-pelmoria-session'
 
 let dragging = false
 let startTimer: ReturnType<typeof setTimeout> | undefined
-const listeners = new Set<() => void>()
-
-const subscribe = (changed: () => void) => {
-  listeners.add(changed)
-  return () => void listeners.delete(changed)
-}
+const listeners = new Listeners()
 
 const setDragging = (on: boolean) => {
   clearTimeout(startTimer)
   dragging = on
-  for (const changed of listeners) changed()
+  listeners.notify()
 }
 
 /** Whether a conversation is being dragged anywhere on the page. */
-export const useDragging = () => ({ on: useSyncExternalStore(subscribe, () => dragging), set: setDragging })
+export const useDragging = () => ({
+  on: useSyncExternalStore(listeners.subscribe, () => dragging),
+  set: setDragging,
+})
 
 const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null }, panel: Panel) => {
   if (!dataTransfer) return

@@ -1,3 +1,4 @@
+import { Listeners } from '../kit/page-store'
 import { isLasting } from './draft-key'
 
 const NAME = 'pelmoria.kept.'
@@ -8,7 +9,7 @@ const NAME = 'pelmoria.kept.'
  */
 const known = new Map<string, { work: unknown; text: string | null }>()
 
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 /** Deleted conversations. What their last screens try to store is dropped. */
 const deleted = new Set<string>()
@@ -41,7 +42,7 @@ export const keptWork = {
       known.delete(place)
       storage(place)?.removeItem(NAME + place)
     } else known.set(place, { work, text: store(place, text) })
-    for (const changed of listeners) changed()
+    listeners.notify()
   },
 
   /** Returns the same object until the work changes. */
@@ -70,11 +71,8 @@ export const keptWork = {
     }
   },
 
-  /** Calls `changed` after every change in this window. Returns the unsubscribe function. */
-  subscribe(changed: () => void): () => void {
-    listeners.add(changed)
-    return () => void listeners.delete(changed)
-  },
+  /** Calls the listener after every change in this window. Returns the unsubscribe function. */
+  subscribe: listeners.subscribe,
 
   /** Calls `changed` after every change in another window. Returns the unsubscribe function. */
   subscribeOthers(changed: () => void): () => void {

@@ -22,6 +22,7 @@ import {
   type Video,
   videoFrames,
 } from '../../attachments'
+import { Listeners } from '../../kit'
 import { UI } from '../../texts'
 import { attachedNames } from '../../unsaved'
 
@@ -69,7 +70,7 @@ const isBig = (file: File) =>
 /** The attachments of the message that is being written. */
 export class Attachments {
   #state = NOTHING
-  #listeners = new Set<() => void>()
+  readonly #listeners = new Listeners()
   #frames = new WeakMap<ImageInput, Frame>()
   #lastKey = 0
   /** Uploads that the person removed while they ran. */
@@ -85,10 +86,7 @@ export class Attachments {
 
   subscribe = (changed: () => void) => {
     this.#noUploads = false // The PC may have been updated since the message box was last open.
-    this.#listeners.add(changed)
-    return () => {
-      this.#listeners.delete(changed)
-    }
+    return this.#listeners.subscribe(changed)
   }
 
   snapshot = () => this.#state
@@ -173,7 +171,7 @@ export class Attachments {
 
   #set(change: Partial<State>): void {
     this.#state = { ...this.#state, ...change }
-    for (const changed of this.#listeners) changed()
+    this.#listeners.notify()
   }
 
   get #freeFileSlots(): number {

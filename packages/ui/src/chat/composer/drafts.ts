@@ -1,22 +1,15 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { typeOver, useOutsideState } from '../../kit'
+import { Listeners, typeOver, useOutsideState } from '../../kit'
 import { draftKeyOf, keptState } from '../../unsaved'
 
 /** The draft of each conversation, as this window shows it. What another window stores for it is never shown here. */
 const texts = new Map<string, string>()
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 /**
  * The latest text that `prefill` has set in each conversation; `own` is what the person had written before. If the
  * person has left the text unchanged, the next `prefill` replaces it.
  */
 const prefills = new Map<string, { own: string; text: string }>()
-
-const subscribe = (changed: () => void) => {
-  listeners.add(changed)
-  return () => {
-    listeners.delete(changed)
-  }
-}
 
 /** The stored text, with which the next window fills the message box. */
 const storedText = (key: string) => keptState(`${key}:text`, '')
@@ -37,7 +30,7 @@ export const drafts = {
   set(key: string, text: string) {
     texts.set(key, text)
     store(key)
-    for (const changed of listeners) changed()
+    listeners.notify()
   },
 
   /** Empties the message box. Until the returned function is called, a restart puts the text back. */
@@ -81,4 +74,4 @@ export const setFirstDraft = (client: EngineClient, conversation: string, text: 
 
 const joinParagraphs = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
 
-export const useDraft = (key: string) => useOutsideState(subscribe, () => drafts.get(key))
+export const useDraft = (key: string) => useOutsideState(listeners.subscribe, () => drafts.get(key))

@@ -1,5 +1,6 @@
 import type { MeetingProgress, MeetingView } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
+import { Listeners } from '../../kit'
 import { CANCELLED_TEXT, stoppedEarlyText } from '../error-texts'
 
 type ById<Value> = Readonly<Record<string, Value>>
@@ -47,11 +48,11 @@ export const START_STATE: RecorderState = {
 }
 
 let state = START_STATE
-const listeners = new Set<() => void>()
+const listeners = new Listeners()
 
 const patch = (fields: Partial<RecorderState>) => {
   state = { ...state, ...fields }
-  for (const changed of listeners) changed()
+  listeners.notify()
 }
 
 const without = <Value>(map: ById<Value>, id: string) => {
@@ -109,15 +110,8 @@ export const recorderStore = {
     }),
 }
 
-const subscribe = (changed: () => void) => {
-  listeners.add(changed)
-  return () => {
-    listeners.delete(changed)
-  }
-}
-
 /** `select` returns a plain value or a part of the state. A new object each time would render forever. */
 export const useMeetingRecorderStore = <Part>(select: (state: RecorderState) => Part): Part => {
   const read = () => select(state)
-  return useSyncExternalStore(subscribe, read, read)
+  return useSyncExternalStore(listeners.subscribe, read, read)
 }
