@@ -17,7 +17,7 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
   if (session.providerId !== 'claude') {
     markRead(session, turn.sent)
     markBegun(session, turn)
-  } else if (!session.childState.reportsReads) {
+  } else if (!session.childState.run.reportsReads) {
     turn.presumedBy = session.gen
     announce(session, turn)
   }
@@ -25,13 +25,13 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
 
 /** Handles "init". An older Claude program sends it again when it goes on to messages that were added to the turn. */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
-  if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
+  if (session.childState.run.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
   markBegun(session, turn)
 }
 
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>
-  turn.startedBy === gen || (turn.presumedBy === gen && !childState.reportsReads)
+  turn.startedBy === gen || (turn.presumedBy === gen && !childState.run.reportsReads)
 
 const announce = (session: SessionState, turn: TurnRecord): void => {
   if (!turn.announced) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
