@@ -1,6 +1,6 @@
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
-import { showAppView } from '../app-views'
+import { showAppView } from '../app-views/app-views'
 import { markBackgroundOrigin, markTaskOrigins, settleBackground, willReport } from '../child/background-work'
 import { storeReportedServers } from '../child/connections'
 import { armIdle } from '../child/idle-close'

@@ -31,7 +31,7 @@ import { findOrAddRow, SessionRecord } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 import { WakePlans } from './wake-plans'
 
-/** The state of a conversation. The functions of this area work on it, and `Session` binds them to it. */
+/** The state of a conversation. The functions of this area work on it. */
 export abstract class SessionState {
   // Declared here since the functions behind these members import this file.
   /** This conversation as hooks and the permission check get it. */
