@@ -32,14 +32,12 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
 
   return {
     ready: connection.ready,
-    refreshConfig: connection.refreshConfig,
     close: connection.close,
     onFailed: connection.failures.add,
     failed: () => connection.isOver,
     directText,
     files: () => connection.switches.files && directText() && files !== undefined,
     pending: () => pending,
-    network: async (on) => (await signedIn()).network(on),
 
     older: async (roomId, before) => (await signedIn()).messages.older(roomId, before),
     recent: async (roomId, max) => (await signedIn()).messages.recent(roomId, max),

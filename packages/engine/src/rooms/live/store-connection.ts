@@ -77,7 +77,7 @@ export class StoreConnection {
     }
   }
 
-  readonly refreshConfig = async (): Promise<void> => {
+  private readonly refreshConfig = async (): Promise<void> => {
     if (this.isOver) return
     // After a failure the previous configuration stays.
     const config = await this.options.config().catch(() => undefined)
