@@ -67,69 +67,69 @@ export class SessionRecord {
   }
 
   setAccount(id: string | null): void {
-    this.tables.sessions.setAccount(this.key, id)
+    this.store({ account_id: id })
     this.accountId = id
   }
 
   /** Sets the provider and resets the modes, as in a new conversation of that provider. */
   setProvider(id: ProviderId): void {
     const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
-    this.tables.sessions.setProvider(this.key, id, modes)
+    this.store({ provider: id, ...modes, workflow_auto_on: 0, code_mode_active: null })
     this.providerId = id
-    this.workflowSetting = workflowFromColumn(modes.workflowMode)
+    this.workflowSetting = workflowFromColumn(modes.workflow_mode)
     this.workflowAutoOn = false
-    this.code = codeFromColumns(modes.codeMode, modes.codeModeAuto)
+    this.code = codeFromColumns(modes.code_mode, modes.code_mode_auto)
     this.codeModeActive = null
   }
 
   setModel(model: string | null): void {
-    this.tables.sessions.setModel(this.key, model)
+    this.store({ provider_model: model })
     this.providerModel = model
   }
 
   setProviderSession(id: string | null): void {
-    this.tables.sessions.setProviderSession(this.key, id)
+    this.store({ provider_session_id: id, code_mode_active: null })
     this.providerSessionId = id
     this.codeModeActive = null
   }
 
   setWorkflow(setting: ModeSetting, autoOn: boolean): void {
-    this.tables.sessions.setWorkflow(this.key, workflowToColumn(setting), autoOn)
+    this.store({ workflow_mode: workflowToColumn(setting), workflow_auto_on: Number(autoOn) })
     this.workflowSetting = setting
     this.workflowAutoOn = autoOn
   }
 
   setCode(code: CodeMode): void {
-    this.tables.sessions.setCode(this.key, codeToColumns(code))
+    this.store({ ...codeToColumns(code), code_mode_active: null })
     this.code = code
     this.codeModeActive = null
   }
 
   setCodeActive(active: boolean): void {
-    this.tables.sessions.setCodeActive(this.key, active)
+    this.store({ code_mode_active: Number(active) })
     this.codeModeActive = active
   }
 
   setBeta(on: boolean): void {
-    this.tables.sessions.setBeta(this.key, on)
+    this.store({ beta: Number(on) })
     this.betaOn = on
   }
 
   setTitle(title: string | null): void {
-    this.tables.sessions.setTitle(this.key, title)
+    this.store({ title })
     this.title = title
   }
 
   /** Stores the time of a new message, and the title. */
   setUpdatedAtAndTitle(updatedAt: number, title: string | null): void {
-    this.tables.sessions.setUpdatedAtAndTitle(this.key, updatedAt, title)
+    this.store({ updated_at: updatedAt, title })
     this.updatedAt = updatedAt
     this.title = title
   }
 
   /** A negative time means: taken out of the archive at that time. */
   setArchived(at: number): void {
-    this.tables.sessions.setArchived(this.key, at)
+    this.store({ archived_at: at })
     this.#archivedAt = at
   }
 
@@ -139,5 +139,9 @@ export class SessionRecord {
     atomicallyNow(() => sessions.moveHistory(this.key, archiveKey))
     this.providerSessionId = null
     this.workflowAutoOn = false
+  }
+
+  private store(columns: Partial<SessionRow>): void {
+    this.tables.sessions.update(this.key, columns)
   }
 }
