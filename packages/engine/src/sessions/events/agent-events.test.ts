@@ -98,7 +98,7 @@ test('an agent that only waits for its sub-agents can be talked to', async () =>
   session.send('셋')
   expect(agent().sent.map(({ text }) => text)).toEqual(['하나', '둘', '셋'])
   expect(transcript().at(-1)).toBe('user: 셋')
-  expect(session).toMatchObject({ phase: 'running', held: 0 })
+  expect(session).toMatchObject({ phase: 'running', heldCount: 0 })
 })
 
 test('"idle" from before the agent began does not end the turn; at its end an empty answer is told', async () => {

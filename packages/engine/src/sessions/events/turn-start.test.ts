@@ -54,7 +54,7 @@ test.each<{ name: string; stop?: true; events: AgentEvent[]; lines: string[]; se
     if (stop) await session.interrupt()
     agent().push(...events)
     await settle()
-    expect(session).toMatchObject({ phase: 'idle', busy: false, held: 0 })
+    expect(session).toMatchObject({ phase: 'idle', busy: false, heldCount: 0 })
     expect(transcript()).toEqual(['user: A', ...lines])
     expect(agent().sent.map(({ text }) => text)).toEqual(sent)
   },

@@ -135,7 +135,7 @@ test.each<{ name: string; logins: string[]; said: string[]; play: (scene: Scene)
   async ({ logins, said, play }) => {
     const scene = await watchedSession(logins)
     await play(scene)
-    expect(scene.session).toMatchObject({ phase: 'idle', turn: null, held: 0 })
+    expect(scene.session).toMatchObject({ phase: 'idle', turn: null, heldCount: 0 })
     expect(scene.moments.length).toBeGreaterThan(15)
 
     for (const { image, read, turn } of scene.moments) {
