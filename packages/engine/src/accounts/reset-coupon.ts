@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { fields, text } from '@pelmoria/contract'
-import { type System, thisSystem } from './keychain'
 import { failureText, type LoginApi } from './login-api'
 import { accountToken } from './login-token'
 import { pickResetGrant, type ResetGrant, resetStatusOf } from './reset-grants'
@@ -22,7 +21,6 @@ export interface ClaimDeps {
   triedFor: number | null
   /** Called right before the vendor is asked to lift the weekly limit, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void
-  system?: System
 }
 
 const TIMEOUT_MS = 25_000
@@ -31,7 +29,7 @@ const HEADERS = { 'User-Agent': 'claude-cli/2.1.329 (external, cli)', 'x-app': '
 
 /** Lifts a login's weekly limit with one of the vendor's grants, when there is one worth using. */
 export const useResetCoupon = async (file: string, deps: ClaimDeps): Promise<ClaimOutcome> => {
-  const login = await accountToken(file, deps.system ?? thisSystem)
+  const login = await accountToken(file)
   if (!login) return { kind: 'failed', why: 'no token' }
   try {
     return await claim(login.token, deps)

@@ -1,6 +1,5 @@
 import { dirname } from 'node:path'
 import { fields, records } from '@pelmoria/contract'
-import { type System, thisSystem } from './keychain'
 import { failureText, type LoginApi } from './login-api'
 import { accountToken, type LoginToken } from './login-token'
 
@@ -40,20 +39,16 @@ interface UsageDeps {
   /** Renews the login of a folder. */
   refresh?(folder: string): Promise<void>
   log?(line: string): void
-  system?: System
 }
 
 /** Reads how much of a login's allowance is used. An expired login is renewed, at most once. */
-export const fetchUsage = async (
-  file: string,
-  { api, now, refresh, log, system = thisSystem }: UsageDeps,
-): Promise<UsageRead> => {
-  let login = await accountToken(file, system)
+export const fetchUsage = async (file: string, { api, now, refresh, log }: UsageDeps): Promise<UsageRead> => {
+  let login = await accountToken(file)
   let mayRenew = refresh !== undefined
   const renew = async () => {
     mayRenew = false
     await refresh?.(dirname(file)).catch((error) => log?.(`refresh failed: ${failureText(error, login)}`))
-    login = await accountToken(file, system)
+    login = await accountToken(file)
   }
   const ask = ({ token }: LoginToken) =>
     api.request(token, '/api/oauth/usage', {

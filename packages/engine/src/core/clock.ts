@@ -16,6 +16,20 @@ export const isRecent = (time: number, ms: number, clock: Clock): boolean => {
   return age >= 0 && age < ms
 }
 
+/** Calls `run` after every `ms`, also after it has thrown. Returns the function that ends this. */
+export const repeat = (clock: Clock, ms: number, run: () => void): (() => void) => {
+  let timer: Timer
+  const schedule = () => {
+    timer = clock.setTimeout(() => {
+      schedule()
+      run()
+    }, ms)
+    timer.unref?.()
+  }
+  schedule()
+  return () => clock.clearTimeout(timer)
+}
+
 export const systemClock: Clock = {
   now: () => Date.now(),
   setTimeout: (run, ms) => setTimeout(run, ms),

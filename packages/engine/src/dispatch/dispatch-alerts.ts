@@ -1,6 +1,6 @@
 import { type Approval, fields, text } from '@pelmoria/contract'
 import type { ApprovalStore } from '../approvals'
-import type { Core, Timer } from '../core'
+import { type Core, repeat } from '../core'
 import type { Conversation } from '../sessions'
 import type { DispatchAlert } from './central-answers'
 import type { DispatchCalls } from './dispatch-service'
@@ -23,7 +23,7 @@ interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
  * note.
  */
 export class DispatchAlerts {
-  private timer: Timer | undefined
+  private stopChecking = () => {}
   private isChecking = false
   private stopped = false
 
@@ -35,13 +35,12 @@ export class DispatchAlerts {
   }
 
   start(): void {
-    this.schedule()
+    this.stopChecking = repeat(this.deps.clock, EVERY_MS, () => this.checkAlerts())
   }
 
   stop(): void {
     this.stopped = true
-    if (this.timer) this.deps.clock.clearTimeout(this.timer)
-    this.timer = undefined
+    this.stopChecking()
   }
 
   async checkAlerts(): Promise<void> {
@@ -58,13 +57,6 @@ export class DispatchAlerts {
         logFailure(error) // The central hands out each alert only once, so continue with the others.
       }
     }
-  }
-
-  private schedule(): void {
-    this.timer = this.deps.clock.setTimeout(() => {
-      this.schedule()
-      this.checkAlerts()
-    }, EVERY_MS)
   }
 
   /** Asks the person whether to send the order again. An order that was already repeated is only reported. */

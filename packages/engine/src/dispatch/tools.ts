@@ -23,12 +23,13 @@ export const DISPATCH_SERVER: OwnServer = {
   },
 }
 
+const POLL_MS = 1000
+
 interface ToolDeps {
   calls: Pick<DispatchCalls, 'list' | 'order'>
   /** Whether the app is on. The person can switch it off while a conversation is running. */
   installed(): boolean
   waitMs?: number
-  pollMs?: number
   sleep?(ms: number): Promise<unknown>
 }
 
@@ -38,13 +39,7 @@ const orderTexts = (order: DispatchOrder, agent: string): string[] => {
   return orderHasReport(order) ? [head, COPY.from(agent), JSON.stringify(result)] : [head]
 }
 
-const dispatchToolHandlers = ({
-  calls,
-  installed,
-  waitMs = 40_000,
-  pollMs = 1000,
-  sleep = timerWait,
-}: ToolDeps) => {
+const dispatchToolHandlers = ({ calls, installed, waitMs = 40_000, sleep = timerWait }: ToolDeps) => {
   const list = () => {
     if (!installed()) throw new Error(COPY.off)
     return calls.list()
@@ -81,7 +76,7 @@ const dispatchToolHandlers = ({
       let order = await calls.order(agent.id, input.action, input.args)
       const limit = Date.now() + waitMs
       while (isOrderRunning(order) && Date.now() < limit) {
-        await sleep(pollMs)
+        await sleep(POLL_MS)
         order = (await list()).orders.find(({ id }) => id === order.id) ?? order
       }
       if (!isOrderRunning(order)) return orderTexts(order, agent.name)

@@ -1,6 +1,6 @@
 import type { EngineEvent } from '@pelmoria/contract'
 import type { Launch } from '../agents'
-import type { Clock, Timer } from '../core'
+import { type Clock, repeat } from '../core'
 import type { Harness } from './harness'
 import type { Programs } from './programs'
 import type { ProjectFolder } from './project-graphs'
@@ -22,7 +22,7 @@ interface AutoUpkeepDeps {
 
 /** Updates the tools and the projects' graphs automatically while the application runs. */
 export class AutoUpkeep {
-  private readonly timers = new Map<object, Timer>()
+  private readonly stops: (() => void)[] = []
 
   constructor(private readonly deps: AutoUpkeepDeps) {}
 
@@ -42,8 +42,7 @@ export class AutoUpkeep {
   }
 
   stop(): void {
-    for (const timer of this.timers.values()) this.deps.clock.clearTimeout(timer)
-    this.timers.clear()
+    for (const stop of this.stops) stop()
   }
 
   private refreshGraphs(): void {
@@ -60,15 +59,6 @@ export class AutoUpkeep {
   }
 
   private every(ms: number, work: () => void): void {
-    const { clock } = this.deps
-    const schedule = () => {
-      const timer = clock.setTimeout(() => {
-        schedule()
-        work()
-      }, ms)
-      timer.unref?.()
-      this.timers.set(work, timer)
-    }
-    schedule()
+    this.stops.push(repeat(this.deps.clock, ms, work))
   }
 }

@@ -7,7 +7,7 @@ import {
   type MailStatus,
   type MethodParams,
 } from '@pelmoria/contract'
-import { localDate, localTime, type Timer } from '../core'
+import { localDate, localTime, repeat } from '../core'
 import { GoogleUnreachable, SignedOut } from '../google'
 import { setAutopilot } from './account-switch'
 import { digestText } from './digest'
@@ -28,7 +28,7 @@ const LAST_TRY_MS = 3_600_000
 export class MailService {
   private readonly context: MailContext
   private readonly replies: Replies
-  private timer: Timer | undefined
+  private stopTicking = () => {}
   private running: Promise<void> | undefined
   private digestAt = 0
   private pauseUntil = 0
@@ -52,13 +52,14 @@ export class MailService {
     } catch (error) {
       context.log('mail.start.failed', { error: errText(error) }) // A full disk must not keep the engine from starting.
     }
-    this.tickAndRepeat()
+    this.stopTicking = repeat(this.deps.clock, this.deps.pollMs ?? POLL_MS, () => this.tick())
+    this.tick()
   }
 
   /** Does not wait for running reads, which may take 90 seconds. */
   stop(): void {
     this.context.stopping = true
-    if (this.timer) this.deps.clock.clearTimeout(this.timer)
+    this.stopTicking()
   }
 
   /** Runs a round, or returns the one that is running. */
@@ -112,12 +113,6 @@ export class MailService {
     const item = named && this.context.store.get(accountId, messageId)
     if (!item) throw new Error(MAIL_COPY.noItem)
     return item
-  }
-
-  private tickAndRepeat(): void {
-    this.timer = this.deps.clock.setTimeout(() => this.tickAndRepeat(), this.deps.pollMs ?? POLL_MS)
-    this.timer.unref?.()
-    this.tick()
   }
 
   private async runRound(): Promise<void> {

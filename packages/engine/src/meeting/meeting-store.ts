@@ -27,7 +27,6 @@ interface MeetingStoreOptions {
   db: Db
   rootDir: string
   now?: () => number
-  newId?: () => string
   log?: (line: string) => void
 }
 
@@ -46,7 +45,6 @@ export class MeetingStore {
   readonly rootDir: string
   private readonly db: Db
   private readonly now: () => number
-  private readonly newId: () => string
   private readonly log: (line: string) => void
   private readonly records = new Map<string, MeetingRecord>()
   /** Meetings whose file could not be read, with the error. Each use tries again, and the file is never overwritten. */
@@ -54,11 +52,10 @@ export class MeetingStore {
   /** Meetings with a damaged file. The file is moved aside before the next save. */
   private readonly broken = new Set<string>()
 
-  constructor({ db, rootDir, now = Date.now, newId = randomUUID, log = console.warn }: MeetingStoreOptions) {
+  constructor({ db, rootDir, now = Date.now, log = console.warn }: MeetingStoreOptions) {
     this.db = db
     this.rootDir = rootDir
     this.now = now
-    this.newId = newId
     this.log = log
   }
 
@@ -104,7 +101,7 @@ export class MeetingStore {
     { source, fileName, projectId, startedAt = this.now() }: MeetingStartArgs,
     models: MeetingModelIds,
   ): MeetingRecord {
-    const id = this.newId()
+    const id = randomUUID()
     try {
       return this.save({
         ...emptyDetail(id),

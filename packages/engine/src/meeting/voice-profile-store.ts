@@ -23,14 +23,13 @@ interface VoiceProfileOptions {
   embeddingModel: string
   dim: number
   now?: () => number
-  newId?: () => string
 }
 
 export type VoiceProfileStore = ReturnType<typeof createVoiceProfileStore>
 
 /** Stores the voices learned from earlier meetings, in one file. */
 export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
-  const { filePath, embeddingModel, dim, now = Date.now, newId = randomUUID } = options
+  const { filePath, embeddingModel, dim, now = Date.now } = options
   let current: VoiceProfile[] | null = null
 
   const write = (profiles: VoiceProfile[]): void => {
@@ -67,7 +66,7 @@ export const createVoiceProfileStore = (options: VoiceProfileOptions) => {
   const addProfile = (profiles: VoiceProfile[], target: EnrolTarget): VoiceProfile => {
     const name = 'newName' in target ? checkedName(target.newName) : SELF_PROFILE_NAME
     const profile = {
-      id: newId(),
+      id: randomUUID(),
       name,
       isMe: 'me' in target,
       createdAt: now(),

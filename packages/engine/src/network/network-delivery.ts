@@ -1,4 +1,4 @@
-import type { Clock, Log, Timer } from '../core'
+import { type Clock, type Log, repeat } from '../core'
 import type { Conversation } from '../sessions'
 import { ownPerson } from './addresses'
 import { type DaemonInbox, fromOwn, isLinkedToAccount } from './daemon-inbox'
@@ -32,7 +32,7 @@ interface Loop {
 
 /** Gives each conversation a mailbox in the team network, and delivers the messages that arrive there. */
 export class NetworkDelivery {
-  private timer: Timer | undefined
+  private stopUpdates: (() => void) | undefined
   private readonly loops = new Map<Conversation, Loop>()
   /**
    * Delivered messages that are not confirmed to the daemon yet, by agent session id. They must survive a restart of
@@ -43,26 +43,23 @@ export class NetworkDelivery {
   constructor(private readonly deps: DeliveryDeps) {}
 
   start(): void {
-    if (this.deps.daemon.installed && !this.timer) this.updateLoopsRegularly()
+    if (!this.deps.daemon.installed || this.stopUpdates) return
+    this.stopUpdates = repeat(this.deps.clock, SCAN_MS, () => this.updateLoops())
+    this.updateLoops()
   }
 
   /** Updates the mailboxes now instead of at the next scan. */
   refresh(): void {
-    if (this.timer) this.updateLoops()
+    if (this.stopUpdates) this.updateLoops()
   }
 
   async stop(): Promise<void> {
-    if (this.timer) this.deps.clock.clearTimeout(this.timer)
-    this.timer = undefined
+    this.stopUpdates?.()
+    this.stopUpdates = undefined
     const loops = [...this.loops.values()]
     this.loops.clear()
     for (const { stopping } of loops) stopping.abort()
     await Promise.all(loops.map(({ ended }) => ended))
-  }
-
-  private updateLoopsRegularly(): void {
-    this.timer = this.deps.clock.setTimeout(() => this.updateLoopsRegularly(), SCAN_MS)
-    this.updateLoops()
   }
 
   private updateLoops(): void {

@@ -10,19 +10,8 @@ import type { HandoffDeps } from './handoff/handoff-deps'
 import type { TurnEnd } from './state/turn-record'
 import type { SessionTables } from './tables'
 
-/** The parts of a conversation's permission check that the agent child and the stop button use. */
-export interface ToolCheck
-  extends Pick<AgentChildOptions, 'canUseTool' | 'refuseTool' | 'askTool' | 'runsUnasked' | 'unaskedTurn'> {
-  /** Decides about a call that reached one of our tool servers without passing the agent program's permission check. */
-  decideFor: PermissionCheck['decideFor']
-  confirm: PermissionCheck['confirm']
-  /** Closes the cards that wait for the person's answer. */
-  closeApprovals(): void
-  declineQuestions(): void
-  /** Lets agents continue without the answer to their cards. False when no card was open. */
-  continueWithoutAnswers(): boolean
-  automationChangeRefusal(): string | null
-}
+/** A conversation's permission check, or a replacement in tests. */
+export type ToolCheck = Pick<PermissionCheck, keyof PermissionCheck>
 
 /** Services that a conversation uses. */
 export interface SessionDeps {

@@ -7,6 +7,7 @@ import { realClaude } from '../../testing/real-claude'
 import { openSession } from '../../testing/session-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { openDb } from '../core'
+import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
 
 // Runs conversations with the real agent program, to test what depends on its timing.
 
@@ -57,7 +58,7 @@ test('stop works in every moment, and a restart goes on where the agent was', as
   await session.close()
 
   const next = open({ db, cwd })
-  expect(next.session.resumeAfterRestart(0)).toBe(true)
+  expect(resumeAfterRestart(next.session, 0)).toBe(true)
   await next.rest()
   expect(next.transcript().slice(-3)).toEqual([
     'user: talk long',
@@ -97,8 +98,8 @@ test('what the agent has not read when the application ends gets its answer afte
   longPause.pause = 0
 
   const next = open({ db, cwd })
-  next.session.resumeAfterRestart(0)
-  next.session.restoreHeld()
+  resumeAfterRestart(next.session, 0)
+  restoreHeld(next.session)
   await next.rest()
   expect(next.transcript().slice(-2)).toEqual(['user: hurry', 'assistant: Hurried.'])
 })
@@ -117,8 +118,8 @@ test('what the program read just before the application was killed is not put to
   await session.close()
 
   const next = open({ db: openDb(file), cwd })
-  expect(next.session.resumeAfterRestart(0)).toBe(false)
-  next.session.restoreHeld()
+  expect(resumeAfterRestart(next.session, 0)).toBe(false)
+  restoreHeld(next.session)
   await next.rest()
   expect(next.transcript().filter((line) => line.startsWith('assistant'))).toEqual([
     'assistant: I will.',

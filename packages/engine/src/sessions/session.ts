@@ -1,5 +1,4 @@
 import type {
-  AppView,
   ChatMessage,
   MessageMeta,
   ModeSetting,
@@ -9,31 +8,26 @@ import type {
 } from '@pelmoria/contract'
 import type { AgentEvent } from '../agents'
 import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
-import { callAppTool, readAppResource } from './app-views'
 import { workingInBackground } from './child/background-work'
 import { liveConnections, reconnectMcp } from './child/connections'
-import { closeIdleChild, isIdleChild } from './child/idle-close'
 import { loginDirNow } from './child/start-login'
 import { readTodos } from './child/todos'
 import { close } from './close'
 import type { Conversation, ModesAnswer } from './conversation'
 import { onEvent, onExit } from './events/agent-events'
 import { guarded } from './guarded'
-import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
-import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
-import { failInterruptedHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
-import { accountFreed, retryWaiting, waitForReset } from './limits/limit-wait'
+import { armHandoff, clearHandoffWait } from './handoff/due'
+import { handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
+import { waitForReset } from './limits/limit-wait'
 import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
 import { setCodeSetting } from './modes/code-mode'
 import { setModel, setProvider } from './modes/provider-choice'
 import { setWorkflowSetting } from './modes/workflow-mode'
 import type { ToolCheck } from './session-deps'
-import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
-import { restoreHeld, resumeAfterRestart, storeWorkForRestart } from './turns/after-restart'
 import { endStall } from './turns/end-stall'
 import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
@@ -42,12 +36,12 @@ import { post } from './turns/posting'
 import { receive, send } from './turns/send'
 import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
-import { answersContaining, hasPutAside, latestMessages, messagesBefore } from './views/messages'
-import { subagentTranscript } from './views/subagents'
+import { answersContaining, latestMessages, messagesBefore } from './views/messages'
 import { sessionView } from './views/view'
 
 /**
- * One conversation with one agent. Binds this area's functions to the state. Other areas see it as a `Conversation`.
+ * One conversation with one agent. Other areas see it as a `Conversation`. The functions of this area take the session
+ * as an argument; only what other areas call, or functions that cannot import each other, is a method too.
  */
 export class Session extends SessionState implements Conversation, CheckedConversation {
   check: ToolCheck = this.deps.permissionCheck(this)
@@ -111,11 +105,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return before === undefined ? latestMessages(this, limit) : messagesBefore(this, before, limit)
   }
 
-  /** Whether history from before a `startOver` exists. */
-  get hasPutAside(): boolean {
-    return hasPutAside(this)
-  }
-
   answersContaining(text: string): string[] {
     return answersContaining(this, text)
   }
@@ -123,10 +112,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
   latestTurns(count: number): ReturnType<Conversation['latestTurns']> {
     const turns = this.deps.tables.turns.latest(this.key, count)
     return turns.map((turn) => ({ ...turn, tools: [...(this.turnTools.get(turn.id) ?? [])] }))
-  }
-
-  subagentTranscript(id: string): ReturnType<typeof subagentTranscript> {
-    return subagentTranscript(this, id)
   }
 
   /** Empty at first. The stored list is then read, and an event reports it. */
@@ -193,14 +178,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return reconnectMcp(this, server)
   }
 
-  readAppResource(server: string, uri: string): Promise<AppView> {
-    return readAppResource(this, server, uri)
-  }
-
-  callAppTool(server: string, tool: string, args: unknown): Promise<object> {
-    return callAppTool(this, server, tool, args)
-  }
-
   onEvent(event: AgentEvent): void {
     onEvent(this, event)
   }
@@ -209,42 +186,13 @@ export class Session extends SessionState implements Conversation, CheckedConver
     onExit(this)
   }
 
-  /** Whether the child does nothing and no message waits for it. */
-  get idleChild(): boolean {
-    return isIdleChild(this)
-  }
-
   /** Whether the agent works in the background or has scheduled a wake-up. */
   get workingAlone(): boolean {
     return this.plansToWake || (this.hasChild && workingInBackground(this))
   }
 
-  closeIdleChild(): boolean {
-    return closeIdleChild(this)
-  }
-
-  retryWaiting(): void {
-    retryWaiting(this)
-  }
-
   waitForReset(wait: ResetWait): void {
     waitForReset(this, wait)
-  }
-
-  accountFreed(accountId: string): void {
-    accountFreed(this, accountId)
-  }
-
-  resumeAfterRestart(since: number): boolean {
-    return resumeAfterRestart(this, since)
-  }
-
-  restoreHeld(): void {
-    restoreHeld(this)
-  }
-
-  storeWorkForRestart(): void {
-    storeWorkForRestart(this)
   }
 
   armHandoff(): void {
@@ -255,36 +203,12 @@ export class Session extends SessionState implements Conversation, CheckedConver
     clearHandoffWait(this)
   }
 
-  handoffNow(): boolean {
-    return handoffNow(this)
-  }
-
-  handoffSkip(): boolean {
-    return handoffSkip(this)
-  }
-
   refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null {
     return refuseInHandoff(this, tool, input, secrets)
   }
 
   handoffTurnEnded(end: TurnEnd): void {
     handoffTurnEnded(this, end)
-  }
-
-  failInterruptedHandoff(): void {
-    failInterruptedHandoff(this)
-  }
-
-  startHandoffTurn(): boolean {
-    return startHandoffTurn(this)
-  }
-
-  startHandoffAfterRestart(): boolean {
-    return startHandoffAfterRestart(this)
-  }
-
-  startOver(archiveKey: string): Promise<boolean> {
-    return startOver(this, archiveKey)
   }
 
   close(): Promise<void> {

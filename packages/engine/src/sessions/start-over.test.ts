@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../testing/session-fixture'
+import { startOver } from './start-over'
 import { SESSION_TEXTS } from './texts'
 
 test('starting over puts the history aside and begins without memory', async () => {
@@ -26,11 +27,11 @@ test('starting over puts the history aside and begins without memory', async () 
   session.send('하나', { network: true })
   takeUp(agent())
   agent().push({ kind: 'context', tokens: 5000 })
-  expect(await session.startOver('zun-old:1')).toBe(false)
+  expect(await startOver(session, 'zun-old:1')).toBe(false)
   agent().answer('1')
   await settle()
 
-  expect(await session.startOver('zun-old:1')).toBe(true)
+  expect(await startOver(session, 'zun-old:1')).toBe(true)
   expect(agents[0]?.closed).toBe(true)
   expect(session.history()).toEqual([])
   expect(of('session.cleared')).toHaveLength(1)
@@ -61,7 +62,7 @@ test('a history that cannot be moved stays whole', async () => {
   agent().answer('1')
   await settle()
   db.exec(`CREATE TRIGGER full BEFORE UPDATE ON turns BEGIN SELECT RAISE(ABORT, 'disk full'); END`)
-  await expect(session.startOver('zun-old:1')).rejects.toThrow('disk full')
+  await expect(startOver(session, 'zun-old:1')).rejects.toThrow('disk full')
   expect(session.history()).toHaveLength(2)
   expect(db.prepare('SELECT count(*) FROM sessions').pluck().get()).toBe(1)
 })

@@ -9,8 +9,7 @@ import type { SessionState } from './state/session-state'
 /** Moves the whole history to another key and empties the conversation. False while it is busy. */
 export const startOver = async (session: SessionState, archiveKey: string): Promise<boolean> => {
   const { key, deps } = session
-  if (session.turn || session.phase !== 'idle' || session.held > 0 || session.queue.waitingSlot)
-    return false
+  if (session.turn || session.phase !== 'idle' || session.held > 0 || session.queue.waitingSlot) return false
   if (session.childState.switching) return false
   if (session.hasChild && workingInBackground(session)) return false
 

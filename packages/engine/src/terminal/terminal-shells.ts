@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { MAX_SHELLS, type TerminalView } from '@pelmoria/contract'
 import { mayOpenPager } from '../approvals'
 import type { Clock, Emit } from '../core'
-import { defaultShell, type ShellProgram, shellEnv } from './default-shell'
+import { defaultShell, shellEnv } from './default-shell'
 import type { Pty, SpawnPty } from './pty'
 import { ShellEntry } from './shell-entry'
 import { workingFolders } from './shell-process'
@@ -13,8 +13,6 @@ interface TerminalDeps {
   clock: Clock
   /** Starts a program on a pseudo-terminal. If absent, no shell can start. */
   spawnPty?: SpawnPty
-  shell?: ShellProgram
-  env?: Record<string, string>
 }
 
 const MAX_SIZE = { cols: 1000, rows: 500 }
@@ -157,12 +155,13 @@ export class TerminalShells {
   private start(place: ShellEntry['place'], cols: number, rows: number): ShellEntry {
     const before = this.shellInSlot(place.sessionKey, place.slot)
     if (before) this.kill(before.id)
-    const { spawnPty, shell = defaultShell(), env = shellEnv() } = this.deps
+    const { spawnPty } = this.deps
+    const { program, args } = defaultShell()
     const spawn = async () => {
       if (!spawnPty || this.stopped) throw new Error(TERMINAL_COPY.unavailable)
       if (!existsSync(place.cwd)) throw new Error(TERMINAL_COPY.noFolder)
       const size = { cols: clamp(cols, MAX_SIZE.cols), rows: clamp(rows, MAX_SIZE.rows) }
-      return spawnPty(shell.program, shell.args, { cwd: place.cwd, ...size, env })
+      return spawnPty(program, args, { cwd: place.cwd, ...size, env: shellEnv() })
     }
     const entry = new ShellEntry(place, spawn, this.deps)
     this.byId.set(entry.id, entry)

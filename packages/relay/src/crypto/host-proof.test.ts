@@ -60,7 +60,6 @@ const challengeHost = async ({ issued = 0, life = 10_000, ...change }: Change) =
       hostPublicKey: host.publicKey,
       hostSecretKey: host.secretKey,
       assignmentEpoch: 3,
-      resumeRequested: false,
       now: () => NOW,
     },
   )

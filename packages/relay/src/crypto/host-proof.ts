@@ -23,8 +23,6 @@ interface HostProofContext {
   hostPublicKey: Uint8Array
   hostSecretKey: Uint8Array
   assignmentEpoch: number
-  previousGeneration?: number | undefined
-  resumeRequested: boolean
   now?: (() => number) | undefined
 }
 
@@ -84,9 +82,9 @@ const failedChecks = (
     relayHostId: utf8(context.relayHostId),
     hostPublicKey: context.hostPublicKey,
     assignmentEpoch: uint64(context.assignmentEpoch),
-    previousGeneration:
-      context.previousGeneration === undefined ? new Uint8Array() : uint64(context.previousGeneration),
-    resumeRequested: Uint8Array.of(context.resumeRequested ? 1 : 0),
+    // This host never resumes an earlier control connection.
+    previousGeneration: new Uint8Array(),
+    resumeRequested: Uint8Array.of(0),
   }
   const checks = [
     [

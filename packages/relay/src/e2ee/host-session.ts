@@ -1,4 +1,4 @@
-import { randomBytes as secureRandomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { fields } from '@pelmoria/contract'
 import { toB64 } from '../bytes'
 import { boxKeyPair } from '../crypto/box'
@@ -10,7 +10,6 @@ interface HostSessionOptions {
   hello: unknown
   hostSecretKey: Uint8Array
   relayHostId: string
-  randomBytes?: (length: number) => Uint8Array
 }
 
 /** The accepting side: send `ready`, then encrypt and decrypt. */
@@ -23,7 +22,6 @@ export class HostE2EESession extends Channel {
     hello,
     hostSecretKey,
     relayHostId,
-    randomBytes = secureRandomBytes,
   }: HostSessionOptions): Promise<HostE2EESession | undefined> {
     const { context, clientNonceB64 } = fields(hello)
     if (fields(context).transport !== 'relay' || fields(context).relayHostId !== relayHostId) return undefined

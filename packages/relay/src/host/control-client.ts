@@ -39,8 +39,6 @@ interface ControlClientOptions {
   identity: RelayIdentity
   assignmentEpoch: number
   appVersion: string
-  previousGeneration?: number
-  controlResumeSecret?: string
   onConnOpen(connection: ConnOpenMessage): void
   onClose(code: number): void
   now?: (() => number) | undefined
@@ -142,16 +140,9 @@ export class ControlClient {
   }
 
   #hello(): string {
-    const { keys, assignmentEpoch, appVersion, previousGeneration, controlResumeSecret } = this.#options
+    const { keys, assignmentEpoch, appVersion } = this.#options
     const { relayHostId, publicKeyB64: hostPublicKeyB64 } = keys
-    return encodeHostHello({
-      relayHostId,
-      assignmentEpoch,
-      hostPublicKeyB64,
-      appVersion,
-      previousGeneration,
-      controlResumeSecret,
-    })
+    return encodeHostHello({ relayHostId, assignmentEpoch, hostPublicKeyB64, appVersion })
   }
 
   #receive(text: string, isBinary: boolean): void {
@@ -182,7 +173,7 @@ export class ControlClient {
   }
 
   async #answer(challenge: HostChallengeMessage): Promise<void> {
-    const { identity, keys, assignmentEpoch, previousGeneration, controlResumeSecret, now } = this.#options
+    const { identity, keys, assignmentEpoch, now } = this.#options
     const answer = await answerHostChallenge(challenge, {
       ...identity,
       relayOrigin: this.#origin,
@@ -190,8 +181,6 @@ export class ControlClient {
       hostPublicKey: keys.publicKey,
       hostSecretKey: keys.secretKey,
       assignmentEpoch,
-      previousGeneration,
-      resumeRequested: controlResumeSecret !== undefined,
       now,
     })
     if ('invalid' in answer)

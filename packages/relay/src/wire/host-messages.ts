@@ -12,8 +12,6 @@ export const encodeHostHello = (hello: {
   assignmentEpoch: number
   hostPublicKeyB64: string
   appVersion: string
-  previousGeneration?: number | undefined
-  controlResumeSecret?: string | undefined
 }): string => JSON.stringify({ type: 'host-hello', v: 1, ...hello })
 
 export const HostChallengeMessage = z.object({

@@ -2,14 +2,14 @@ import { type Fields, fields } from '@pelmoria/contract'
 import { Channel } from '../channel'
 import { loginEnvironment } from './child-options'
 import { resolveClaudePath } from './claude-path'
-import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
+import { controlRequest, endConversation, startQuery, type UserMessage } from './kit'
 import { ClaudeProgram } from './program'
 import { restrictFolder } from './restrict-folder'
 
 /** Starts a short-lived agent without a message, only to log in to a tool server. */
 export const startMcpAuthChild = (
   { cwd, accountDir }: { cwd: string; accountDir: string },
-  deps: { emptyFolder: string; claudePath?: string; claudeVersion?: string | null; query?: StartQuery },
+  deps: { emptyFolder: string; claudePath?: string; claudeVersion?: string | null },
 ) => {
   const program = new ClaudeProgram()
   const input = new Channel<UserMessage>()
@@ -20,7 +20,7 @@ export const startMcpAuthChild = (
     persistSession: false,
     spawnClaudeCodeProcess: program.start,
   }
-  const conversation = (deps.query ?? startQuery)({
+  const conversation = startQuery({
     prompt: input,
     options: restrictFolder(options, deps.claudeVersion, deps.emptyFolder),
   })

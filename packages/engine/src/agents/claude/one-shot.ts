@@ -31,7 +31,6 @@ export interface OneShotProgram {
   /** Aborts the run. */
   signal?: AbortSignal
   limitMs?: number
-  query?: typeof startQuery
 }
 
 /** A result message of the agent program. */
@@ -57,12 +56,12 @@ export type OneShotFailure = { ok: false; error: string }
  */
 export const askOnce = async <Answer>(
   run: OneShot,
-  { claudePath, notes, signal, limitMs = run.limitMs, query = startQuery }: OneShotProgram,
+  { claudePath, notes, signal, limitMs = run.limitMs }: OneShotProgram,
   read: (end: OneShotEnd) => Answer | undefined,
 ): Promise<Answer | OneShotFailure> => {
   const program = new ClaudeProgram(notes)
   const limit = abortAfter(limitMs, signal)
-  const conversation = query({
+  const conversation = startQuery({
     prompt: run.image ? singleMessage(userMessage(run.prompt, [run.image])) : run.prompt,
     options: {
       cwd: run.cwd,

@@ -87,7 +87,7 @@ export class ToolGates {
     return this.modeFor(callOrigin(this.conversation).from) === 'all'
   }
 
-  refuseInHandoff(tool: string, input: unknown): string | null {
+  private refuseInHandoff(tool: string, input: unknown): string | null {
     if (!this.inHandoff) return null
     const refusal = this.conversation.refuseInHandoff(tool, input, this.deps.secrets)
     if (refusal !== null) this.conversation.log('handoff.tool-refused', { tool })

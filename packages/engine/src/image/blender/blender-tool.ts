@@ -25,9 +25,6 @@ export interface BlenderToolDeps {
   renderScript?: string
   /** Replaces the search for the program. */
   find?(): string | null
-  env?: NodeJS.ProcessEnv
-  platform?: NodeJS.Platform
-  runAt?(path: string): BlenderProgram
   spawn?: Start
 }
 
@@ -43,8 +40,8 @@ export class BlenderTool {
   }
 
   findPath(): string | null {
-    const { find, env = process.env, platform = process.platform } = this.#deps
-    return find ? find() : findBlender({ env, platform })
+    const { find = findBlender } = this.#deps
+    return find()
   }
 
   /** The installed Blender. Call it at each use, since the person may have installed one in the meantime. */
@@ -52,12 +49,7 @@ export class BlenderTool {
     const path = this.findPath()
     if (path === null) return undefined
     const { renderScript = sourceScript() } = this.#deps
-    return { ...this.runAt(path), renderScript, version: () => this.versionOf(path) }
-  }
-
-  runAt(path: string): BlenderProgram {
-    const { runAt, spawn } = this.#deps
-    return runAt ? runAt(path) : blenderAt(path, spawn)
+    return { ...blenderAt(path, this.#deps.spawn), renderScript, version: () => this.versionOf(path) }
   }
 
   versionOf(path: string): Promise<string | null> {
@@ -73,9 +65,9 @@ export class BlenderTool {
 
   /** The program's version; "ok" when its output names none, null when it does not run. */
   async probe(path: string): Promise<string | null> {
-    const { code, output } = await this.runAt(path).run(['--version'], {
+    const { code, output } = await blenderAt(path, this.#deps.spawn).run(['--version'], {
       cwd: homedir(),
-      env: blenderEnv(this.#deps.env ?? process.env),
+      env: blenderEnv(process.env),
       signal: this.#stopped.signal,
       timeout: PROBE_MS,
     })

@@ -4,28 +4,14 @@ import { FolderBoards, type WatchFolder } from '../../folder-boards'
 import { imageDir } from '../graph-files/image-folder'
 
 /** Sends a folder's graph, run and result events to every conversation of that folder. */
-export class FolderEvents {
-  private readonly boards: FolderBoards
-
+export class FolderEvents extends FolderBoards {
   constructor(private readonly deps: { emit: Emit; clock: Clock; watch?: WatchFolder }) {
-    this.boards = new FolderBoards({ ...deps, dirOf: imageDir, event: 'image.changed' })
-  }
-
-  watch(sessionKey: string, cwd: string): void {
-    this.boards.watch(sessionKey, cwd)
-  }
-
-  forget(sessionKey: string): void {
-    this.boards.forget(sessionKey)
-  }
-
-  stop(): void {
-    this.boards.stop()
+    super({ ...deps, dirOf: imageDir, event: 'image.changed' })
   }
 
   /** Sends an event to the run's conversation and to every other one that watches the folder. */
   emitToFolder(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
-    for (const key of new Set([sessionKey, ...this.boards.sessionsFor(imageDir(cwd))])) {
+    for (const key of new Set([sessionKey, ...this.sessionsFor(imageDir(cwd))])) {
       this.deps.emit(event(key))
     }
   }

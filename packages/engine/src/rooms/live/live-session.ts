@@ -73,8 +73,6 @@ export interface LiveSession
   > {
   /** False when the session failed or was closed during its start. */
   readonly ready: Promise<boolean>
-  refreshConfig(): Promise<void>
-  network(on: boolean): Promise<void>
   /** The number of sends that are not confirmed or refused yet. */
   pending(): number
   directText(): boolean

@@ -1,8 +1,9 @@
 import { clientMessageId, isUuid } from '@pelmoria/contract'
+import { repeat } from '../../core'
 import { type LiveSession, type LiveSessionOptions, TYPING_FOR_MS } from './live-session'
 import { type RoomMarks, roomSignals } from './room-signals'
 import { requestDownload, requestUploads } from './signed-addresses'
-import { repeat, StoreConnection } from './store-connection'
+import { StoreConnection } from './store-connection'
 
 /** The minimum time between two typing marks in a room. */
 const TYPING_EVERY_MS = 3000
@@ -32,14 +33,12 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
 
   return {
     ready: connection.ready,
-    refreshConfig: connection.refreshConfig,
     close: connection.close,
     onFailed: connection.failures.add,
     failed: () => connection.isOver,
     directText,
     files: () => connection.switches.files && directText() && files !== undefined,
     pending: () => pending,
-    network: async (on) => (await signedIn()).network(on),
 
     older: async (roomId, before) => (await signedIn()).messages.older(roomId, before),
     recent: async (roomId, max) => (await signedIn()).messages.recent(roomId, max),

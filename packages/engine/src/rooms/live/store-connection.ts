@@ -1,5 +1,5 @@
 import { ROOMS_LIVE_UNAVAILABLE } from '@pelmoria/contract'
-import { type Clock, cut, Listeners } from '../../core'
+import { cut, Listeners, repeat } from '../../core'
 import type { ClientConfig, LiveSessionOptions, Stop } from './live-session'
 import type { StoreClient } from './store/store-client'
 
@@ -10,19 +10,6 @@ type FailureReason = 'off' | 'server-off' | 'start' | 'renew' | 'signals'
 
 export const shortError = (error: unknown): string =>
   cut(error instanceof Error ? error.message : String(error), ERROR_MAX)
-
-export const repeat = (clock: Clock, ms: number, run: () => void): Stop => {
-  const schedule = () => {
-    const next = clock.setTimeout(() => {
-      timer = schedule()
-      run()
-    }, ms)
-    next.unref?.()
-    return next
-  }
-  let timer = schedule()
-  return () => clock.clearTimeout(timer)
-}
 
 /** Starts a live session, signs it in, loads its configuration, and stops all its listeners when it ends. */
 export class StoreConnection {
@@ -77,7 +64,7 @@ export class StoreConnection {
     }
   }
 
-  readonly refreshConfig = async (): Promise<void> => {
+  private readonly refreshConfig = async (): Promise<void> => {
     if (this.isOver) return
     // After a failure the previous configuration stays.
     const config = await this.options.config().catch(() => undefined)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentHandle } from '../../agents'
 import type { ToolCheck } from '../session-deps'
+import { callAppTool, readAppResource } from './app-views'
 import { APPS_HOST_COPY } from './texts'
 
 const VIEW = 'ui://shop/basket'
@@ -63,23 +64,23 @@ test('a view calls its own tools as the person allows it, and asks the agent for
     if (JSON.stringify(input) === '{}') return { allow: false, message: `no ${tool}` }
     return { allow: true, input: edited }
   })
-  expect(await session.readAppResource('my shop', VIEW)).toMatchObject({ html: 'page' })
-  expect(await session.callAppTool('my shop', 'put', { fruit: 'pear' })).toEqual({
+  expect(await readAppResource(session, 'my shop', VIEW)).toMatchObject({ html: 'page' })
+  expect(await callAppTool(session, 'my shop', 'put', { fruit: 'pear' })).toEqual({
     content: [{ type: 'text', text: JSON.stringify(['mcp__my_shop__put', edited]) }],
   })
   expect(asked).toHaveLength(1)
 
-  await expect(session.callAppTool('my shop', 'put', ['pear'])).rejects.toThrow('no mcp__my_shop__put')
-  await expect(session.callAppTool('my shop', 'pay', {})).rejects.toThrow(APPS_HOST_COPY.notForView)
-  await expect(session.callAppTool('my_shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.notForView)
-  await expect(session.readAppResource('other', VIEW)).rejects.toThrow(APPS_HOST_COPY.noView)
-  await expect(session.readAppResource('my shop', 'https://shop.example')).rejects.toThrow(
+  await expect(callAppTool(session, 'my shop', 'put', ['pear'])).rejects.toThrow('no mcp__my_shop__put')
+  await expect(callAppTool(session, 'my shop', 'pay', {})).rejects.toThrow(APPS_HOST_COPY.notForView)
+  await expect(callAppTool(session, 'my_shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.notForView)
+  await expect(readAppResource(session, 'other', VIEW)).rejects.toThrow(APPS_HOST_COPY.noView)
+  await expect(readAppResource(session, 'my shop', 'https://shop.example')).rejects.toThrow(
     APPS_HOST_COPY.notUi,
   )
 
   agent().end()
   await agent().exited
-  await expect(session.callAppTool('my shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.resting)
+  await expect(callAppTool(session, 'my shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.resting)
 })
 
 test('an allowed call does not reach an agent that started while the person decided', async () => {
@@ -89,5 +90,5 @@ test('an allowed call does not reach an agent that started while the person deci
     session.send('다시')
     return { allow: true }
   })
-  await expect(session.callAppTool('my shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.resting)
+  await expect(callAppTool(session, 'my shop', 'put', {})).rejects.toThrow(APPS_HOST_COPY.resting)
 })

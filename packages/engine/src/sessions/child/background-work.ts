@@ -19,8 +19,8 @@ export const willReport = (session: SessionState): boolean =>
   session.providerId === 'claude' &&
   (session.plansToWake ||
     hasRunningSubagents(session) ||
-    session.childState.background.length > 0 ||
-    session.childState.reportDue)
+    session.childState.run.background.length > 0 ||
+    session.childState.run.reportDue)
 
 /** Marks the child's sub-agents and workflows as stopped, since they ended with it. */
 export const settleBackground = (session: SessionState, childId: string | null): void => {
@@ -42,6 +42,7 @@ export const markTaskOrigins = (session: SessionState, ids: readonly string[]): 
   const { origin, childState, historyState, networkAgents } = session
   if (origin === PERSON) return
   for (const id of ids) {
-    if (!childState.background.includes(id) && !networkAgents.has(id)) historyState.setAgentOrigin(id, origin)
+    if (!childState.run.background.includes(id) && !networkAgents.has(id))
+      historyState.setAgentOrigin(id, origin)
   }
 }

@@ -13,7 +13,7 @@ export const storeReportedServers = (
   servers: { name: string; status: string }[],
   tools: string[] = [],
 ): void => {
-  const isFirstReport = session.childState.initAt === null
+  const isFirstReport = session.childState.run.initAt === null
   session.childState.markServersReported(session.deps.clock.now())
   storeServers(
     session,
@@ -35,8 +35,8 @@ const emitConnections = (session: SessionState): void => {
   childState.setConnectionsTimer(timer)
 }
 
-const hadTimeToConnect = ({ childState: { initAt }, deps }: SessionState): boolean =>
-  initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
+const hadTimeToConnect = ({ childState: { run }, deps }: SessionState): boolean =>
+  run.initAt === null || deps.clock.now() - run.initAt >= CONNECTORS_SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {
   const prefix = fullToolName(server, '')

@@ -1,6 +1,6 @@
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
-import { showAppView } from '../app-views'
+import { showAppView } from '../app-views/app-views'
 import { markBackgroundOrigin, markTaskOrigins, settleBackground, willReport } from '../child/background-work'
 import { storeReportedServers } from '../child/connections'
 import { armIdle } from '../child/idle-close'
@@ -60,7 +60,7 @@ const onRunning = (session: SessionState): void => {
   const { turn } = session
   const isUnprompted = !turn && session.backgroundTasks === 0 && !session.plansLostWithChild
   if (isUnprompted) session.wakePlans.wokeUp()
-  setOwnWork(session, session.childState.background, true, session.childState.reportDue)
+  setOwnWork(session, session.childState.run.background, true, session.childState.run.reportDue)
   if (!turn) return
   handleRunning(session, turn)
   setPhase(session, 'running')
@@ -100,8 +100,8 @@ const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
 const onIdle = (session: SessionState): void => {
   const { turn } = session
   session.childState.setWokenFor(null)
-  setOwnWork(session, session.childState.background, false, false)
-  const { reportsReads, echoesSends } = session.childState
+  setOwnWork(session, session.childState.run.background, false, false)
+  const { reportsReads, echoesSends } = session.childState.run
   if (!turn || hasBegun(session, turn)) {
     // This agent does not report which messages it reads, so an idle one has read them all.
     if (turn && !reportsReads && !echoesSends) markRead(session, turn.sent)
@@ -162,7 +162,7 @@ const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): voi
   addCreatedFile(session, path)
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
-  const { background, cliRunning, reportDue } = session.childState
+  const { background, cliRunning, reportDue } = session.childState.run
   markTaskOrigins(session, ids)
   const lastTaskEnded = ids.length === 0 && background.length > 0
   setOwnWork(session, ids, cliRunning, reportDue || (lastTaskEnded && !session.turn))

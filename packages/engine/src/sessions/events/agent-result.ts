@@ -23,7 +23,7 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
   markRead(session, result.answers)
   if (result.answers.length > 0) session.childState.markEchoesSends()
-  if (turn && belongsTo(turn, result, session.childState.echoesSends)) applyResult(session, turn, result)
+  if (turn && belongsTo(turn, result, session.childState.run.echoesSends)) applyResult(session, turn, result)
   else postOutsideTurn(session, result)
   session.childState.setWokenFor(null)
   drain(session)

@@ -17,7 +17,7 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
   if (session.providerId !== 'claude') {
     markRead(session, turn.sent)
     markBegun(session, turn)
-  } else if (!session.childState.reportsReads) {
+  } else if (!session.childState.run.reportsReads) {
     turn.presumedBy = session.gen
     announce(session, turn)
   }
@@ -28,14 +28,14 @@ export const handleRunning = (session: SessionState, turn: TurnRecord): void => 
  * turn. Only that repeated one counts.
  */
 export const handleInit = (session: SessionState, turn: TurnRecord): void => {
-  if (session.childState.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
+  if (session.childState.run.reportsReads || (turn.startedBy !== session.gen && !turn.leftOverFrom)) return
   markRead(session, turn.sent)
   markBegun(session, turn)
 }
 
 /** An older Claude program does not report which messages it reads, so for it "running" has to do. */
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>
-  turn.startedBy === gen || (turn.presumedBy === gen && !childState.reportsReads)
+  turn.startedBy === gen || (turn.presumedBy === gen && !childState.run.reportsReads)
 
 const announce = (session: SessionState, turn: TurnRecord): void => {
   if (!turn.announced) session.deps.emit({ type: 'turn.started', sessionKey: session.key })

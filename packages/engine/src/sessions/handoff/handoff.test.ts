@@ -9,6 +9,7 @@ import { tempDb, tempFolder } from '../../../testing/temp-db'
 import { watchedDb } from '../../../testing/watched-db'
 import { openDb } from '../../core'
 import type { Session } from '../session'
+import { handoffNow, handoffSkip } from './due'
 
 const LONG = 300_000
 const QUIET_MS = 2 * 60_000
@@ -188,8 +189,8 @@ describe('a handoff is due', () => {
     takeUp(agent)
     agent.answer('네')
     await own.clock.advance(QUIET_MS - 1)
-    expect(session.handoffSkip()).toBe(true)
-    expect([session.handoffSkip(), session.handoffNow()]).toEqual([false, false])
+    expect(handoffSkip(session)).toBe(true)
+    expect([handoffSkip(session), handoffNow(session)]).toEqual([false, false])
 
     session.send('계속')
     takeUp(agent)
@@ -201,15 +202,15 @@ describe('a handoff is due', () => {
 
   test('and begins at once when the person wants it to', async () => {
     const { session } = await longConversation(setUp())
-    expect(session.handoffNow()).toBe(true)
+    expect(handoffNow(session)).toBe(true)
     expect(session.turn?.tag).toBe('handoff')
   })
 
   test('never for another AI', async () => {
     const { manager } = setUp()
     const codex = manager.create('p1', { provider: 'codex' })
-    expect(() => codex.handoffNow()).toThrow('자동 인계은(는) Claude 대화에서만 돼요')
-    expect(() => codex.handoffSkip()).toThrow('Claude')
+    expect(() => handoffNow(codex)).toThrow('자동 인계은(는) Claude 대화에서만 돼요')
+    expect(() => handoffSkip(codex)).toThrow('Claude')
   })
 })
 

@@ -17,9 +17,12 @@ export const acceptHandoff = (
   const { messages, sessions } = from.deps.tables
   const earlier = from.title ?? SESSION_TEXTS.untitled
   const title = HANDOFF_COPY.continued(cut(earlier, TITLE_MAX))
-  sessions.setTitle(key, title)
-  sessions.setBeta(key, from.betaOn)
-  sessions.setHandoffNote(key, handoffSeed(note, earlier), startsNow)
+  sessions.update(key, {
+    title,
+    beta: Number(from.betaOn),
+    handoff_note: handoffSeed(note, earlier),
+    handoff_autostart: startsNow ? 1 : null,
+  })
   const text = `${HANDOFF_COPY.arrived(earlier, startsNow)}\n\n${note}`
   const handoff = { key: from.key, title: earlier }
   messages.add(key, newMessage(from, 'system', text, { kind: 'handoff', handoff }))

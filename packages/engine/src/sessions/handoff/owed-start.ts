@@ -6,7 +6,7 @@ import { HANDOFF_START } from './seed'
 /** Records that the agent no longer has to start the first turn by itself. */
 export const handoffStartDone = (session: SessionState): void => {
   if (!session.handoffStartOwed) return
-  session.deps.tables.sessions.setHandoffNote(session.key, session.handoffSeed, false)
+  session.deps.tables.sessions.update(session.key, { handoff_autostart: null })
   session.handoffStartOwed = false
 }
 

@@ -19,7 +19,7 @@ export const seedFor = (session: SessionState, { tag, network, resume }: HeldMes
 export const noteDelivered = (session: SessionState): void => {
   const { key, turn, providerSessionId, deps } = session
   if (!turn?.carriesHandoff || turn.startedBy === null || providerSessionId === null) return
-  deps.tables.sessions.setHandoffNote(key, null, session.handoffStartOwed)
+  deps.tables.sessions.update(key, { handoff_note: null })
   session.handoffSeed = null
   turn.carriesHandoff = false
   session.log('handoff.delivered', { turnId: turn.id })

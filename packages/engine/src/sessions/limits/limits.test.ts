@@ -3,6 +3,9 @@ import { writeLogin } from '../../../testing/logins'
 import type { ScriptedAgent } from '../../../testing/scripted-agent'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentResult } from '../../agents'
+import { closeIdleChild } from '../child/idle-close'
+import { resumeAfterRestart } from '../turns/after-restart'
+import { accountFreed, retryWaiting } from './limit-wait'
 
 const HOUR = 60 * 60_000
 const LIMIT: Partial<AgentResult> = { ok: false, error: 'rate_limit' }
@@ -136,7 +139,7 @@ test('a turn that waits for a login which is removed goes on with the person’s
   const { session, ends, accounts, ids, clock, logins, told } = await working(['ann'])
   await ends('', { ...LIMIT, resetsAt: clock.now() + HOUR })
   await accounts.remove(ids[0] ?? '')
-  session.accountFreed(ids[0] ?? '')
+  accountFreed(session, ids[0] ?? '')
   expect(logins().at(-1)).toBe('/login')
   expect(told()[1]?.[0]).toMatch(/고쳐 줘$/)
   expect(session.accountId).toBeNull()
@@ -148,12 +151,12 @@ test('a login that comes free early is used at once, unless the person wants to 
     accounts.setAuto(auto)
     await ends('', { ...LIMIT, resetsAt: clock.now() + HOUR })
     const { id } = await accounts.add(writeLogin('ben'))
-    session.accountFreed(id)
+    accountFreed(session, id)
     await clock.advance(0)
     expect(logins()).toEqual(auto ? ['A', 'B'] : ['A'])
     if (auto) continue
     accounts.clearLimited(ids[0] ?? '')
-    session.accountFreed(ids[0] ?? '')
+    accountFreed(session, ids[0] ?? '')
     expect(logins()).toEqual(['A', 'A'])
     expect(told()[1]).toEqual([expect.stringMatching(/^\[pelmoria 메모: 사용 한도가 풀려 .*\]\n\n고쳐 줘$/)])
   }
@@ -166,10 +169,10 @@ test('a wait that is over takes a slot like any other start', async () => {
   free = false
   await clock.advance(5 * HOUR)
   expect(session.waitsForSlot).toBe(true)
-  session.retryWaiting()
+  retryWaiting(session)
   expect(logins()).toEqual(['/login'])
   free = true
-  session.retryWaiting()
+  retryWaiting(session)
   expect(logins()).toEqual(['/login', '/login'])
   expect(session.waitsForSlot).toBe(false)
 })
@@ -248,7 +251,7 @@ test('the work goes on with another login when the person removes the one in use
 test('a lost agent session begins afresh with the last question and answer, once', async () => {
   const { ends, agent, settle, started, told, transcript, session } = await working([])
   await ends('고쳤어요')
-  session.closeIdleChild()
+  closeIdleChild(session)
   session.send('하나 더')
   agent().answer('', GONE)
   await settle()
@@ -265,7 +268,7 @@ test('a lost agent session begins afresh with the last question and answer, once
 test('nothing is said of a lost record when the agent had never answered', async () => {
   const { ends, agent, settle, told, transcript, session } = await working([])
   await ends('키가 맞지 않아요', { ok: false })
-  session.closeIdleChild()
+  closeIdleChild(session)
   session.send('다시 해 줘')
   agent().answer('', GONE)
   await settle()
@@ -368,7 +371,7 @@ test('after a restart, cut work waits while no login can be used', async () => {
   const { accounts, ids, db, cwd, clock } = await working(['ann'])
   accounts.markLimited(ids[0] ?? '', clock.now() + HOUR)
   const next = openSession({ db, cwd, clock, accounts })
-  next.session.resumeAfterRestart(0)
+  resumeAfterRestart(next.session, 0)
   expect(next.agents).toHaveLength(0)
   expect(next.session).toMatchObject({ phase: 'running', accountId: ids[0] })
   await clock.advance(HOUR)

@@ -1,6 +1,8 @@
 import { type MemoryReading, noRoomForOneMore } from '../../agents'
 import type { Clock, Timer } from '../../core'
+import { closeIdleChild, isIdleChild } from '../child/idle-close'
 import type { Conversation } from '../conversation'
+import { retryWaiting } from '../limits/limit-wait'
 import type { Session } from '../session'
 
 const SLOT_RETRY_MS = 30_000
@@ -78,7 +80,7 @@ export class ChildSlots {
     waiting.sort(
       (a, b) => (isCoordinated.get(a) ?? 0) - (isCoordinated.get(b) ?? 0) || a.updatedAt - b.updatedAt,
     )
-    for (const session of waiting) session.retryWaiting()
+    for (const session of waiting) retryWaiting(session)
   }
 
   /** From now on no child starts, and waiting conversations are not retried. */
@@ -100,8 +102,9 @@ export class ChildSlots {
  * Closes the child that has been idle for longest. Children with a scheduled wake-up are closed only if there are no
  * others. Returns whether one was closed.
  */
-const releaseOldest = (sessions: Session[]): boolean =>
-  sessions
-    .filter((session) => session.idleChild)
-    .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)[0]
-    ?.closeIdleChild() ?? false
+const releaseOldest = (sessions: Session[]): boolean => {
+  const [oldest] = sessions
+    .filter(isIdleChild)
+    .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)
+  return oldest !== undefined && closeIdleChild(oldest)
+}

@@ -70,5 +70,4 @@ export class HideSweep {
   }
 }
 
-const inUse = (session: Session): boolean =>
-  session.phase !== 'idle' || session.held > 0 || session.hasChild
+const inUse = (session: Session): boolean => session.phase !== 'idle' || session.held > 0 || session.hasChild

@@ -8,12 +8,17 @@ import {
   type ThreadView,
 } from '@pelmoria/contract'
 import type { Emit } from '../../core'
+import { startHandoffAfterRestart, startHandoffTurn } from '../handoff/first-turn'
 import { HANDOFF_TUNING } from '../handoff/handoff-deps'
 import { acceptHandoff } from '../handoff/next-conversation'
+import { failInterruptedHandoff } from '../handoff/note-turn'
+import { accountFreed } from '../limits/limit-wait'
 import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
+import { startOver } from '../start-over'
 import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
+import { restoreHeld, resumeAfterRestart, storeWorkForRestart } from '../turns/after-restart'
 import { endLateCall, makeLateCall } from '../turns/late-calls'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
@@ -66,7 +71,7 @@ export class SessionManager {
         threadsBusy: (key) => deps.threadsBusy?.(key) === true,
         open: (from, note) => this.openHandoff(this.existing(from), note),
         begin: (from, key) => {
-          this.showStored(key).startHandoffTurn()
+          startHandoffTurn(this.showStored(key))
           // Called last: messages that other services send now must follow the note, and could not be rolled back with
           // the transaction that opened the conversation.
           deps.handedOver?.(from, key)
@@ -163,7 +168,7 @@ export class SessionManager {
 
   /** Resumes conversations that wait for a login, after this one became usable early, was added or was removed. */
   accountFreed(accountId: string): void {
-    for (const session of this.sessions) session.accountFreed(accountId)
+    for (const session of this.sessions) accountFreed(session, accountId)
   }
 
   /** Removes a project conversation with all its messages. */
@@ -206,7 +211,7 @@ export class SessionManager {
 
   /** Empties the assistant's conversation; its history stays stored under another key. False while it is busy. */
   async startOver(): Promise<boolean> {
-    const done = await this.zun.startOver(`zun-old:${randomUUID()}`)
+    const done = await startOver(this.zun, `zun-old:${randomUUID()}`)
     if (done) this.deps.startedOver?.(this.zun.key)
     return done
   }
@@ -217,16 +222,24 @@ export class SessionManager {
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
     this.tryCleanUp(() => this.stored.endHandoffTurns(now))
-    for (const key of this.stored.interruptedHandoffs()) this.get(key)?.failInterruptedHandoff()
-    for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
-    for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
+    for (const session of this.present(this.stored.interruptedHandoffs())) failInterruptedHandoff(session)
+    for (const session of this.present(this.stored.cutShort(since))) resumeAfterRestart(session, since)
+    for (const session of this.present(this.stored.owedStarts())) startHandoffAfterRestart(session)
     for (const key of this.stored.withHeldMessages()) {
       const session = this.get(key)
-      if (session) session.restoreHeld()
+      if (session) restoreHeld(session)
       else this.tryCleanUp(() => this.stored.dropHeld(key))
     }
     const { approvals } = this.deps
     for (const id of approvals.late.ids) this.makeLateCall(approvals.get(id))
+  }
+
+  /** Loads those of the conversations that still exist, each when its turn comes. */
+  private *present(keys: string[]): Generator<Session> {
+    for (const key of keys) {
+      const session = this.get(key)
+      if (session) yield session
+    }
   }
 
   /** Repeats a tool call that the person has approved after its agent stopped waiting. */
@@ -257,7 +270,7 @@ export class SessionManager {
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
-    for (const session of this.sessions) session.storeWorkForRestart()
+    for (const session of this.sessions) storeWorkForRestart(session)
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
     // Removals must finish, or the conversations would come back at the next start. Removing a project starts the next
     // removal while this waits.

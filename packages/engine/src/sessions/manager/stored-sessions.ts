@@ -45,7 +45,7 @@ export const storedSessions = (db: Db) => {
   const insert = db.prepare<[NewProjectSession & ReturnType<typeof newModeColumns>]>(
     `INSERT INTO sessions
        (key, kind, cwd, project_id, updated_at, provider, workflow_mode, code_mode, code_mode_auto)
-     VALUES (@key, 'project', @cwd, @projectId, @at, @provider, @workflowMode, @codeMode, @codeModeAuto)`,
+     VALUES (@key, 'project', @cwd, @projectId, @at, @provider, @workflow_mode, @code_mode, @code_mode_auto)`,
   )
   const ofProject = db
     .prepare<[string], string>(

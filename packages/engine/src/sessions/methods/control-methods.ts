@@ -1,5 +1,6 @@
 import type { ModeSetting, SessionControlMethods, SessionView } from '@pelmoria/contract'
 import type { Handlers } from '../../core'
+import { handoffNow, handoffSkip } from '../handoff/due'
 import type { SessionManager } from '../manager/session-manager'
 import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
@@ -35,8 +36,8 @@ export const controlMethods = (sessions: SessionManager): Handlers<SessionContro
     'session.handoff': ({ key, action }) =>
       change(key, (session) => {
         if (session.kind !== 'project') throw new Error(SESSION_TEXTS.notFound)
-        if (action === 'now') session.handoffNow()
-        else if (action === 'skip') session.handoffSkip()
+        if (action === 'now') handoffNow(session)
+        else if (action === 'skip') handoffSkip(session)
       }),
   }
 }

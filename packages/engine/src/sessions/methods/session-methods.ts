@@ -14,6 +14,8 @@ import type { ProjectStore } from '../../projects'
 import type { SessionManager } from '../manager/session-manager'
 import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
+import { hasPutAside } from '../views/messages'
+import { subagentTranscript } from '../views/subagents'
 import { messageTags, subagentNote } from './message-tags'
 import { sendMessage } from './send-message'
 
@@ -93,7 +95,7 @@ export const sessionMethods = ({
       session.setArchived(archived === true)
       return { session: session.view() }
     },
-    'session.subagent': ({ key, id }) => find(key).subagentTranscript(id),
+    'session.subagent': ({ key, id }) => subagentTranscript(find(key), id),
     'session.threads': ({ key }) => ({ threads: sessions.threads(key) }),
     'session.remove': async ({ key }) => {
       await sessions.remove(key)
@@ -131,7 +133,7 @@ const historyOf = (
     Number.isInteger(limit) ? limit : undefined,
     typeof before === 'string' ? before : undefined,
   ),
-  ...(session.hasPutAside && { putAside: true }),
+  ...(hasPutAside(session) && { putAside: true }),
   phase: session.phase,
   held: session.held,
   background: session.backgroundTasks,

@@ -32,12 +32,12 @@ export const codeFromColumns = (mode: number, reason: number): CodeMode => {
 export const workflowToColumn = (setting: ModeSetting): number => WORKFLOW_SETTINGS.indexOf(setting)
 
 export const codeToColumns = ({ setting, on, why }: CodeMode) => ({
-  codeMode: on === null ? UNDECIDED : Number(on),
-  codeModeAuto: setting === 'auto' ? REASONS.indexOf(why ?? 'judged') + 1 : 0,
+  code_mode: on === null ? UNDECIDED : Number(on),
+  code_mode_auto: setting === 'auto' ? REASONS.indexOf(why ?? 'judged') + 1 : 0,
 })
 
 /** The mode columns of a new conversation: "auto" and undecided, or off. */
 export const newModeColumns = (setting: 'auto' | 'off') => ({
-  workflowMode: workflowToColumn(setting),
+  workflow_mode: workflowToColumn(setting),
   ...codeToColumns({ setting, on: setting === 'auto' ? null : false }),
 })

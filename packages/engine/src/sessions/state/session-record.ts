@@ -18,20 +18,27 @@ export const findOrAddRow = (
   sessions.get(key) ??
   sessions.add({ key, kind, cwd, ...newModeColumns(kind === 'project' ? 'auto' : 'off') })
 
-/** An in-memory copy of a conversation's database row. Each setter writes the column first, then the field. */
+/**
+ * An in-memory copy of a conversation's database row. Each setter writes the column first, then the field. Everyone
+ * else holds this as `Readonly`.
+ */
 export class SessionRecord {
-  readonly #projectId: string | null
-  #accountId: string | null
-  #providerId: ProviderId
-  #providerModel: string | null
-  #providerSessionId: string | null
-  #workflowSetting: ModeSetting
-  #workflowAutoOn: boolean
-  #code: Readonly<CodeMode>
-  #codeModeActive: boolean | null
-  #betaOn: boolean
-  #title: string | null
-  #updatedAt: number
+  projectId: string | null
+  /** The account in use; null for the person's own. */
+  accountId: string | null
+  providerId: ProviderId
+  providerModel: string | null
+  /** The agent program's own id of this conversation, with which it is resumed. */
+  providerSessionId: string | null
+  workflowSetting: ModeSetting
+  /** Whether the agent has turned the workflow mode on under "auto". */
+  workflowAutoOn: boolean
+  code: Readonly<CodeMode>
+  /** Whether the agent session really runs in code mode; null until that is known. */
+  codeModeActive: boolean | null
+  betaOn: boolean
+  title: string | null
+  updatedAt: number
   #archivedAt: number | null
 
   constructor(
@@ -39,71 +46,19 @@ export class SessionRecord {
     private readonly tables: SessionTables,
     row: SessionRow,
   ) {
-    this.#projectId = row.project_id
-    this.#accountId = row.account_id
-    this.#providerId = row.provider
-    this.#providerModel = row.provider_model
-    this.#providerSessionId = row.provider_session_id
-    this.#workflowSetting = workflowFromColumn(row.workflow_mode)
-    this.#workflowAutoOn = row.workflow_auto_on === 1
-    this.#code = codeFromColumns(row.code_mode, row.code_mode_auto)
-    this.#codeModeActive = row.code_mode_active === null ? null : row.code_mode_active === 1
-    this.#betaOn = row.beta === 1
-    this.#title = row.title
-    this.#updatedAt = row.updated_at ?? 0
+    this.projectId = row.project_id
+    this.accountId = row.account_id
+    this.providerId = row.provider
+    this.providerModel = row.provider_model
+    this.providerSessionId = row.provider_session_id
+    this.workflowSetting = workflowFromColumn(row.workflow_mode)
+    this.workflowAutoOn = row.workflow_auto_on === 1
+    this.code = codeFromColumns(row.code_mode, row.code_mode_auto)
+    this.codeModeActive = row.code_mode_active === null ? null : row.code_mode_active === 1
+    this.betaOn = row.beta === 1
+    this.title = row.title
+    this.updatedAt = row.updated_at ?? 0
     this.#archivedAt = row.archived_at
-  }
-
-  get projectId(): string | null {
-    return this.#projectId
-  }
-
-  /** The account in use; null for the person's own. */
-  get accountId(): string | null {
-    return this.#accountId
-  }
-
-  get providerId(): ProviderId {
-    return this.#providerId
-  }
-
-  get providerModel(): string | null {
-    return this.#providerModel
-  }
-
-  /** The agent program's own id of this conversation, with which it is resumed. */
-  get providerSessionId(): string | null {
-    return this.#providerSessionId
-  }
-
-  get workflowSetting(): ModeSetting {
-    return this.#workflowSetting
-  }
-
-  /** Whether the agent has turned the workflow mode on under "auto". */
-  get workflowAutoOn(): boolean {
-    return this.#workflowAutoOn
-  }
-
-  get code(): Readonly<CodeMode> {
-    return this.#code
-  }
-
-  /** Whether the agent session really runs in code mode; null until that is known. */
-  get codeModeActive(): boolean | null {
-    return this.#codeModeActive
-  }
-
-  get betaOn(): boolean {
-    return this.#betaOn
-  }
-
-  get title(): string | null {
-    return this.#title
-  }
-
-  get updatedAt(): number {
-    return this.#updatedAt
   }
 
   /** A negative stored time means that the conversation was taken out of the archive. */
@@ -112,69 +67,69 @@ export class SessionRecord {
   }
 
   setAccount(id: string | null): void {
-    this.tables.sessions.setAccount(this.key, id)
-    this.#accountId = id
+    this.store({ account_id: id })
+    this.accountId = id
   }
 
   /** Sets the provider and resets the modes, as in a new conversation of that provider. */
   setProvider(id: ProviderId): void {
     const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
-    this.tables.sessions.setProvider(this.key, id, modes)
-    this.#providerId = id
-    this.#workflowSetting = workflowFromColumn(modes.workflowMode)
-    this.#workflowAutoOn = false
-    this.#code = codeFromColumns(modes.codeMode, modes.codeModeAuto)
-    this.#codeModeActive = null
+    this.store({ provider: id, ...modes, workflow_auto_on: 0, code_mode_active: null })
+    this.providerId = id
+    this.workflowSetting = workflowFromColumn(modes.workflow_mode)
+    this.workflowAutoOn = false
+    this.code = codeFromColumns(modes.code_mode, modes.code_mode_auto)
+    this.codeModeActive = null // not known yet for the new session
   }
 
   setModel(model: string | null): void {
-    this.tables.sessions.setModel(this.key, model)
-    this.#providerModel = model
+    this.store({ provider_model: model })
+    this.providerModel = model
   }
 
   setProviderSession(id: string | null): void {
-    this.tables.sessions.setProviderSession(this.key, id)
-    this.#providerSessionId = id
-    this.#codeModeActive = null // not known yet for the new session
+    this.store({ provider_session_id: id, code_mode_active: null })
+    this.providerSessionId = id
+    this.codeModeActive = null // not known yet for the new session
   }
 
   setWorkflow(setting: ModeSetting, autoOn: boolean): void {
-    this.tables.sessions.setWorkflow(this.key, workflowToColumn(setting), autoOn)
-    this.#workflowSetting = setting
-    this.#workflowAutoOn = autoOn
+    this.store({ workflow_mode: workflowToColumn(setting), workflow_auto_on: Number(autoOn) })
+    this.workflowSetting = setting
+    this.workflowAutoOn = autoOn
   }
 
   setCode(code: CodeMode): void {
-    this.tables.sessions.setCode(this.key, codeToColumns(code))
-    this.#code = code
-    this.#codeModeActive = null
+    this.store({ ...codeToColumns(code), code_mode_active: null })
+    this.code = code
+    this.codeModeActive = null // not known yet for the new session
   }
 
   setCodeActive(active: boolean): void {
-    this.tables.sessions.setCodeActive(this.key, active)
-    this.#codeModeActive = active
+    this.store({ code_mode_active: Number(active) })
+    this.codeModeActive = active
   }
 
   setBeta(on: boolean): void {
-    this.tables.sessions.setBeta(this.key, on)
-    this.#betaOn = on
+    this.store({ beta: Number(on) })
+    this.betaOn = on
   }
 
   setTitle(title: string | null): void {
-    this.tables.sessions.setTitle(this.key, title)
-    this.#title = title
+    this.store({ title })
+    this.title = title
   }
 
   /** Stores the time of a new message, and the title. */
   setUpdatedAtAndTitle(updatedAt: number, title: string | null): void {
-    this.tables.sessions.setUpdatedAtAndTitle(this.key, updatedAt, title)
-    this.#updatedAt = updatedAt
-    this.#title = title
+    this.store({ updated_at: updatedAt, title })
+    this.updatedAt = updatedAt
+    this.title = title
   }
 
   /** A negative time means: taken out of the archive at that time. */
   setArchived(at: number): void {
-    this.tables.sessions.setArchived(this.key, at)
+    this.store({ archived_at: at })
     this.#archivedAt = at
   }
 
@@ -182,7 +137,11 @@ export class SessionRecord {
   moveHistory(archiveKey: string): void {
     const { atomicallyNow, sessions } = this.tables
     atomicallyNow(() => sessions.moveHistory(this.key, archiveKey))
-    this.#providerSessionId = null
-    this.#workflowAutoOn = false
+    this.providerSessionId = null
+    this.workflowAutoOn = false
+  }
+
+  private store(columns: Partial<SessionRow>): void {
+    this.tables.sessions.update(this.key, columns)
   }
 }

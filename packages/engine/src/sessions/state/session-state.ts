@@ -31,7 +31,7 @@ import { findOrAddRow, SessionRecord } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 import { WakePlans } from './wake-plans'
 
-/** The state of a conversation. The functions of this area work on it, and `Session` binds them to it. */
+/** The state of a conversation. The functions of this area work on it. */
 export abstract class SessionState {
   // Declared here since the functions behind these members import this file.
   /** This conversation as hooks and the permission check get it. */
@@ -48,8 +48,8 @@ export abstract class SessionState {
   abstract endStall(): void
 
   // Five objects own parts of the state. Only their own methods change it.
-  readonly record: SessionRecord
-  readonly childState = new ChildState()
+  readonly record: Readonly<SessionRecord>
+  readonly childState: Readonly<ChildState> = new ChildState()
   queue = new MessageQueue()
   historyState: HistoryState
   readonly wakePlans: WakePlans
@@ -192,7 +192,7 @@ export abstract class SessionState {
 
   /** The origin of the work that the agent has begun by itself between turns; null when there is none. */
   get wokenFor(): TurnOrigin | null {
-    return this.childState.wokenFor
+    return this.childState.run.wokenFor
   }
 
   /** The origins under which sub-agents and workflows were started. */
@@ -217,7 +217,7 @@ export abstract class SessionState {
    * sub-agents, which may take hours.
    */
   get canBeginTurn(): boolean {
-    const waitsForOthers = this.hasChild && this.childState.background.length > 0
+    const waitsForOthers = this.hasChild && this.childState.run.background.length > 0
     return !this.turn && (this.phase === 'idle' || waitsForOthers)
   }
 
@@ -270,7 +270,7 @@ export abstract class SessionState {
    * counts as one.
    */
   get backgroundTasks(): number {
-    const { background, cliRunning, reportDue } = this.childState
+    const { background, cliRunning, reportDue } = this.childState.run
     if (background.length > 0) return background.length
     return !this.turn && (cliRunning || reportDue) ? 1 : 0
   }
@@ -297,7 +297,7 @@ export abstract class SessionState {
     if (!this.quiet) return false
     if (this.cards.length > 0) return true
     const { turn, childState } = this
-    const runs = this.runsTools || childState.background.length > 0
+    const runs = this.runsTools || childState.run.background.length > 0
     return turn !== null && !turn.interrupted && !isWatched(turn.network) && !runs
   }
 
@@ -370,7 +370,7 @@ export abstract class SessionState {
   }
 
   emitPhase(): void {
-    const { key, phase, held: held, backgroundTasks, deps } = this
+    const { key, phase, held, backgroundTasks, deps } = this
     deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
   }
 

@@ -1,14 +1,15 @@
 import { describe, expect, test } from 'vitest'
 import { PIXEL } from '../../../testing/pixel'
 import { openSession, takeUp } from '../../../testing/session-fixture'
+import { restoreHeld, resumeAfterRestart } from './after-restart'
 
 const HOUR_MS = 60 * 60_000
 
 /** Does what the manager does for a conversation at the start of the application. */
 const restart = (setup: Parameters<typeof openSession>[0]) => {
   const next = openSession(setup)
-  const resumed = next.session.resumeAfterRestart(next.clock.now() - 12 * HOUR_MS)
-  next.session.restoreHeld()
+  const resumed = resumeAfterRestart(next.session, next.clock.now() - 12 * HOUR_MS)
+  restoreHeld(next.session)
   return { ...next, resumed }
 }
 

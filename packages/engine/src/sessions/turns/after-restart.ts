@@ -49,7 +49,7 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
 /** Stores the agent's current or scheduled work outside turns as a running turn, so that the next start resumes it. */
 export const storeWorkForRestart = (session: SessionState): void => {
   const { key, turn, childState, historyState, origin, deps } = session
-  if (turn || !(childState.cliRunning || childState.reportDue || session.plansToWake)) return
+  if (turn || !(childState.run.cliRunning || childState.run.reportDue || session.plansToWake)) return
   const planned = session.plansToWake ? historyState.jobs.origin : undefined
   const network = stricter(origin, planned ?? PERSON)
   deps.tables.turns.begin(key, { id: randomUUID(), tag: historyState.lastTag, network }, deps.clock.now())

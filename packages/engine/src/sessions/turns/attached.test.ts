@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { writeLogin } from '../../../testing/logins'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentEvent } from '../../agents'
+import { resumeAfterRestart } from './after-restart'
 
 const picture = { mediaType: 'image/png', data: 'AAAA' }
 const letter = { name: '편지.txt', mediaType: 'text/plain', data: Buffer.from('안녕').toString('base64') }
@@ -58,7 +59,7 @@ test('an agent that has lost the conversation gets the picture and the file of t
 
   const { db, cwd } = first
   const next = openSession({ db, cwd, attachments: first.session.deps.attachments })
-  next.session.resumeAfterRestart(0)
+  resumeAfterRestart(next.session, 0)
   expect(next.agent().sent).toMatchObject([
     { images: [picture], text: expect.stringMatching(/무슨 글이야\?\n\n\[첨부 파일\] .*\n- 편지\.txt/) },
   ])

@@ -2,6 +2,7 @@ import { mkdirSync, rmdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PIXEL } from '../../../testing/pixel'
 import { openSession, takeUp } from '../../../testing/session-fixture'
+import { restoreHeld, resumeAfterRestart } from './after-restart'
 
 test('stop ends the running turn and lets the next message begin', async () => {
   const { session, agent, settle, transcript, log, of } = openSession()
@@ -224,8 +225,8 @@ test('what was stopped or taken back is not taken up again after a restart', asy
     await settle()
     await session.interrupt(takeBack)
     const next = openSession({ db, cwd })
-    expect(next.session.resumeAfterRestart(0)).toBe(false)
-    next.session.restoreHeld()
+    expect(resumeAfterRestart(next.session, 0)).toBe(false)
+    restoreHeld(next.session)
     expect(next.agents).toHaveLength(0)
   }
 })

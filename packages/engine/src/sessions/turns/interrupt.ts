@@ -43,7 +43,7 @@ export const interrupt = async (
       finish(session, 'interrupted')
       if (!session.child) deps.onIdle()
     } else await stop()
-  } else if (!removing && session.child && (session.phase !== 'idle' || session.childState.cliRunning)) {
+  } else if (!removing && session.child && (session.phase !== 'idle' || session.childState.run.cliRunning)) {
     session.log('turn.interrupt', { own: true })
     guarded(session, 'interrupt', () => check.closeApprovals())
     await stop()

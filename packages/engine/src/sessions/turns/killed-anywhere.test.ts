@@ -9,6 +9,7 @@ import type { AgentResult } from '../../agents'
 import { DeferredWrites, openDb } from '../../core'
 import type { TurnRecord } from '../state/turn-record'
 import { sessionTables } from '../tables'
+import { restoreHeld, resumeAfterRestart } from './after-restart'
 
 const HOUR_MS = 60 * 60_000
 const RESUME = '이어서 해 줘'
@@ -145,8 +146,8 @@ test.each<{ name: string; logins: string[]; said: string[]; play: (scene: Scene)
       const { cwd, clock } = scene
       const next = openSession({ db, cwd, clock, attachments: scene.session.deps.attachments })
       const { session, agent, agents, settle } = next
-      const resumed = session.resumeAfterRestart(0)
-      session.restoreHeld()
+      const resumed = resumeAfterRestart(session, 0)
+      restoreHeld(session)
       const over = !turn || turn.interrupted || (latest === 'assistant' && !turn.steered)
       if (over || read.length === 0) expect(resumed).toBe(false)
 

@@ -19,7 +19,7 @@ export const setOwnWork = (
   reportDue: boolean,
 ): void => {
   const before = session.backgroundTasks
-  const { background } = session.childState
+  const { background } = session.childState.run
   const sameTasks = ids.length === background.length && ids.every((id, place) => id === background[place])
   session.childState.setOwnWork(ids, running, reportDue)
   const now = session.backgroundTasks

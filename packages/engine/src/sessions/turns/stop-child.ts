@@ -16,7 +16,7 @@ export const stopChild = async (session: SessionState): Promise<void> => {
     session.log('child.interrupt-failed', { error: String(error) })
     if (session.child !== child) return // The child has ended meanwhile, so it has stopped too.
     if (!(error instanceof TimedOut)) throw error
-    const atWork = session.phase !== 'idle' || session.childState.cliRunning
+    const atWork = session.phase !== 'idle' || session.childState.run.cliRunning
     if (!atWork || session.turn !== turn) return
     await retireForReplacement(session)
     if (session.closed) return

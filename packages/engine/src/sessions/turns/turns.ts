@@ -126,7 +126,7 @@ const sendTurn = (session: SessionState, turn: TurnRecord): void => {
     spawn(session)
   }
   toChild(session, turn.userText, turn.images, turn.id)
-  setPhase(session, session.childState.initialized ? 'running' : 'starting')
+  setPhase(session, session.childState.run.initialized ? 'running' : 'starting')
   armQuiet(session)
 }
 

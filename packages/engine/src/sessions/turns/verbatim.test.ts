@@ -3,6 +3,7 @@ import { openSession, takeUp } from '../../../testing/session-fixture'
 import { tempFolder } from '../../../testing/temp-db'
 import { AttachmentStore } from '../../attachments'
 import { sendMessage } from '../methods/send-message'
+import { restoreHeld } from './after-restart'
 import { isVerbatim } from './verbatim'
 
 test.each([
@@ -31,6 +32,6 @@ test("only the composer's messages count as typed, also after a restart", async 
   expect(agent().verbatim).toEqual(['a report'])
 
   const next = openSession({ db, cwd })
-  next.session.restoreHeld()
+  restoreHeld(next.session)
   expect(next.agent()).toMatchObject({ sent: [{ text: 'see @a.txt' }], verbatim: [] })
 })

@@ -1,8 +1,7 @@
 import type { Fields } from '@pelmoria/contract'
 import type { NodeKinds } from '../../flow/node-kind'
 import type { CropArea, NewSize } from '../../pixels/change-size'
-import { FREE_EDIT } from '../edit/edit-kind'
-import { imagesIn } from '../inputs'
+import { editAll, FREE_EDIT } from '../edit/edit-kind'
 import { firstFault, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
@@ -35,12 +34,9 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
             ? null
             : 'mode must be fit, fill or stretch',
       ),
-    run: async (context) => {
-      const images = imagesIn(context, 'image')
-      const size = context.node.params as NewSize
-      const resized = await context.pixels.run('resizeImages', { images, size }, context.signal)
-      return { values: await context.storeResults(resized), costUsd: 0 }
-    },
+    run: editAll((images, { node, pixels, signal }) =>
+      pixels.run('resizeImages', { images, size: node.params as NewSize }, signal),
+    ),
   },
   crop: {
     kind: 'crop',
@@ -52,11 +48,8 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
         }
         return isRectangle(params) ? null : 'give aspect ("1:1") or x, y, width, height in pixels'
       }),
-    run: async (context) => {
-      const images = imagesIn(context, 'image')
-      const area = context.node.params as unknown as CropArea
-      const cropped = await context.pixels.run('cropImages', { images, area }, context.signal)
-      return { values: await context.storeResults(cropped), costUsd: 0 }
-    },
+    run: editAll((images, { node, pixels, signal }) =>
+      pixels.run('cropImages', { images, area: node.params as unknown as CropArea }, signal),
+    ),
   },
 }

@@ -1,8 +1,7 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import type { Upscale } from '../../pixels/tone-jobs'
-import { imagesIn } from '../inputs'
 import { firstFault, only, optInt, optNum } from '../params'
-import { FREE_EDIT } from './edit-kind'
+import { editAll, FREE_EDIT } from './edit-kind'
 
 /** The node kinds that change the tone or size of pictures on this PC. */
 export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
@@ -17,12 +16,9 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
         optNum(params, 'saturation', -1, 1),
         optNum(params, 'gamma', 0.2, 5),
       ),
-    run: async (context) => {
-      const { node, pixels, signal } = context
-      const images = imagesIn(context, 'image')
-      const adjusted = await pixels.run('adjustImages', { images, tone: node.params }, signal)
-      return { values: await context.storeResults(adjusted), costUsd: 0 }
-    },
+    run: editAll((images, { node, pixels, signal }) =>
+      pixels.run('adjustImages', { images, tone: node.params }, signal),
+    ),
   },
   upscale: {
     kind: 'upscale',
@@ -37,11 +33,8 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
         optNum(params, 'sharpen', 0, 1),
       )
     },
-    run: async (context) => {
-      const { node, pixels, signal } = context
-      const images = imagesIn(context, 'image')
-      const scaled = await pixels.run('upscaleImages', { images, size: node.params as Upscale }, signal)
-      return { values: await context.storeResults(scaled), costUsd: 0 }
-    },
+    run: editAll((images, { node, pixels, signal }) =>
+      pixels.run('upscaleImages', { images, size: node.params as Upscale }, signal),
+    ),
   },
 }

@@ -1,4 +1,8 @@
-import type { InputPort } from '../../flow/node-kind'
+import type { MediaValue } from '../../flow/flow-value'
+import type { MediaBytes } from '../../flow/media-bytes'
+import type { InputPort, NodeKind } from '../../flow/node-kind'
+import type { RunContext } from '../../flow/run-context'
+import { imagesIn } from '../inputs'
 import { onePerInput } from '../makes'
 import { always } from '../params'
 
@@ -13,6 +17,14 @@ export const FREE_EDIT = {
   cached: true,
   makes: onePerInput,
 } as const
+
+/** Edits all pictures that arrive with one job, and stores the results. */
+export const editAll =
+  (edit: (images: MediaValue[], context: RunContext) => Promise<MediaBytes[]>): NodeKind['run'] =>
+  async (context) => {
+    const edited = await edit(imagesIn(context, 'image'), context)
+    return { values: await context.storeResults(edited), costUsd: 0 }
+  }
 
 /** Defaults of the kinds that edit pictures with a model. */
 export const MODEL_EDIT = { ...FREE_EDIT, where: 'cloud', paid: true } as const

@@ -6,7 +6,7 @@ import { MASK_SOURCES, type MaskParams } from '../../pixels/edits/make-mask'
 import { imagesIn } from '../inputs'
 import { always, firstFault, only, optBool, optColor, optEnum, optInt } from '../params'
 import { checkShape } from './check-shape'
-import { FREE_EDIT, picturesPort } from './edit-kind'
+import { editAll, FREE_EDIT, picturesPort } from './edit-kind'
 import { broadcast, pictureForResult } from './pairing'
 import { maskCountError } from './texts'
 
@@ -43,12 +43,9 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
     ...FREE_EDIT,
     output: 'mask',
     check: checkMask,
-    run: async (context) => {
-      const { node, pixels, signal } = context
-      const images = imagesIn(context, 'image')
-      const masks = await pixels.run('maskImages', { images, mask: node.params as MaskParams }, signal)
-      return { values: await context.storeResults(masks), costUsd: 0 }
-    },
+    run: editAll((images, { node, pixels, signal }) =>
+      pixels.run('maskImages', { images, mask: node.params as MaskParams }, signal),
+    ),
   },
   cutout: {
     kind: 'cutout',

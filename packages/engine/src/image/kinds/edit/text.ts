@@ -5,9 +5,8 @@ import type { FontFamily } from '../../fonts/system-fonts'
 import { TEXT_ALIGN, TEXT_VALIGN, type TextParams } from '../../fonts/text-params'
 import { hashFile } from '../../media/hash-file'
 import { folderFile } from '../folder-file'
-import { imagesIn } from '../inputs'
 import { firstFault, only, optBool, optColor, optEnum, optNum, str } from '../params'
-import { FREE_EDIT } from './edit-kind'
+import { editAll, FREE_EDIT } from './edit-kind'
 import { FONT_FILE_COPY } from './texts'
 
 const PARAMS = [
@@ -80,12 +79,9 @@ export const TEXT_KIND: NodeKinds<'text'> = {
       const font = fontOf(node, cwd)
       return typeof font === 'object' ? hashFile(font.file) : undefined
     },
-    run: async (context) => {
-      const { node, cwd, pixels, signal } = context
-      const images = imagesIn(context, 'image')
+    run: editAll(async (images, { node, cwd, pixels, signal }) => {
       const text = { ...(node.params as unknown as TextParams), font: fontOf(node, cwd) }
-      const written = await pixels.run('textOnImages', { images, text }, signal)
-      return { values: await context.storeResults(written), costUsd: 0 }
-    },
+      return pixels.run('textOnImages', { images, text }, signal)
+    }),
   },
 }

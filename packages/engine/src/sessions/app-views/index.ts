@@ -1,1 +1,0 @@
-export { callAppTool, readAppResource, showAppView } from './app-views'
