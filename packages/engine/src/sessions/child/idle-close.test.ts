@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import { retryWaiting } from '../limits/limit-wait'
-import { closeIdleChild, isIdleChild } from './idle-close'
+import { closeIdleChild, idleChild } from './idle-close'
 
 const MINUTE_MS = 60_000
 
@@ -28,7 +28,7 @@ test('the assistant keeps its child', async () => {
   const { session, clock } = await answered({ kind: 'zun' })
   await clock.advance(24 * 60 * MINUTE_MS)
   expect(session.hasChild).toBe(true)
-  expect(isIdleChild(session)).toBe(true)
+  expect(idleChild(session)).toBe(true)
 })
 
 test('a background task keeps the child for two hours, a sub-agent until it ends', async () => {

@@ -33,7 +33,7 @@ const closeIdle = (session: SessionState): void => {
 }
 
 /** Whether the child does nothing and no message waits for it. */
-export const isIdleChild = (session: SessionState): boolean =>
+export const idleChild = (session: SessionState): boolean =>
   session.hasChild &&
   !session.turn &&
   session.phase === 'idle' &&
@@ -42,7 +42,7 @@ export const isIdleChild = (session: SessionState): boolean =>
 
 /** Closes the child if it is idle, so that another conversation can start one. Returns whether it did. */
 export const closeIdleChild = (session: SessionState): boolean => {
-  if (!isIdleChild(session)) return false
+  if (!idleChild(session)) return false
   clearIdle(session)
   session.log('child.release', {})
   void retire(session)

@@ -1,6 +1,6 @@
 import { PM_ASK_TOOL } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import { isIdleChild } from '../child/idle-close'
+import { idleChild } from '../child/idle-close'
 import type { SessionState } from '../state/session-state'
 import { setHandoff } from './handoff-state'
 import { startHandoff } from './note-turn'
@@ -18,7 +18,7 @@ const isEligible = (session: SessionState): boolean => {
     !session.lacks('handoff') &&
     contextTokens !== null &&
     contextTokens >= handoff.tuning.thresholdTokens &&
-    isIdleChild(session) &&
+    idleChild(session) &&
     // Otherwise both conversations would do the work: the new one at once, and this one at its scheduled wake-up.
     !session.plansToWake &&
     // A project manager's questions may stay open for days and do not block a handoff.

@@ -1,6 +1,6 @@
 import { type MemoryReading, noRoomForOneMore } from '../../agents'
 import type { Clock, Timer } from '../../core'
-import { closeIdleChild, isIdleChild } from '../child/idle-close'
+import { closeIdleChild, idleChild } from '../child/idle-close'
 import type { Conversation } from '../conversation'
 import { retryWaiting } from '../limits/limit-wait'
 import type { Session } from '../session'
@@ -104,7 +104,7 @@ export class ChildSlots {
  */
 const releaseOldest = (sessions: Session[]): boolean => {
   const [oldest] = sessions
-    .filter(isIdleChild)
+    .filter(idleChild)
     .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)
   return oldest !== undefined && closeIdleChild(oldest)
 }

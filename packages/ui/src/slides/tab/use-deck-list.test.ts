@@ -23,6 +23,13 @@ test.each([
   expect([states[0]?.list?.decks, states[0]?.problem, vi.getTimerCount()]).toEqual([[], problem, 0])
 })
 
+test('a lost connection does not hide that the PC is too old', async () => {
+  const { call, states, follower } = await failingWith('unknown method slides.decks', true)
+  call.mockRejectedValueOnce(new Error('no line'))
+  await follower.load()
+  expect([states.at(-1)?.problem, vi.getTimerCount()]).toEqual(['older', 0])
+})
+
 test('a remote screen asks again until it is answered or stopped, and keeps its list meanwhile', async () => {
   const { call, states, follower } = await failingWith('no line', true)
   const list = { decks: [{ name: 'a' }] }

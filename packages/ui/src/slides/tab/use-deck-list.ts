@@ -32,7 +32,7 @@ export const watchDeckList = (
     { ask, changes: (event) => changesDecks(event, sessionKey) },
     ({ answer, problem }) => {
       clearTimeout(retry)
-      if (problem === undefined || !remote) return show(answer ?? { list: NO_DECKS })
+      if (problem === undefined || !remote || answer?.problem) return show(answer ?? { list: NO_DECKS })
       retry = setTimeout(reload, RETRY_MS)
       show({ ...answer, problem: 'connecting' })
     },
