@@ -1,5 +1,5 @@
-// Prepares the only package with native code: downloads or compiles it. The result is cached in the person's cache
-// folder for other copies of the repository.
+// Prepares better-sqlite3, whose native code is not in its package: downloads or compiles it. The result is cached in
+// the person's cache folder for other copies of the repository.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
 import { createRequire } from 'node:module'

@@ -50,8 +50,8 @@ import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
 import type { WorkFileEvents, WorkFileMethods } from './work-files/api'
 
 /**
- * The version of this contract, which every remote call sends. Raise it when pages and engines of different versions
- * would no longer understand each other.
+ * The version of this contract. A PC sends it with every call to another PC. Raise it when pages and engines of
+ * different versions would no longer understand each other.
  */
 export const CONTRACT_VERSION = 9
 

@@ -56,7 +56,7 @@ export const testRun = (node: Partial<FlowNode>, given: Partial<RunContext> = {}
       call: unscripted('image model'),
       video: unscripted('video model'),
       audio: unscripted('sound model'),
-      storeResults: async (media) => media.map(value),
+      keep: async (media) => media.map(value),
       save: async (file, media) => store('outputs', file, media),
       note: (text) => void notes.push(text),
       scratch: async () => mkdtempSync(path.join(cwd, 'scratch-')),

@@ -54,7 +54,7 @@ export const startHostedPc = async (changes: Partial<RelayHostDeps> = {}) => {
   const pair = async (owner = userId()): Promise<PairedPhone> => {
     const { device, token } = registry.add('휴대폰', owner)
     host.setDemand('devices', true)
-    const { control } = await host.waitUntilOnline()
+    const { control } = await host.online()
     const { inviteToken } = await control.createInvite(device.id)
     host.setDemand('pairing', false)
     return {

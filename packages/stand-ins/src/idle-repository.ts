@@ -22,7 +22,7 @@ export const writeFiles = (dir: string, files: Record<string, string | Buffer>):
   }
 }
 
-/** Creates a real git repository in a new folder, with one pushed commit. Everything in it looks a month old. */
+/** Creates a real git repository in a new folder, with one pushed commit that looks a month old. */
 export const idleRepository = (main: string, files: Record<string, string>) => {
   const then = new Date(Date.now() - IDLE_DAYS * 24 * 3_600_000)
   const config = ['-c', 'user.name=홍길동', '-c', 'user.email=hong@example.com', '-c', 'commit.gpgsign=false']
@@ -47,7 +47,7 @@ export const idleRepository = (main: string, files: Record<string, string>) => {
       git(main, 'worktree', 'add', '-b', name.replaceAll(' ', '-'), dir)
       return dir
     },
-    /** Call it last: backdates the files, so that they do not look new. */
+    /** Makes a folder and its files look as old as the commit; by default only the ".git" folder. Call it last. */
     age: (dir = path.join(main, '.git')) => backdate(dir, then),
   }
 }

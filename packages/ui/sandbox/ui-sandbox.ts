@@ -1,5 +1,5 @@
-// The page that runs one card: the first one that the chat's window sends. The page can only report its height and
-// suggest text for the message box.
+// The page that runs one card: the first one that the chat's window sends. From the card, the chat accepts only its
+// height and text for the message box.
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'

@@ -40,9 +40,8 @@ export interface StartUp {
 const PAGE_FIRST_MS = 500
 
 /**
- * Builds the application, from top to bottom. Each service is made in its own file from the values above it, and
- * registers its own callback for the application's stop. An error here ends the start; optional services catch their
- * own errors.
+ * Builds the application, from top to bottom. Each service is made in its own file from the values above it. An error
+ * here ends the start; optional services catch their own errors.
  */
 export const assemble = async (
   { shell, dataFolder, world }: StartUp,
@@ -59,7 +58,7 @@ export const assemble = async (
   shell.onStop(copier.clear)
   const desktopControl = startDesktopControl({
     platform,
-    secretOnClipboard: copier.mayHoldSecret,
+    secretOnClipboard: copier.recent,
     engine: () => engine,
   })
   const updates = new Updates({ shell, dataFolder })
@@ -105,7 +104,7 @@ export const assemble = async (
       notify: notices.notify,
       waiting: notices.waiting,
       nudge: notices.nudge,
-      vault: { sealer, copy: copier.copy, onClipboard: copier.mayHoldSecret },
+      vault: { sealer, copy: copier.copy, onClipboard: copier.recent },
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       imageCredits: remote?.imageCredits,
@@ -142,7 +141,7 @@ export const assemble = async (
   engine.onEvent(desktopControl.onEvent)
 
   // Channels: all are registered before the first page loads.
-  // In the background the window may open much later, when an early answer would be out of date.
+  // Nobody waits for the window of a background launch, so its page needs no early answer.
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({ ipc: platform, engine: person.engineSettingAway(forPages, false), windows })
   registerPanelIpc({ ipc: platform, panels, win, windows })

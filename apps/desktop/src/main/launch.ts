@@ -1,11 +1,11 @@
 import { applicationDataFolder } from './platform/os/person-folders'
 
-/** Also the name of the data folder, so it must never change. */
-const APPLICATION_NAME = 'pelmoria-next'
+/** Stored data depends on this name, so it must never change. */
+const DATA_FOLDER_NAME = 'pelmoria-next'
 
 /** The settings of this start, from environment variables. */
 interface Launch {
-  /** Show no window until the person opens it. */
+  /** Run the browser headless, so that no window is ever shown. */
   background: boolean
   dataFolder: string
 }
@@ -15,5 +15,5 @@ export const readLaunch = (env: NodeJS.ProcessEnv, packaged: boolean): Launch =>
   dataFolder:
     env.PELMORIA_USER_DATA ||
     (!packaged && env.PELMORIA_USER_DATA_DIR) ||
-    applicationDataFolder(APPLICATION_NAME, { env }),
+    applicationDataFolder(DATA_FOLDER_NAME, { env }),
 })

@@ -6,7 +6,8 @@ import type { DesktopPlatform } from './platform'
 const SPEECH_LIBRARY = 'sherpa-onnx-node'
 
 /**
- * The worker and the speech script are in the same folder as the main script, in a release and in a development build.
+ * The worker and the speech script are in the main script's folder or below it, in a release and in a development
+ * build.
  */
 export const meetingDeps = ({
   paths,

@@ -17,8 +17,8 @@ const beginsWithSiteName = (text: string): boolean => {
 }
 
 /**
- * Turns what a person or the AI typed into an address or a web search; null for an address that the browser never
- * opens.
+ * Turns what a person or the AI typed into an address or a web search; null for an empty text or an address that the
+ * browser never opens.
  */
 export const toBrowserUrl = (input: string): string | null => {
   const text = input.trim()

@@ -1,5 +1,6 @@
 /**
- * A request that is sent to the assistant in the person's name: on a schedule, or each time a project's job has ended.
+ * A request that is sent to the assistant in the person's name: on a schedule, or each time a project's job has
+ * succeeded.
  */
 export interface Automation {
   id: string

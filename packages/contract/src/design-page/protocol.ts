@@ -116,7 +116,10 @@ export type DesignMessage =
   /** The answer to "leave". All earlier edits have been sent before it. */
   | { type: 'left' }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
-  /** The pressed element cannot be edited. `text` is true if it contains more than text, false if a script drew it. */
+  /**
+   * The person tried to edit an element that cannot be edited. `text` is true if only its text cannot be edited in
+   * place, false if a script drew the element.
+   */
   | { type: 'edit-miss'; text: boolean }
   | { type: 'key'; key: FrameKey; shift: boolean }
   /** The person panned or zoomed the canvas while over the page: a wheel event at this point of the visible area. */

@@ -25,7 +25,7 @@ export interface MeetingStartArgs {
   startedAt?: number
 }
 
-/** Everything that is stored about a meeting, except the audio and the live transcript. */
+/** Everything that is stored about a meeting, except the audio, the live transcript and the questions to the AI. */
 export interface MeetingRecord {
   id: string
   source: MeetingSource

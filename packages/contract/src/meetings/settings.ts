@@ -1,7 +1,7 @@
 import { isRecord } from '../common'
 
 export const AUDIO_RETENTIONS = ['never', 'after-minutes', 'after-30-days'] as const
-/** After what time a meeting's audio is deleted automatically. */
+/** When a meeting's audio is deleted automatically. "after-minutes": once its minutes have been written. */
 export type AudioRetention = (typeof AUDIO_RETENTIONS)[number]
 
 export interface MeetingSettings {

@@ -29,7 +29,7 @@ export interface DirectorySession {
   tier?: string
 }
 
-/** The members of the team, as the daemon reports them. Teammates wrote the texts: clean them before showing them. */
+/** The team's members, as the team network's program reports them. Clean the texts, which teammates wrote, for display. */
 export interface TeamDirectory {
   /** Null when this PC belongs to no team. */
   team: string | null
@@ -40,7 +40,7 @@ export interface TeamDirectory {
   sessions: DirectorySession[]
 }
 
-/** Parses the daemon's reply to "who" with `all`. Skips entries that do not name their person. */
+/** Parses the daemon's reply to "who" with `all`. Skips entries that do not name their person and computer. */
 export const parseTeamDirectory = (value: unknown): TeamDirectory => {
   const who = fields(value)
   return {

@@ -28,7 +28,7 @@ export interface OfficeTable {
 }
 
 export interface OfficeRoom {
-  /** "me" for this PC, otherwise the computer's endpoint. */
+  /** "me" for this PC, otherwise the computer's id in the team directory. */
   id: string
   person: string
   machine: string

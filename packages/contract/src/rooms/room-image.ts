@@ -25,7 +25,9 @@ export const parseRoomImage = (value: unknown): RoomImage | null => {
   return BASE64.test(data) ? { type, data, w, h } : null
 }
 
-/** Parses the pictures to send with a room message; null when there are none. */
+/**
+ * Parses the pictures to send with a room message; null when `value` is missing. Throws for an empty or invalid list.
+ */
 export const parseRoomImages = (value: unknown): RoomImage[] | null => {
   if (value === undefined || value === null) return null
   const images = Array.isArray(value) && value.length <= ROOM_IMAGE_MAX ? value.map(parseRoomImage) : []

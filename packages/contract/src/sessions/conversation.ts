@@ -26,7 +26,7 @@ export interface FileRef {
 /** Additional data of a message. Each area that posts its own kind of message adds its fields here. */
 export interface MessageMeta {
   kind?: string
-  /** One-line summaries of the tool calls in the turn that this answer ended. */
+  /** One-line summaries of what the agent did in the turn since its previous message. */
   steps?: string[]
   images?: ImageRef[]
   files?: FileRef[]

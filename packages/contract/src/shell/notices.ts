@@ -24,7 +24,10 @@ export interface NoticeSettings extends NoticeSwitches {
 export interface ShellNotices {
   settings(): Promise<NoticeSettings>
   set(which: NoticeKind, on: boolean): Promise<NoticeSettings>
-  /** Reports the open conversations, by their keys or "zun". They get no notifications. */
+  /**
+   * Reports the open conversations, by their keys or "zun". They get no notifications while the main window has the
+   * focus.
+   */
   viewing(onScreen: { rooms: string[]; sessions: string[] }): void
   /**
    * Calls the listener with the target of each notification that the person clicks; returns the unsubscribe function.

@@ -40,7 +40,7 @@ export interface DeckView extends DeckMeta {
   /** The first slide's `html`; null when no slide can be read, or when no previews were requested. */
   first: string | null
   firstName: string | null
-  /** The latest modification time of the slides, deck.json and theme.css; 0 without any of them. */
+  /** The latest modification time of the slides, their pictures, deck.json and theme.css; 0 without any of them. */
   updatedAt: number
 }
 
@@ -56,7 +56,7 @@ export interface DeckList {
   /** Newest first. */
   decks: DeckView[]
   canvas: CanvasDeck[]
-  /** What a paired device may change. `edit`: texts. `props`: properties and pictures. */
+  /** What a paired device may change in any deck. `edit`: texts. `props`: properties and pictures. */
   remote: { edit: boolean; props: boolean }
 }
 
@@ -66,7 +66,7 @@ export interface DeckLayout {
   label: string
   /**
    * The slide's HTML with theme and design tokens, without element offsets and pictures. "" if no previews were
-   * requested.
+   * requested, or if they would make the reply too large.
    */
   html: string
   width: number

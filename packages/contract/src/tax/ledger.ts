@@ -35,7 +35,7 @@ export interface TaxSummary {
   revenue: number
   withheld: number
   paid: number
-  /** `revenue` plus the monthly contract amount for each remaining month. */
+  /** `revenue` plus the monthly contract amount for each remaining month without a confirmed income. */
   expectedRevenue: number
   /** Null without a profile, and for years before the person left their job. */
   expected: TaxPlanYear | null

@@ -108,7 +108,7 @@ export interface VaultListing {
   neverSave?: string[]
 }
 
-/** One stored value, for the secret scanner and for the environment of a command. It never leaves the engine. */
+/** One stored value, for the secret scanner and for the environment of a command. Pages never get it. */
 export interface SecretValue {
   name: string
   field: string

@@ -88,7 +88,10 @@ export class AccountStore {
     return row.dir
   }
 
-  /** Stores the login of a folder. If the same login is stored already, only its credentials are replaced. */
+  /**
+   * Stores the login of a folder. If the same login is stored already, its credentials are replaced and its limit is
+   * cleared.
+   */
   async add(folder: string): Promise<AccountView> {
     const credentials = join(folder, CREDENTIALS_FILE)
     const identity = await this.deps.identity(credentials)

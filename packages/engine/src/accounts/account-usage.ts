@@ -19,7 +19,10 @@ interface AccountUsageDeps {
   freed(accountId: string): void
 }
 
-/** Reads how much of its allowance each login has used. Asks the vendor at most once a minute. */
+/**
+ * Reads how much of its allowance each login has used. Except for `reread`, asks the vendor at most once a minute for
+ * each login.
+ */
 export class AccountUsage {
   private readonly known = new Map<string, { at: number; pct: number | null }>()
   private readonly running = new Map<string, Promise<number | null>>()

@@ -17,7 +17,10 @@ export type ClaimOutcome =
 export interface ClaimDeps {
   api: LoginApi
   now: number
-  /** The end of the week in which a claim was last tried. There is at most one attempt per week. */
+  /**
+   * The end of the week in which a claim was last tried. That week gets no second attempt, unless the vendor refused
+   * the first.
+   */
   triedFor: number | null
   /** Called right before the vendor is asked to lift the weekly limit, with the time at which the week ends. */
   claiming?(weeklyResetsAt: number): void

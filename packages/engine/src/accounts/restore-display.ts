@@ -13,8 +13,8 @@ interface DisplayDeps {
 }
 
 /**
- * The Claude program displays the account in its configuration, where agents on other logins write theirs. This
- * restores the person's own.
+ * Writes the person's own account back into the Claude program's configuration. The program shows the account that
+ * stands there, and agents with other logins overwrite it.
  */
 export const restoreDisplay = async (
   userConfigDir: string,

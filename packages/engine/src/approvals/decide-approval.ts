@@ -29,7 +29,9 @@ export interface ApprovalDeps {
 
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 
-/** Tells somebody who answers a card on another device that it was already decided differently. */
+/**
+ * Tells somebody who answers a closed card that it was decided differently, or that the agent no longer waits for it.
+ */
 const alreadyDecidedText = (status: ApprovalStatus, decision: ApprovalDecision): string | undefined => {
   if (status === 'interrupted') return CARD_REFUSALS.notAwaited
   if (status === 'declined') return decision === 'decline' ? undefined : CARD_REFUSALS.declinedBefore

@@ -56,7 +56,7 @@ const hasKey = ({ imageKeys }: Traces, providers: string[]): boolean =>
 const conversationFolders = (db: Db): string[] =>
   db.prepare<[], string>("SELECT DISTINCT cwd FROM sessions WHERE kind IN ('zun', 'project')").pluck().all()
 
-/** Whether a folder holds graphs for pictures, and among them one for videos. */
+/** Whether a folder holds graphs, and among them one for videos. */
 export const graphsIn = (folder: string): { any: boolean; video: boolean } => {
   const place = path.join(folder, '.pelmoria', 'image')
   const files = filesIn(place).filter((name) => name.toLowerCase().endsWith('.json'))

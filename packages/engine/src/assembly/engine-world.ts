@@ -98,7 +98,7 @@ export interface EngineWorld
   openUrl(url: string): unknown
   /** Shows a notification of the system. */
   notify?(title: string, body: string): void
-  /** Notifies the person on all their devices that an approval waits for them. */
+  /** Notifies the person, here and on their phone, that an approval waits for them. */
   waiting?(notice: WaitNotice): void
   /** Reminds the person, on their phone, of decisions that have waited for hours. */
   nudge?(): void

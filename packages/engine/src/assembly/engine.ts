@@ -24,7 +24,7 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBro
    * start.
    */
   flush(): void
-  /** Whether an agent works without the person watching. */
+  /** Whether anything runs without the person watching, such as an agent, a shell or a download. */
   workingAlone(): boolean
   /** Starts the gateway for tools on first use. Later calls return the same promise. */
   gateway(): Promise<Gateway>

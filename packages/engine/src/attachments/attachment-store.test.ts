@@ -31,16 +31,16 @@ test('pictures and files come back by their ids until they are removed', async (
   const image = { mediaType: 'image/webp', data: base64('picture') }
   const saved = store.save(image)
   const { ref, path } = store.saveFile({ name: '../a.txt', mediaType: 'text/plain', data: base64('hello') })
-  expect(store.readImage(saved.id)).toEqual(image)
+  expect(store.read(saved.id)).toEqual(image)
   expect(ref).toMatchObject({ name: 'a.txt', mediaType: 'text/plain', size: 5 })
   expect(readFileSync(path, 'utf8')).toBe('hello')
   expect(await store.readFile(ref.id)).toEqual({ name: 'a.txt', mediaType: '', data: base64('hello') })
 
   for (const id of [saved.id.toUpperCase(), '..', `../${saved.id}`, 7, ref.id])
-    expect(store.readImage(id)).toBeNull()
+    expect(store.read(id)).toBeNull()
   store.remove(['..', '.', saved.id, ref.id])
   expect(existsSync(folder)).toBe(true)
-  expect([store.readImage(saved.id), await store.readFile(ref.id)]).toEqual([null, null])
+  expect([store.read(saved.id), await store.readFile(ref.id)]).toEqual([null, null])
 })
 
 test('a file that is too large for a page stays at the PC', async () => {

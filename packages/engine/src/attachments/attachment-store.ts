@@ -76,7 +76,8 @@ export class AttachmentStore {
     return { id, mediaType }
   }
 
-  readImage(id: unknown): ImageInput | null {
+  /** Reads a picture. */
+  read(id: unknown): ImageInput | null {
     const image = this.findImage(id)
     return image && { mediaType: image.mediaType, data: readFileSync(image.path, 'base64') }
   }

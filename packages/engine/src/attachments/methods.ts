@@ -9,7 +9,7 @@ export const attachmentMethods = (attachments: AttachmentStore): Handlers<Attach
     attachments.abortUpload(id)
     return { ok: true }
   },
-  'attachment.read': ({ id }) => orThrow(attachments.readImage(id), ATTACHMENT_COPY.unknown),
+  'attachment.read': ({ id }) => orThrow(attachments.read(id), ATTACHMENT_COPY.unknown),
   'attachment.file': async ({ id }) => orThrow(await attachments.readFile(id), ATTACHMENT_COPY.fileUnknown),
 })
 

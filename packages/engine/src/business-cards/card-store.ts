@@ -63,14 +63,14 @@ export class CardStore {
     return this.sql.all.all().map(toCard)
   }
 
-  /** Keeps a photo until its card is saved, and returns the scan id. */
+  /** Stores a photo until its card is saved, or for at least a day. Returns the scan id. */
   addScan(image: unknown, reader: CardReader): string {
     return this.photos.addScan(checkCardImage(image), reader)
   }
 
   save({ id, scanId, fields }: { id?: unknown; scanId?: unknown; fields?: unknown }): BusinessCard {
     const now = this.deps.clock.now()
-    const old = id === undefined ? undefined : this.existingRow(id)
+    const old = id === undefined ? undefined : this.row(id)
     const checked = checkFields(fields, old)
     if (!hasContent(checked)) throw new Error(CARDS_STORE_COPY.empty)
     const scan = scanId === undefined ? undefined : this.pendingScan(scanId)
@@ -80,18 +80,18 @@ export class CardStore {
     if (scan) this.putWithPhoto(row, scan)
     else this.sql.put.run(row)
     this.deps.emit()
-    return toCard(this.existingRow(row.id))
+    return toCard(this.row(row.id))
   }
 
   remove(id: unknown): void {
-    const row = this.existingRow(id)
+    const row = this.row(id)
     this.sql.remove.run(row.id)
     this.photos.unlinkImage(row.image)
     this.deps.emit()
   }
 
   image({ id, scanId }: { id?: unknown; scanId?: unknown }): CardImage | null {
-    const photo = id === undefined ? this.pendingScan(scanId) : this.photos.photo(this.existingRow(id).image)
+    const photo = id === undefined ? this.pendingScan(scanId) : this.photos.photo(this.row(id).image)
     return photo ? this.photos.read(photo) : null
   }
 
@@ -117,7 +117,8 @@ export class CardStore {
     this.photos.unlinkImage(row.image)
   }
 
-  private existingRow(id: unknown): Row {
+  /** Throws if the card does not exist. */
+  private row(id: unknown): Row {
     const row = isUuid(id) ? this.sql.one.get(id) : undefined
     if (!row) throw new Error(CARDS_STORE_COPY.noCard)
     return row

@@ -43,7 +43,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     /** Whether the project's manager runs on another PC. */
     elsewhere(projectId) {
       const dir = projects.get(projectId)?.dir
-      return dir !== undefined && memo.isManagedElsewhere(dir, remotes.lastKnown(dir))
+      return dir !== undefined && memo.elsewhere(dir, remotes.lastKnown(dir))
     },
   })
 

@@ -31,7 +31,7 @@ export const COORDINATOR_SERVER: OwnServer = {
   },
 }
 
-/** Starts work on a teammate's computer. */
+/** Starts work on another computer of the team. */
 export interface ComputerWork {
   startWork(
     key: string,

@@ -27,8 +27,7 @@ export const linkOnTheWay = (base: string, target: string): boolean => {
 }
 
 /** Returns `dir` if it exists, otherwise its parent, otherwise `cwd`. */
-export const nearestExisting = (cwd: string, dir: string): string =>
-  [dir, path.dirname(dir)].find(existsSync) ?? cwd
+export const nearest = (cwd: string, dir: string): string => [dir, path.dirname(dir)].find(existsSync) ?? cwd
 
 /** Natural order: 2.md comes before 10.md. For equal numbers, such as 01.md and 1.md, the plain text decides. */
 export const byName = (a: string, b: string): number =>

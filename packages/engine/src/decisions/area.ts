@@ -13,7 +13,7 @@ interface DecisionsNeeds {
   approvals: ApprovalStore
   projects: Pick<ProjectStore, 'list'>
   sessions: Pick<SessionManager, 'get' | 'placeOf' | 'zun'>
-  pm: Pick<PmService, 'seatOf' | 'isManagedElsewhere' | 'questions'>
+  pm: Pick<PmService, 'seatOf' | 'elsewhere' | 'questions'>
   /** Reminds the person, on their phone, of decisions that have waited for hours. */
   nudge?(): void
 }
@@ -40,8 +40,8 @@ export const decisionsArea = (core: Core, needs: DecisionsNeeds) => {
     seat,
     placeOf: (key) => sessions.placeOf(key),
     projects: () => projects.list(),
-    setAside: (id, on) => pm.questions.setAside(id, on),
-    pmElsewhere: (projectId) => pm.isManagedElsewhere(projectId),
+    aside: (id, on) => pm.questions.aside(id, on),
+    pmElsewhere: (projectId) => pm.elsewhere(projectId),
   })
   const nudger = new Nudger({
     ...core,
@@ -63,7 +63,7 @@ export const decisionsArea = (core: Core, needs: DecisionsNeeds) => {
     box,
     methods: [methods],
     onEvent(event) {
-      if (event.type === 'approval.decided') box.recordDecision(event.approval)
+      if (event.type === 'approval.decided') box.settled(event.approval)
     },
     start: () => nudger.start(),
     stop: () => nudger.stop(),

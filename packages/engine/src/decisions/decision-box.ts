@@ -26,7 +26,7 @@ interface BoxDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>
   projects(): Pick<Project, 'id' | 'name'>[]
   seat(projectId: string): PmSeatBrief | null
   /** Informs the project manager that the person has set its question aside, or has taken that back. */
-  setAside(approvalId: string, on: boolean): void
+  aside(approvalId: string, on: boolean): void
   pmElsewhere(projectId: string): boolean
 }
 
@@ -105,7 +105,7 @@ export class DecisionBox {
    * The number of open decisions. Reads only the database: every project list calls this, and it must not load
    * conversations.
    */
-  openCount(): number {
+  open(): number {
     const now = this.deps.clock.now()
     return this.pending().filter(({ approval }) => isOpen(this.stateOf(approval, now))).length
   }
@@ -142,19 +142,19 @@ export class DecisionBox {
   }
 
   dismiss(id: unknown, dismissed: unknown): boolean {
-    const { clock, emit, log, setAside } = this.deps
+    const { clock, emit, log, aside } = this.deps
     const approval = this.findPending(id)
     if (!approval || typeof dismissed !== 'boolean') return false
     const key = keyOf(approval.id)
     this.statements.dismiss.run(key, dismissed ? clock.now() : null)
     log('nudge.dismissed', null, { key, on: dismissed })
-    if (approval.tool === PM_ASK_TOOL) setAside(approval.id, dismissed)
+    if (approval.tool === PM_ASK_TOOL) aside(approval.id, dismissed)
     emit({ type: 'nudge.changed' })
     return true
   }
 
-  /** Forgets the approval, and logs how long after a nudge the person decided it. */
-  recordDecision({ id, status, sessionKey }: Approval): void {
+  /** Forgets a decided approval, and logs how long after a nudge the person decided it. */
+  settled({ id, status, sessionKey }: Approval): void {
     const row = this.statements.get.get(keyOf(id))
     if (!row) return
     this.statements.remove.run(row.key)

@@ -37,7 +37,8 @@ const dayId = (at: number): string => {
 
 const slotId = (at: number): string => `${dayId(at)} ${new Date(at).getHours()}:${new Date(at).getMinutes()}`
 
-const nextNudgeTime = (now: number): number =>
+/** The time of the next push reminder. */
+const nextSlot = (now: number): number =>
   Math.min(
     ...[0, 1]
       .flatMap((days) => NUDGE_TIMES.map(([hour, minute]) => localTime(now, days, hour, minute)))
@@ -67,7 +68,7 @@ export class Nudger {
   }
 
   private armPush(): void {
-    const at = nextNudgeTime(this.deps.clock.now())
+    const at = nextSlot(this.deps.clock.now())
     this.pushAlarm.set(at, () => {
       this.tryReminder(() => this.push(slotId(at)))
       this.armPush()

@@ -9,7 +9,7 @@ import type { Conversation } from '../sessions'
 import { isOwn } from '../tool-servers'
 import { CentralLink } from './central-link'
 import { DispatchAlerts } from './dispatch-alerts'
-import { createDispatch } from './dispatch-service'
+import { make } from './dispatch-service'
 import { DISPATCH_SERVER, dispatchMcpFor } from './tools'
 
 interface DispatchNeeds {
@@ -27,7 +27,7 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
   // After the stop, a call would start a central process that nobody ends.
   const enabled = () => !stopped && apps.installed('dispatch')
   const hasState = () => existsSync(path.join(daemon.home, 'dispatch.db'))
-  const { calls, handlers } = createDispatch({ central, hasState, enabled, log })
+  const { calls, handlers } = make({ central, hasState, enabled, log })
   const ready = () => central?.running === true && enabled()
   const alerts = new DispatchAlerts({ ...core, calls, approvals, assistant, ready })
 

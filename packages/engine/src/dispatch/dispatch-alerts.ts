@@ -30,12 +30,11 @@ export class DispatchAlerts {
   constructor(private readonly deps: AlertDeps) {
     // Subscribe now, not in `start`: the window opens before that, and the person may answer at once.
     const { approvals, assistant } = deps
-    for (const card of approvals.pending(assistant.key))
-      if (card.tool === RESEND_TOOL) this.resendWhenApproved(card)
+    for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
   }
 
   start(): void {
-    this.stopChecking = repeat(this.deps.clock, EVERY_MS, () => this.checkAlerts())
+    this.stopChecking = repeat(this.deps.clock, EVERY_MS, () => this.tick())
   }
 
   stop(): void {
@@ -43,7 +42,8 @@ export class DispatchAlerts {
     this.stopChecking()
   }
 
-  async checkAlerts(): Promise<void> {
+  /** Gets the new alerts and tells the person of them. */
+  async tick(): Promise<void> {
     if (this.isChecking || !this.deps.ready()) return
     this.isChecking = true
     const logFailure = (error: unknown) =>
@@ -76,10 +76,11 @@ export class DispatchAlerts {
     log('approval.requested', assistant.key, { id: approval.id, tool: RESEND_TOOL })
     emit({ type: 'approval.requested', approval })
     log('dispatch.reask', null, { order, card: approval.id })
-    this.resendWhenApproved(approval)
+    this.watch(approval)
   }
 
-  private async resendWhenApproved(card: Approval): Promise<void> {
+  /** Waits for the decision on the card, and sends the order again if it is approved. */
+  private async watch(card: Approval): Promise<void> {
     const { approvals, assistant, calls, log } = this.deps
     const order = text(fields(card.input).order) ?? ''
     const { status } = await approvals.waitFor(card.id)

@@ -30,7 +30,8 @@ export interface DispatchCalls {
   alerts(): Promise<DispatchAlert[]>
 }
 
-export const createDispatch = ({ central, hasState, enabled, log }: DispatchDeps) => {
+/** Makes the dispatch service. */
+export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
   const requireCentral = () => {
     if (!enabled()) throw new Error(DISPATCH_OFF)
     if (!central) throw new Error(NO_NETWORK)

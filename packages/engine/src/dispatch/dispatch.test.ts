@@ -11,7 +11,7 @@ import { spawnProcess } from '../process'
 import { toDispatchView } from './central-answers'
 import { CentralLink } from './central-link'
 import { checkOrder } from './check-order'
-import { createDispatch } from './dispatch-service'
+import { make } from './dispatch-service'
 import { DISPATCH_MCP_COPY, DISPATCH_OFF, NO_NETWORK } from './texts'
 import { dispatchMcpFor } from './tools'
 
@@ -145,7 +145,7 @@ test('whoever approved a card learns when its order cannot be sent again', async
 
 test('an agent gets the report as data, or learns why there is none', async () => {
   const places = placesWith({})
-  const { calls, handlers } = createDispatch({
+  const { calls, handlers } = make({
     central: linkTo(places),
     hasState: () => true,
     enabled: () => true,

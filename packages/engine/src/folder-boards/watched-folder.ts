@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { basename } from 'node:path'
-import { linkOnTheWay, nearestExisting } from '../core'
+import { linkOnTheWay, nearest } from '../core'
 import { type FolderWatch, folderIdentity, type WatchFolder } from './folder-watch'
 
 interface WatchedFolderOptions {
@@ -13,7 +13,7 @@ interface WatchedFolderOptions {
 
 interface LiveWatch {
   watcher: FolderWatch
-  /** The folder itself or, while that is missing, its nearest existing ancestor. */
+  /** The folder itself or, while that is missing, its parent or the project folder. */
   target: string
   identity: string | null
 }
@@ -41,7 +41,7 @@ export class WatchedFolder {
 
   private isCurrent({ target, identity }: LiveWatch): boolean {
     const { cwd, dir } = this.options
-    return nearestExisting(cwd, dir) === target && folderIdentity(target) === identity
+    return nearest(cwd, dir) === target && folderIdentity(target) === identity
   }
 
   private start(create: boolean): void {
@@ -50,7 +50,7 @@ export class WatchedFolder {
     if (linkOnTheWay(cwd, dir)) return
     try {
       if (create) mkdirSync(dir, { recursive: true })
-      const target = nearestExisting(cwd, dir)
+      const target = nearest(cwd, dir)
       const identity = folderIdentity(target)
       const listener = {
         changed: (name?: string | null) => this.onReport(name),
@@ -62,7 +62,7 @@ export class WatchedFolder {
         watcher: watch(target, listener, { recursive: recursive && target === dir }),
       }
       // Another process may have created the next folder on the path before the watch began.
-      if (nearestExisting(cwd, dir) !== target) this.onReport()
+      if (nearest(cwd, dir) !== target) this.onReport()
     } catch {
       // Left unwatched until the next `ensure`; listings still read the folder.
     }

@@ -6,7 +6,7 @@ import { withTokens } from './inline-styles'
 import { markElements, type PictureUrl } from './mark-elements'
 import { sourceTreeOrEmpty } from './source-tree'
 
-/** A folder of frame files: the design canvas, or one deck. */
+/** A folder of frame files: the design canvas, the design system's cards, or one deck. */
 export interface FramePlace {
   /** The project folder. */
   cwd: string

@@ -21,7 +21,7 @@ const startsLikeSvg = (head: string): boolean => {
   return /^<svg[\s>]/.test(rest) && !head.includes('\0')
 }
 
-/** The type of a picture by its first bytes, whatever its name says. */
+/** The file extension for a picture, by its first bytes and whatever its name says. Null if it is no picture. */
 export const pictureKind = (bytes: Buffer): string | null => {
   const type = typeOfBytes(bytes)
   if (type?.startsWith('image/')) return extensionOf(type) ?? null

@@ -8,7 +8,7 @@ import { glanceMethods } from './methods'
 
 interface GlanceNeeds {
   approvals: Pick<ApprovalStore, 'pendingAsked'>
-  sessions: Pick<SessionManager, 'placeOf' | 'busyCount'>
+  sessions: Pick<SessionManager, 'placeOf' | 'working'>
   /** Lets the desktop shell notify the person of a waiting approval. */
   waiting?(notice: WaitNotice): void
 }
@@ -18,7 +18,7 @@ export const glanceArea = ({ emit }: Core, { approvals, sessions, waiting }: Gla
   const glance = new Glance({
     pending: () => approvals.pendingAsked(),
     placeOf: (key) => sessions.placeOf(key),
-    working: () => sessions.busyCount(),
+    working: () => sessions.working(),
     emit,
     waiting,
   })

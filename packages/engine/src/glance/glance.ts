@@ -38,7 +38,7 @@ export class Glance {
     return glassState(pending(), this.noticeOf, working())
   }
 
-  /** Must be called before other listeners, so that the person's notice exists when pages get the event. */
+  /** Must be called before the pages get the event, so that the person's notice exists by then. */
   readonly onEvent = (event: EngineEvent): void => {
     if (GLASS_TRIGGERS.includes(event.type)) this.scheduleCheck()
     if (event.type === 'approval.requested') this.deps.waiting?.(this.noticeOf(event.approval))

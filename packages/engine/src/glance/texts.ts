@@ -1,4 +1,4 @@
-/** Names for places whose conversation has no title. */
+/** Titles of notices where the conversation's own title is missing or not used. */
 export const WAIT_PLACES = {
   assistant: '타모',
   room: '팀 방',

@@ -24,7 +24,7 @@ export const distinctNames = (names: string[]): string[] => {
   })
 }
 
-/** Saves the bytes under a safe name in the folder of a mail's or file's id, and returns the path. */
+/** Saves the bytes in the folder of a mail's or file's id, and returns the path. `name` must already be safe. */
 export const saveDownload = async (
   parent: string,
   id: string,

@@ -13,7 +13,7 @@ import {
   json,
   multipart,
   pageSize,
-  postOptions,
+  post,
   queryOf,
   segment,
   TEXT_MAX,
@@ -39,7 +39,7 @@ interface DriveFile {
   id: string
   name: string
   mimeType: string
-  /** Bytes; Google's own document types have none. */
+  /** In bytes. Missing for files without a size, such as folders. */
   size?: string
   modifiedTime?: string
   webViewLink?: string
@@ -135,12 +135,12 @@ export const shareFile = async (
   role: (typeof DRIVE_ROLES)[number],
 ): Promise<void> => {
   const permission = { type: 'user', role, emailAddress: email.trim() }
-  await json(api, `${FILES}/${segment(id)}/permissions${queryOf(ALL_DRIVES)}`, postOptions(permission))
+  await json(api, `${FILES}/${segment(id)}/permissions${queryOf(ALL_DRIVES)}`, post(permission))
 }
 
 export const trashFile = async (api: GoogleApiHandle, id: string): Promise<void> => {
   await json(api, `${FILES}/${segment(id)}${queryOf(ALL_DRIVES)}`, {
-    ...postOptions({ trashed: true }),
+    ...post({ trashed: true }),
     method: 'PATCH',
   })
 }

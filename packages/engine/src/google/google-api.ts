@@ -62,7 +62,8 @@ export const json = async <Answer>(
   init?: RequestOptions,
 ): Promise<Answer> => (await call(api, url, init)).json() as Promise<Answer>
 
-export const postOptions = (body: unknown): RequestOptions => ({
+/** Options for a POST request with a JSON body. */
+export const post = (body: unknown): RequestOptions => ({
   method: 'POST',
   headers: { 'content-type': 'application/json' },
   body: JSON.stringify(body),

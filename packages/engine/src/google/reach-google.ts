@@ -2,12 +2,14 @@ import { companyNetworkTrouble, isBlockPage, LINE_BLOCKED } from '../core'
 import { GoogleUnreachable } from './google-api'
 import { GOOGLE_COPY } from './texts'
 
-/** Time limit for the start of an answer. It does not apply to requests that upload a mail or a file. */
+/**
+ * Time limit for the start of an answer. Only requests without a body and forms have it, since uploads can take long.
+ */
 const ANSWER_MS = 30_000
 
 /**
- * `fetch` for Google, with an error that the person understands when it cannot be reached. Downloads have no time
- * limit.
+ * `fetch` for Google, with an error that the person understands when it cannot be reached. Once an answer has begun,
+ * reading it has no time limit.
  */
 export const reachGoogle =
   (send: typeof fetch): typeof fetch =>

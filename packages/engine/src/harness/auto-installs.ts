@@ -8,14 +8,17 @@ export interface AutoInstallDeps extends UpkeepDeps {
   gitBash(): string | null
 }
 
-/** Installs uv when it is missing, and returns whether it is there now. After a failure only `force` tries again. */
+/**
+ * Installs uv when it is missing, and returns whether it is there now. For a day after a failure, only `force` tries
+ * again.
+ */
 export const ensureUv = async (deps: AutoInstallDeps, force: boolean): Promise<boolean> => {
   const { programs, failures, platform, uvSite, log, changed } = deps
-  if ((await programs.probeTool('uv')).installed) return true
+  if ((await programs.tool('uv')).installed) return true
   if (!force && failures.failedRecently('uv')) return false
   const { program, args } = uvInstallCommand(platform, uvSite)
   const { code } = await programs.installOnce('uv', () => programs.install(program, args))
-  const ok = (await programs.probeTool('uv')).installed
+  const ok = (await programs.tool('uv')).installed
   failures.noteInstall('uv', ok)
   log('harness.autoInstall', { tool: 'uv', code, ok })
   changed()

@@ -2,7 +2,7 @@ import type { Clock, Settings } from '../core'
 
 const INSTALL_RETRY_MS = 24 * 3600_000
 
-/** Remembers which tools could not be installed, so that automatic installs do not repeat for ever. */
+/** Remembers which tools could not be installed, so that automatic installs try them again only after a day. */
 export class FailedInstalls {
   constructor(
     private readonly settings: Settings,

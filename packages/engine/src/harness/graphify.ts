@@ -21,14 +21,14 @@ interface GraphifyDeps extends UpkeepDeps {
 export class Graphify {
   /** True during an update. No graph may be built meanwhile. */
   upgrading = false
-  /** The version after the latest successful install or update. */
+  /** The version after the latest successful update, or install by the person. Null before either. */
   latest: string | null = null
 
   constructor(private readonly deps: GraphifyDeps) {}
 
   async autoInstallGraphify(): Promise<void> {
     const { programs, log, changed } = this.deps
-    if (!(await programs.probeTool('uv')).installed) return
+    if (!(await programs.tool('uv')).installed) return
     const { code } = await this.install(GRAPHIFY_INSTALL_ARGS)
     log('harness.autoInstall', { tool: 'graphify', code })
     changed()
@@ -40,14 +40,14 @@ export class Graphify {
     if (!(await ensureUv(true))) return { ok: false, message: HARNESS_COPY.noUv }
     const result = await this.install(GRAPHIFY_INSTALL_ARGS)
     const ok = result.code === 0
-    if (ok) this.latest = (await programs.probeTool('graphify')).version
+    if (ok) this.latest = (await programs.tool('graphify')).version
     log('harness.install', { tool: 'graphify', code: result.code })
     changed()
     return { ok, message: ok ? HARNESS_COPY.installed('graphify') : whyFailed(result) }
   }
 
   async updateGraphify(): Promise<'absent' | 'busy' | 'failed' | 'current' | 'updated' | 'rolledBack'> {
-    const { installed, version } = await this.deps.programs.probeTool('graphify')
+    const { installed, version } = await this.deps.programs.tool('graphify')
     if (!installed) return 'absent'
     if (this.upgrading || this.deps.building()) return 'busy'
     this.upgrading = true
@@ -75,11 +75,11 @@ export class Graphify {
   /** Updates the program, and restores the old version when the new one cannot read graphs. */
   private async update(from: string | null) {
     const { programs, log } = this.deps
-    if (!(await programs.probeTool('uv')).installed) return 'failed'
+    if (!(await programs.tool('uv')).installed) return 'failed'
     const readBefore = await this.graphifyReads()
     const result = await this.install(GRAPHIFY_INSTALL_ARGS)
     const { code } = result
-    const { installed, version: to } = await programs.probeTool('graphify')
+    const { installed, version: to } = await programs.tool('graphify')
 
     if (installed && (!readBefore || (await this.graphifyReads()))) {
       if (code === 0) this.latest = to

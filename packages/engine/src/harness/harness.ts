@@ -122,11 +122,11 @@ export class Harness {
   }
 
   async readClaudeVersion(claude: FindClaude): Promise<void> {
-    const { version } = await this.deps.programs.probeTool(claude())
+    const { version } = await this.deps.programs.tool(claude())
     if (version) this.claudeVersion = version
   }
 
-  /** Brings everything up to date when the application starts. */
+  /** Installs missing tools when the application starts, and updates graphify, the graphs, the plug-in and Claude. */
   async keepCurrent(claude: FindClaude, projects: readonly ProjectFolder[]): Promise<void> {
     const { log } = this.deps
     if (this.enabled) {
@@ -158,10 +158,10 @@ export class Harness {
   async status(projects: readonly ProjectFolder[]): Promise<HarnessStatus> {
     const { programs } = this.deps
     const [uv, graphify, codex, gemini, key] = await Promise.all([
-      programs.probeTool('uv'),
-      programs.probeTool('graphify'),
-      programs.probeTool('codex'),
-      programs.probeTool('gemini-api'),
+      programs.tool('uv'),
+      programs.tool('graphify'),
+      programs.tool('codex'),
+      programs.tool('gemini-api'),
       this.gemini.geminiKey(),
     ])
     // Find out which drives do not answer, so that `isAway` knows them. Reading such a drive would block the engine.

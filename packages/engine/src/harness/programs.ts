@@ -93,7 +93,7 @@ export class Programs {
   }
 
   /** Whether a program runs, and its version. */
-  async probeTool(
+  async tool(
     program: string,
     args: readonly string[] = ['--version'],
     env?: Environment,

@@ -1,7 +1,6 @@
 import type { Environment } from '../agents'
 
 const SITES = {
-  /** The makers' own installers. */
   uv: 'https://astral.sh/uv',
   claude: 'https://claude.ai',
   codex: 'https://chatgpt.com/codex',

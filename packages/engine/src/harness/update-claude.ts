@@ -8,14 +8,14 @@ export const updateClaude = async (
   { programs, log, changed }: UpkeepDeps,
   program: string | null,
 ): Promise<{ result: ClaudeUpdate; version: string | null }> => {
-  const before = program === null ? null : await programs.probeTool(program)
+  const before = program === null ? null : await programs.tool(program)
   if (program === null || !before?.installed) {
     log('harness.autoUpdate', { tool: 'claude', absent: true })
     return { result: 'absent', version: null }
   }
   const from = before.version
   const run = await programs.installOnce('claude', () => programs.install(program, ['update']))
-  const after = await programs.probeTool(program)
+  const after = await programs.tool(program)
   const to = after.version ?? from
   const failed = run.code !== 0 || !after.installed
   const result = failed ? 'failed' : to === from ? 'current' : 'updated'

@@ -18,7 +18,7 @@ export const updateCodex = async (deps: CodexDeps, launch: Launch | null): Promi
   const { programs, failures, platform, log, changed } = deps
   const env = launch ? codexSpawnEnv(launch) : {}
   const runCodex = async (...args: string[]) =>
-    launch ? programs.probeTool(launch.command, [...launch.args, ...args], env) : null
+    launch ? programs.tool(launch.command, [...launch.args, ...args], env) : null
 
   const from = (await runCodex('--version'))?.version ?? null
   if (!launch || from === null) {

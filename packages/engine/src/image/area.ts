@@ -92,8 +92,8 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
     },
     workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
     /**
-     * Closes the approval cards of the engine's previous run, since nothing waits for their answers any more. Call it
-     * before any new card is created.
+     * Closes this area's approval cards of the engine's previous run, since nothing waits for their answers any more.
+     * Call it before any new card is created.
      */
     closeCards() {
       for (const approval of approvals.closeByToolPrefix(IMAGE_CARD_PREFIX, 'interrupted')) {

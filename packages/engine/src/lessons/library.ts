@@ -24,7 +24,7 @@ export interface PendingLesson {
 
 const ifOpen = (text: string | null) => (text === null || STATUS.test(text) ? null : text)
 
-/** The text of an open lesson; null for a closed one, or for an invalid name. */
+/** The text of an open lesson. Null if it is closed or cannot be read, or for an invalid name. */
 const openLesson = (dir: string, name: string): string | null =>
   LESSON_NAME.test(name) ? ifOpen(readIn(dir, LESSONS + name, LESSON_MAX_BYTES)) : null
 

@@ -19,7 +19,7 @@ import { MAIL_COPY } from './texts'
 
 const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
-/** How long reading pauses after a usage limit or a lost login. Another login ends the pause early. */
+/** How long reading pauses after a usage limit or a lost login. Short, since another login may end either early. */
 const LIMIT_REST_MS = 15 * 60_000
 /** The wait before a mail's last try, so that a short outage does not use up all tries. */
 const LAST_TRY_MS = 3_600_000
@@ -118,7 +118,7 @@ export class MailService {
   private async runRound(): Promise<void> {
     const { context, replies } = this
     let isReachable = true
-    for (const item of context.store.inState('sending')) await replies.recoverSending(item)
+    for (const item of context.store.waiting('sending')) await replies.recoverSending(item)
     for (const { accountId } of context.store.enabledAccounts()) {
       if (!context.connectedAccount(accountId)) continue
       try {
@@ -141,7 +141,7 @@ export class MailService {
     const { context, replies } = this
     const now = this.deps.clock.now()
     if (now < this.pauseUntil) return
-    for (const item of context.store.inState('failed')) {
+    for (const item of context.store.waiting('failed')) {
       const isDue = item.tries < TRIES_MAX - 1 || now - item.updatedAt >= LAST_TRY_MS
       if (item.tries < TRIES_MAX && isDue) context.store.move(item, 'failed', 'new')
     }

@@ -60,7 +60,7 @@ const UNSET_ACCOUNT: Omit<MailAutopilotAccount, 'accountId'> = {
   enabledAt: null,
 }
 
-/** The autopilot's two tables. An update names the state that it expects, and returns false when that has changed. */
+/** The autopilot's two tables. */
 export class MailStore {
   /** Prepared on first use, since most people never switch the autopilot on. */
   private readonly statements = new Map<string, Statement>()
@@ -97,7 +97,7 @@ export class MailStore {
   }
 
   /** The items in a state, oldest first. */
-  inState(state: MailState): MailItem[] {
+  waiting(state: MailState): MailItem[] {
     return this.items(`WHERE state = ? ${OLDEST_FIRST}`, state)
   }
 
@@ -106,8 +106,8 @@ export class MailStore {
   }
 
   /**
-   * Changes the item's state and fields, unless it has left the state `from` in the meantime. Both states may be the
-   * same.
+   * Changes the item's state and fields. Returns false, and changes nothing, if the item has left the state `from` or
+   * if its draft no longer has the given version. Both states may be the same.
    */
   move(
     { accountId, messageId }: MailRef,

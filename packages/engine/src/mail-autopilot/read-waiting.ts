@@ -29,7 +29,7 @@ class NoReader extends Error {
  */
 export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<Obstacle | null> => {
   let obstacle: Obstacle | null = null
-  for (const item of context.store.inState('new')) {
+  for (const item of context.store.waiting('new')) {
     const { accountId, messageId } = item
     if (!context.store.account(accountId).enabled) continue
     if (!context.store.move(item, 'new', 'reading', { tries: item.tries + 1, error: null })) continue

@@ -19,7 +19,7 @@ export class Replies {
   private readonly sender: ReplySender
 
   constructor(private readonly context: MailContext) {
-    this.cards = new ReplyCards(context, (approval) => this.onDecision(approval))
+    this.cards = new ReplyCards(context, (approval) => this.decided(approval))
     this.sender = new ReplySender(context, this.cards)
   }
 
@@ -44,12 +44,13 @@ export class Replies {
     return this.context.withItem(of, async (item) => {
       if (BUSY.includes(item.state)) throw new Error(MAIL_COPY.busy)
       if (!OPEN.includes(item.state)) throw new Error(MAIL_COPY.done)
-      await this.ignoreItem(item)
+      await this.drop(item)
       return this.context.current(item)
     })
   }
 
-  private async onDecision(approval: Approval): Promise<void> {
+  /** Acts on the person's decision about a reply. */
+  private async decided(approval: Approval): Promise<void> {
     const { context } = this
     const { accountId, messageId } = fields(approval.input)
     try {
@@ -73,7 +74,7 @@ export class Replies {
     if (approval.status === 'approved') return this.sender.send(item, approval)
     if (item.approvalId !== approval.id || item.state !== 'drafted') return
     if (approval.status === 'edited') return this.editFromCard(item, approval.input)
-    if (approval.status === 'declined') return this.ignoreItem(item)
+    if (approval.status === 'declined') return this.drop(item)
     this.cards.openCard(item) // the card was closed without a decision
     this.context.emitChanged()
   }
@@ -102,7 +103,8 @@ export class Replies {
     context.emitChanged()
   }
 
-  private async ignoreItem(item: MailItem): Promise<void> {
+  /** Ignores the item from now on, and removes its card and its draft. */
+  private async drop(item: MailItem): Promise<void> {
     const { context } = this
     if (!context.store.move(item, item.state, 'ignored')) throw new Error(MAIL_COPY.busy)
     this.cards.closeCard(item.approvalId)

@@ -24,7 +24,7 @@ export class ReplyCards {
   restore(): void {
     const cards = this.pending()
     const kept = new Set<Approval>()
-    for (const item of this.context.store.inState('drafted')) {
+    for (const item of this.context.store.waiting('drafted')) {
       const card = cards.find(({ id }) => id === item.approvalId)
       if (card && showsDraft(card, item)) kept.add(card)
       else this.openCard(item)

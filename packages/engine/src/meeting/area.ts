@@ -78,7 +78,7 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   const isUnused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
   const handlers: typeof served = {
     ...served,
-    // Every page asks for the list when it opens. That must not load the service.
+    // Every page asks for the list when it opens. On a PC without meetings that must not load the service.
     'meeting.list': (params) => (isUnused() ? { meetings: [] } : served['meeting.list'](params)),
   }
 

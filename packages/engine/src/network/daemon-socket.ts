@@ -3,7 +3,7 @@ import { connect, type Socket } from 'node:net'
 import path from 'node:path'
 import { accessError, ownerError } from './own-files'
 
-/** The longest path that every system accepts for a socket. */
+/** A longer path is replaced by one in /tmp, since systems limit the length of a socket's path. */
 const MAX_SOCKET_PATH = 99
 const SHARED_FOLDER = 'pelmoria-network-'
 

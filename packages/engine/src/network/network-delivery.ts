@@ -30,7 +30,7 @@ interface Loop {
   ended: Promise<void>
 }
 
-/** Gives each conversation a mailbox in the team network, and delivers the messages that arrive there. */
+/** Gives the conversations mailboxes in the team network, and delivers the messages that arrive there. */
 export class NetworkDelivery {
   private stopUpdates: (() => void) | undefined
   private readonly loops = new Map<Conversation, Loop>()

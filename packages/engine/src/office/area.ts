@@ -16,7 +16,7 @@ interface OfficeNeeds {
   daemon: NetworkDaemon
 }
 
-/** Shows who works on what, on this PC and on the teammates'. */
+/** Shows who works on what, on this PC and on the team's other computers. */
 export const officeArea = (core: Core, { projects, approvals, sessions, daemon }: OfficeNeeds) => {
   const office = new OfficeService({
     ...core,

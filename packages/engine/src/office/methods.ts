@@ -15,7 +15,7 @@ export const officeMethods = (office: OfficeService): Handlers<OfficeMethods> =>
   'office.hide': ({ projectId, hidden }) => {
     if (projectId !== null && typeof projectId !== 'string')
       throw new Error('projectId must be an id or null')
-    office.setHidden(projectId, hidden === true)
+    office.hide(projectId, hidden === true)
     return { ok: true }
   },
 })

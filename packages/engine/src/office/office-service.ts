@@ -75,8 +75,8 @@ export class OfficeService {
     return this.hiddenRoom() || (projectId !== null && this.hiddenProjects().includes(projectId))
   }
 
-  /** With null as the project, hides or shows everything. */
-  setHidden(projectId: string | null, hidden: boolean): void {
+  /** With null as the project, hides or shows the whole PC. Projects that are hidden on their own stay hidden. */
+  hide(projectId: string | null, hidden: boolean): void {
     const { settings, log } = this.deps
     if (projectId === null) settings.set(HIDE_ROOM, String(hidden))
     else {
@@ -84,7 +84,7 @@ export class OfficeService {
       settings.set(HIDDEN_PROJECTS, JSON.stringify(hidden ? [...others, projectId] : others))
     }
     log('office.hide', null, { projectId, hidden })
-    this.publishSoon()
+    this.changed()
   }
 
   watch(): void {
@@ -99,7 +99,7 @@ export class OfficeService {
   }
 
   readonly onEvent = ({ type }: EngineEvent): void => {
-    if (LOCAL_EVENTS.has(type)) this.publishSoon()
+    if (LOCAL_EVENTS.has(type)) this.changed()
   }
 
   readonly stop = (): void => {
@@ -146,7 +146,8 @@ export class OfficeService {
     this.publish()
   }
 
-  private publishSoon(): void {
+  /** Publishes the office after a short delay. */
+  private changed(): void {
     if (this.watchers === 0) return
     this.changeTimer ??= this.deps.clock.setTimeout(() => {
       this.changeTimer = undefined

@@ -19,7 +19,7 @@ interface TeamSnapshot {
 
 const NO_TEAM: TeamSnapshot = { team: null, me: null, rooms: [] }
 
-/** The teammates' rooms, as last reported by the daemon. */
+/** The rooms of the team's other computers, as last reported by the daemon. */
 export class TeamReader {
   private snapshot = NO_TEAM
 

@@ -41,9 +41,12 @@ export interface Ending {
 }
 
 interface StoppableProgram {
-  /** Undefined if the start itself threw an error. */
+  /** Undefined if the start itself threw an error, or if the signal was already aborted. */
   child?: ChildProcess
-  /** Resolves after the program has ended and all of its output was read. Never rejects. */
+  /**
+   * Resolves after the program has ended and all of its output was read, but after a stop does not wait long for that.
+   * Never rejects.
+   */
   ended: Promise<Ending>
   stop(): void
 }

@@ -25,7 +25,7 @@ const setUp = () => {
     toolAvailable: (tool) => tool === 'ui',
     remoteOf: async () => ({ repo: 'me/site', branch: 'main' }),
     pm: { seatOf: () => null, setSeat: () => false },
-    decisions: { openCount: () => 0 },
+    decisions: { open: () => 0 },
     buildGraph: () => {},
     emit: ({ type }) => events.push(type),
     log: () => {},

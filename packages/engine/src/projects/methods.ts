@@ -10,12 +10,14 @@ export interface ProjectDeps extends ViewDeps {
   /** What projects need from their conversations. */
   conversations: ViewDeps['conversations'] & {
     removeProject(projectId: string): Promise<void>
-    /** Called when the folder was moved, so that the conversations continue in the new one. */
+    /**
+     * Called after each addition, which may have given a known project a new folder. Its conversations continue there.
+     */
     projectMoved(projectId: string): void
   }
   pm: ViewDeps['pm'] & { setSeat(projectId: string, key: string | null): boolean }
   /** The number of decisions that wait for the person. */
-  decisions: { openCount(): number }
+  decisions: { open(): number }
   /** Starts to build the knowledge graph of a new project. */
   buildGraph(projectId: string, folder: string): void
   log: Log
@@ -64,7 +66,7 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
     'project.list': async () => {
       const views = await Promise.all(projects.list().map((project) => projectView(deps, project)))
       for (const view of views) if (!view.missing) projects.storeFolderMark(view)
-      return { projects: views, decisions: deps.decisions.openCount() }
+      return { projects: views, decisions: deps.decisions.open() }
     },
     'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),
     'project.remove': async ({ id }) => {

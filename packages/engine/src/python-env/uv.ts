@@ -19,8 +19,8 @@ export const envPython = (root: string, platform = process.platform): string =>
   joinFor(platform)(root, 'env', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
 
 /**
- * The path of the environment's Python. Null when there is none, or when it refers to another user's folder, as on a
- * new PC.
+ * The path of the environment's Python. Null when there is none, or when the folder of the Python that it is based on
+ * is missing, as on a new PC.
  */
 export const installedPython = (root: string): string | null => {
   const python = envPython(root)

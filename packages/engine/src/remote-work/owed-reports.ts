@@ -18,7 +18,8 @@ export class OwedReports {
     this.rows.setReport.run(status, truncate({ type: 'report', request, status, answer }), id)
   }
 
-  storeAndSend(row: ReceivedRow, status: ReportStatus, answer: string): void {
+  /** Stores the report and tries to send it. */
+  report(row: ReceivedRow, status: ReportStatus, answer: string): void {
     this.store(row, status, answer)
     this.sendOwed(row.id)
   }

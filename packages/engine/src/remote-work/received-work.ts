@@ -50,13 +50,13 @@ export class ReceivedWork {
 
   /** Reports work whose conversation was removed, since its turn will not end. */
   conversationRemoved(): void {
-    for (const row of this.lostWork()) this.reports.storeAndSend(row, 'interrupted', NO_ANSWER)
+    for (const row of this.lostWork()) this.reports.report(row, 'interrupted', NO_ANSWER)
   }
 
   turnEnded(conversation: Conversation, { tag, status, answer }: TurnEnd): void {
     const id = /^remote:(\d{1,15})$/.exec(tag ?? '')?.[1]
     const row = id === undefined ? undefined : this.rows.byId.get(Number(id))
-    if (row?.session_key === conversation.key) this.reports.storeAndSend(row, status, answer || NO_ANSWER)
+    if (row?.session_key === conversation.key) this.reports.report(row, status, answer || NO_ANSWER)
   }
 
   async onRequest(request: WorkRequest, { msgId, from, own, sentAt }: Arrival): Promise<void> {
@@ -86,7 +86,7 @@ export class ReceivedWork {
     this.rows.setProject.run(project.id, row.id)
     log('remote.request', null, { from, own, request: id })
     const matched = { ...row, project_id: project.id }
-    if (own) this.openConversation(matched, 'new')
+    if (own) this.open(matched, 'new')
     else this.askPerson(matched, project.name)
   }
 
@@ -128,14 +128,15 @@ export class ReceivedWork {
     const { status } = await this.deps.approvals.waitFor(card)
     if (this.stopSignal.aborted) return
     try {
-      if (status === 'approved' || status === 'edited') this.openConversation(row, 'asked')
+      if (status === 'approved' || status === 'edited') this.open(row, 'asked')
       else this.refuse(row, 'asked', 'declined', REMOTE_COPY.declined)
     } catch (error) {
       this.deps.log('remote.handle-failed', null, { error: String(error) })
     }
   }
 
-  private openConversation(row: ReceivedRow, expected: ReceivedState): void {
+  /** Gives the work to a new conversation. */
+  private open(row: ReceivedRow, expected: ReceivedState): void {
     const { sessions, log } = this.deps
     if (row.project_id === null || !this.rows.move(row.id, expected, 'open')) return
     const own = row.own === 1
@@ -153,7 +154,7 @@ export class ReceivedWork {
       log('remote.opened', key, { sessionKey: key, own, request: row.request })
     } catch (error) {
       log('remote.open-failed', null, { error: String(error) })
-      this.reports.storeAndSend(row, 'failed', cut(String(error), 300))
+      this.reports.report(row, 'failed', cut(String(error), 300))
     }
   }
 

@@ -16,7 +16,10 @@ export const isRefusal = (error: unknown): boolean => (statusOf(error) ?? 500) <
 export const refusesForGood = (error: unknown): boolean =>
   isRefusal(error) && statusOf(error) !== SIGNED_OUT && statusOf(error) !== TOO_MANY
 
-/** Rethrows a refusal with the server's own code or text. Any other error becomes a message about the connection. */
+/**
+ * Rethrows a refusal with the server's own code or text. Any other error, and the refusal of too many requests, becomes
+ * a message about the connection.
+ */
 export const rethrowReadable = (error: unknown): never => {
   const hasReadableText = isRefusal(error) && statusOf(error) !== TOO_MANY
   throw hasReadableText ? error : new Error(ROOM_SERVER_DOWN, { cause: error })

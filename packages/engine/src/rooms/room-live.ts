@@ -20,7 +20,10 @@ export interface RoomSendExtras {
   note?: true
 }
 
-/** The live rooms of the signed-in person. Without a session its calls fail with "rooms_live_unavailable". */
+/**
+ * The live rooms of the signed-in person. Without a session most calls fail with "rooms_live_unavailable", and `send`
+ * with "direct_text_off".
+ */
 export interface RoomLive {
   status(): RoomLiveStatus
   /** Results and errors are sent as events. Replaces an open subscription with the same id. */

@@ -40,7 +40,7 @@ export interface Conversation {
   readonly turn: { readonly tag: string | null; readonly at: number } | null
   /** Whether a turn is running. */
   readonly busy: boolean
-  /** Whether the agent has background tasks outside turns. */
+  /** Whether the agent works in the background or has scheduled a wake-up. */
   readonly workingAlone: boolean
   /** Whether a coordinator gives the conversation its work. */
   readonly isThread: boolean
@@ -71,7 +71,10 @@ export interface Conversation {
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
   /** Whether the running turn or a held message has the tag. */
   hasTag(tag: string): boolean
-  /** Whether matching work is held or running. A turn that has made no progress for half an hour does not count. */
+  /**
+   * Whether matching work is held or running. A turn does not count if for half an hour it has waited for the person,
+   * or hung while nobody watched.
+   */
   hasWork(matches: (work: { tag: string | null; network: TurnOrigin }) => boolean): boolean
   /** Whether the message still waits for its turn. */
   isHeld(msgId: string): boolean

@@ -68,7 +68,7 @@ export class Setup {
     if (!SETUP_TOOLS.includes(tool)) return { ok: false, message: SETUP_COPY.unknown }
     const plan = this.plan(tool)
     if (plan.how === 'manual') return { ok: false, message: plan.note }
-    if (tool === 'graphify' && !(await this.detect('uv')).installed) {
+    if (tool === 'graphify' && !(await this.found('uv')).installed) {
       return { ok: false, message: SETUP_COPY.needUv }
     }
     const result = await this.runInstall(tool, plan)
@@ -78,18 +78,19 @@ export class Setup {
       if (ran) return { ok: true, message: SETUP_COPY.dialogOpened }
       return { ok: false, message: lastLine(result.stderr) || lastLine(result.stdout) || SETUP_COPY.failed }
     }
-    if ((await this.detect(tool)).installed) return { ok: true, message: SETUP_COPY.installed(tool) }
+    if ((await this.found(tool)).installed) return { ok: true, message: SETUP_COPY.installed(tool) }
     if (!ran) return { ok: false, message: whyFailed(result) || SETUP_COPY.failed }
     return { ok: false, message: SETUP_COPY.notFoundAfter(tool, this.failures.get(this.command(tool) ?? '')) }
   }
 
-  async detect(tool: SetupTool): Promise<Found> {
+  /** Whether the tool is installed, and in which version. */
+  async found(tool: SetupTool): Promise<Found> {
     if (tool === 'git' && this.platform === 'darwin') return this.macGit()
     const command = this.command(tool)
     if (command === null) return ABSENT
     const state = await this.version(command)
     if (tool === 'claude' && !runsAgents(state) && this.deps.switchClaudeFrom(command))
-      return this.detect(tool)
+      return this.found(tool)
     // On Windows, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state
@@ -106,7 +107,7 @@ export class Setup {
 
   private async item(tool: SetupTool): Promise<SetupItem> {
     const plan = this.plan(tool)
-    const { note, ...state } = await this.detect(tool)
+    const { note, ...state } = await this.found(tool)
     if (note) return { tool, ...state, how: 'manual', command: null, note }
     if (plan.how === 'manual') return { tool, ...state, how: 'manual', command: null, note: plan.note }
     const { how, shown } = plan

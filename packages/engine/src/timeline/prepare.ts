@@ -51,7 +51,7 @@ export interface ReadyTimeline {
 }
 
 /** Returns what is needed to draw the timeline. Throws if it has errors or no clips. */
-export const requireDrawable = ({ name, check, media }: PreparedTimeline): ReadyTimeline => {
+export const ready = ({ name, check, media }: PreparedTimeline): ReadyTimeline => {
   const { timeline, errors, frames } = check
   if (!timeline) throw new Error(TIMELINE_COPY.errors(errors.length))
   if (frames === 0) throw new Error(TIMELINE_COPY.empty)

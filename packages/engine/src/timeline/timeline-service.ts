@@ -7,7 +7,7 @@ import { mediaEntry, mediaFilePath, unknownMediaError } from './media/media-plac
 import { withMedia } from './media/open-media'
 import { Peaks } from './media/peaks'
 import { sourcesOf } from './media/resolve-media'
-import { type PreparedTimeline, prepare, requireDrawable } from './prepare'
+import { type PreparedTimeline, prepare, ready } from './prepare'
 import { readTimeline } from './read-timeline'
 import { checkFrameParams, drawFrames } from './render/draw-frames'
 import { type AddedSubtitles, importSubtitles } from './srt/import-subtitles'
@@ -47,7 +47,7 @@ export class TimelineService {
     return this.runUnlessStopped(async (signal) => {
       const wanted = checkFrameParams(at, width)
       const ffmpeg = this.installedFfmpeg()
-      const timeline = requireDrawable(await this.prepare(cwd, name))
+      const timeline = ready(await this.prepare(cwd, name))
       return drawFrames(timeline, wanted, ffmpeg, this.deps, signal)
     })
   }
@@ -63,7 +63,7 @@ export class TimelineService {
   ): Promise<ExportView & { warnings: TimelineIssue[] }> {
     return this.runUnlessStopped(async (signal) => {
       const ffmpeg = this.installedFfmpeg()
-      const timeline = requireDrawable(await this.prepare(cwd, name))
+      const timeline = ready(await this.prepare(cwd, name))
       signal.throwIfAborted()
       const view = this.exports.start({ sessionKey, cwd, ready: timeline, ffmpeg })
       return { ...view, warnings: timeline.check.warnings }

@@ -45,7 +45,7 @@ test('the real gemini program gives up a call that waits too long, and goes on w
     aliveMs: 500,
   })
   onTestFinished(() => gateway.close())
-  const servers = gateway.grantedServers(KEY)
+  const servers = gateway.names(KEY)
   const say = (words: string) => ({ tool: `mcp_${servers[0]?.name}_say`, input: { words } })
   const model = await startModelServer({ speak: [say('too late'), say('in time'), 'Done.'] })
   onTestFinished(() => model.close())

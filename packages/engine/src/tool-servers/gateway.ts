@@ -62,7 +62,7 @@ export class Gateway {
   }
 
   /** The conversation's servers, with the names and addresses for its agent. */
-  grantedServers(sessionKey: string): GatewayGrant['servers'] {
+  names(sessionKey: string): GatewayGrant['servers'] {
     const access = this.access.of(sessionKey)
     return this.options.servers(sessionKey).map(({ name: display }) => ({
       display,

@@ -20,7 +20,7 @@ export class OpenCalls {
 
   /**
    * Adds a call. The returned signal aborts when the agent disconnects or cancels the call. `client` identifies the
-   * agent.
+   * agent and the tool server.
    */
   add(client: string, id: unknown, response: ServerResponse): AbortSignal {
     const call = { client, id, response, gone: new AbortController() }

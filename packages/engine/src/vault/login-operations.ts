@@ -146,7 +146,7 @@ export const loginOperations = (
       return true
     },
 
-    /** Returns the given name, or suggests one. Fails if a login for this site and username is already stored. */
+    /** Returns the given name or a suggested one, or the reason why this login cannot be stored. */
     newLoginName,
 
     saveNewLogin(login: NewLogin, tool: string): VaultItemView {

@@ -80,7 +80,7 @@ test('changes are announced, and a copy goes to the clipboard alone', async () =
   expect(changed).toHaveBeenCalledTimes(1)
 
   engine.vaultCapture?.save({ ...typed, name: 'yours' })
-  engine.vaultCapture?.neverSave(SITE)
+  engine.vaultCapture?.never(SITE)
   await call('vault.askAgain', { origin: SITE })
   await call('vault.remove', { id })
   expect(changed).toHaveBeenCalledTimes(5)

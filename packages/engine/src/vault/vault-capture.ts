@@ -8,7 +8,7 @@ export interface VaultCapture {
   check(origin: string, username: string, password: string): CaptureOffer | null
   save(capture: Capture): { ok: true } | { ok: false; why: string }
   /** Adds the site to the never-save list. Returns whether it is on the list now. */
-  neverSave(origin: string): boolean
+  never(origin: string): boolean
 }
 
 export const vaultCapture = (
@@ -26,7 +26,7 @@ export const vaultCapture = (
     valuesChanged()
     return { ok: true }
   },
-  neverSave(origin) {
+  never(origin) {
     try {
       const listed = store.neverSave(origin)
       if (listed) changed()

@@ -47,7 +47,7 @@ interface DialListener {
   onRecord(record: Fields): void
   /** One part of a long record; more parts follow. */
   onPart(): void
-  /** True when nothing arrives for a while, as in a tunnel; false when data arrives again. */
+  /** True when nothing arrives for a while, as on a train in a tunnel; false when data arrives again. */
   onQuiet(quiet: boolean): void
   /** Called when the connection ends by itself, but not after `close`. No other call follows. */
   onEnd(end: DialEnd): void
@@ -218,7 +218,7 @@ export class Dial {
     const record = parseJson(plain)
     if (this.#phase === 'authenticated') return this.#onAuthenticated(fields(record))
     if (!isRecord(record)) return
-    const whole = this.#parts.add(record)
+    const whole = this.#parts.take(record)
     if (whole) this.listener.onRecord(whole)
     else this.listener.onPart()
   }

@@ -29,7 +29,7 @@ const NEVER_REPEATED = ['office.watch', 'office.unwatch']
 const INTERRUPTS = ['turn.interrupt', 'session.interrupt']
 const KEEPALIVE_MS = 4 * 60_000
 const PROBE_TIMEOUT_MS = 10_000
-/** The shortest pause between two connection attempts, however often the PC is called meanwhile. */
+/** How soon after a failed attempt a call may start the next one, instead of waiting for the planned retry. */
 const LEAST_PAUSE_MS = 5000
 /**
  * How many "host offline" answers are ignored: after a restart of the relay, the other PC reconnects some seconds later
@@ -61,7 +61,7 @@ export interface RelayConnectionOptions extends DialOptions {
 
 /**
  * This PC's connection to another PC, as one of its devices. Connects at once, reconnects by itself, and makes sure
- * that no repeated call is carried out twice.
+ * that a repeated call changes nothing twice.
  */
 export class RelayConnection {
   readonly #calls = new PendingCalls(
@@ -132,7 +132,7 @@ export class RelayConnection {
     await this.#ask('pcs.me', {}, PROBE_TIMEOUT_MS).catch(() => {})
     if (this.#pcResponded || dial.isSending || dial !== this.#dial) return
     dial.close(WEB_CLOSE_REASON.silent)
-    this.#onClosed(ABNORMAL)
+    this.#closed(ABNORMAL)
   }
 
   /**
@@ -208,7 +208,7 @@ export class RelayConnection {
       },
       // Calls are still sent, and arrive in order once the connection works again.
       onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#setStateAndWake('connected')),
-      onEnd: (end) => this.#onClosed(end),
+      onEnd: (end) => this.#closed(end),
     })
     if (this.#attempts.count === 0) this.#setState('connecting')
     else this.#setDialling('reconnecting')
@@ -225,7 +225,7 @@ export class RelayConnection {
     this.#afterConnected(accepted).catch(() => {})
   }
 
-  /** Confirms the resume token, or exchanges the invite for one. Only the token's hash leaves this PC. */
+  /** Confirms the resume token, or exchanges the invite for one. The other PC gets only the token's hash. */
   async #afterConnected(accepted: CredentialKind): Promise<void> {
     if (accepted === 'resume') {
       await this.#ask('pairing.getEndpoints', { resumeConfirmReqId: randomUUID() }, RESUME_CONFIRM_TIMEOUT_MS)
@@ -245,11 +245,12 @@ export class RelayConnection {
       this.options.onEvent(record.event as EngineEvent)
     } else if (this.#calls.complete(record) && 'error' in record && record.code === 'unauthorized') {
       this.#dial?.close(WEB_CLOSE_REASON.unauthorized)
-      this.#onClosed('needs-approval')
+      this.#closed('needs-approval')
     }
   }
 
-  #onClosed(end: DialEnd): void {
+  /** Called when the connection has ended or could not be made. Tries again where that can help. */
+  #closed(end: DialEnd): void {
     this.#detach()
     this.#attempts.onEnded()
     if (end === 'needs-approval' || end === 'host-key-mismatch') {

@@ -1,6 +1,6 @@
 import { concat, fromB64, sha256, utf8 } from '../bytes'
 
-/** The six digits that both PCs show during pairing. */
+/** The six digits that both devices show during pairing. */
 type PairingConfirmCode = string
 
 export const confirmCode = async (id: string, clientPublicKeyB64: string): Promise<PairingConfirmCode> => {

@@ -81,7 +81,7 @@ export class ControlClient {
     socket.on('open', () => socket.send(this.#hello()))
     socket.on('message', (data, isBinary) => this.#receive(String(data), isBinary))
     socket.on('error', (error) => this.#connecting?.reject(error))
-    socket.on('close', (code, reason) => this.#onClosed(code, closeReason(reason)))
+    socket.on('close', (code, reason) => this.#closed(code, closeReason(reason)))
 
     const deadline = setTimeout(() => {
       this.#connecting?.reject(new Error('relay_control_connect_timeout'))
@@ -217,7 +217,8 @@ export class ControlClient {
     this.#socket?.send(JSON.stringify(message))
   }
 
-  #onClosed(code: number, reason: string): void {
+  /** Handles the end of the connection. */
+  #closed(code: number, reason: string): void {
     this.#state = 'closed'
     clearTimeout(this.#silenceTimer)
     const error = new Error(`relay_control_closed_${code}${reason && ` (${reason})`}`)

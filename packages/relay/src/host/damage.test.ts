@@ -114,14 +114,14 @@ test('damaged control messages end at most the control link, which comes back', 
     },
   ]
   for (let sent = 0; sent < DAMAGES; ) {
-    const { control } = await host.waitUntilOnline()
+    const { control } = await host.online()
     do relay.sendToHosts(damage.member(damage.pick(messages)))
     while (++sent % 500)
     await control.createInvite('dev_next')
     relay.sendToHosts(damage.pick(['{"type":', '', 'x'.repeat(70_000)]))
     await until(() => !control.isLive)
   }
-  await host.waitUntilOnline()
+  await host.online()
   expect(await bystander.call('project.list')).toEqual({})
   expect(await (await PhoneLink.open(paired)).call('project.list')).toEqual({})
 })

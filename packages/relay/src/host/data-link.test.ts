@@ -135,7 +135,7 @@ test('switching remote access off puts devices out, also while a pairing holds t
   const { pair, host, relay, engine } = await testPc()
   const paired = await pair()
   const link = await PhoneLink.open(paired)
-  const { control } = await host.waitUntilOnline()
+  const { control } = await host.online()
   // The frame is on its way to the host when remote access is switched off.
   relay.intercept(({ kind, way, text }, { pass }) => {
     pass(text)

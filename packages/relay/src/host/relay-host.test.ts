@@ -44,7 +44,7 @@ test.each([
     expect(warnings[0]).toBe(`[relay] control: host challenge transcript:${failed}`)
 
     cloud.settings.clockShiftMs = 0
-    await host.waitUntilOnline()
+    await host.online()
     later = lasting
     relay.drop()
     await until(() => pauses.length === 3)
@@ -65,7 +65,7 @@ test.each([
 ] as const)('%s with %j fails the attempt as %s, and the next one succeeds', async (path, fault, message) => {
   const { host, cloud, log, states } = await testPc()
   cloud.traffic.next(path, fault)
-  await host.waitUntilOnline()
+  await host.online()
   expect(log).toEqual([`relay connect failed: ${message}`])
   expect(states).toEqual(['connecting', 'error', 'connecting', 'online'])
 })
@@ -79,7 +79,7 @@ const cutAt = ({ relay }: TestPc, step: number) => {
 test.each([0, 1, 2, 3])('a line cut at message %i of the proof is dialled again', async (step) => {
   const pc = await testPc()
   cutAt(pc, step)
-  await pc.host.waitUntilOnline()
+  await pc.host.online()
   expect(pc.states).toEqual(['connecting', 'error', 'connecting', 'online'])
 })
 
@@ -107,7 +107,7 @@ test('a drain keeps the data links, and after a restart of the relay the phone g
 
   relay.setDown(true)
   await until(() => log.length >= 2)
-  await expect(host.waitUntilOnline(1)).rejects.toThrow('relay_offline')
+  await expect(host.online(1)).rejects.toThrow('relay_offline')
   relay.setDown(false)
   await until(() => host.state === 'online')
   expect(await (await phone.connect(paired)).call('project.list')).toEqual({})
@@ -116,7 +116,7 @@ test('a drain keeps the data links, and after a restart of the relay the phone g
 test('when its token has run out at the relay it comes back with a new one', async () => {
   const { host, cloud, states } = await testPc()
   cloud.settings.pingEveryMs = 10
-  await host.waitUntilOnline()
+  await host.online()
   cloud.relayTokens.revoke()
   await until(() => states.length === 5)
   expect(host.state).toBe('online')
@@ -126,7 +126,7 @@ test('the relay is given a new token before the old one runs out', async () => {
   const { host, cloud, relay } = await testPc()
   cloud.settings.relayTokenLifeMs = 30_000
   useFakeTimeouts()
-  await host.waitUntilOnline()
+  await host.online()
   vi.advanceTimersByTime(5000)
   await until(() => relay.seen.at(-1)?.text.includes('auth-refresh'))
   expect(cloud.relayTokens.get(JSON.parse(relay.seen.at(-1)?.text ?? '').relayJwt)).toBeDefined()
@@ -138,7 +138,7 @@ test.each(['/relay-token', '/assign'])(
     const { host, cloud, relay, states, log } = await testPc()
     const slow = gate()
     cloud.traffic.next(path, { delay: slow.opened })
-    const waiting = host.waitUntilOnline()
+    const waiting = host.online()
     await until(() => cloud.traffic.received(path).length === 1)
     host.stop()
     await expect(waiting).rejects.toThrow('relay_offline')

@@ -67,7 +67,7 @@ export class RelayHost {
   }
 
   /** Sets the demand "pairing", which the caller must remove again, and waits for a control connection. */
-  async waitUntilOnline(timeoutMs = 30_000): Promise<OnlineRelay> {
+  async online(timeoutMs = 30_000): Promise<OnlineRelay> {
     this.setDemand('pairing', true)
     if (this.#current?.control.isLive) return this.#current
     return new Promise((resolve, reject) => {

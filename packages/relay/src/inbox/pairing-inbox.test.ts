@@ -37,7 +37,7 @@ const inboxWith = async (requests: Fields[]) => {
     enabled: () => state.enabled,
     keys: await loadOrCreateHostKeys(tempFile('key.json')),
     registry,
-    relay: { waitUntilOnline: online, setDemand },
+    relay: { online, setDemand },
     relayOrigin: '',
     ask: (request) => new Promise((answer) => asked.push({ ...request, answer })),
     onPaired: () => {},
@@ -57,8 +57,8 @@ test('one request is asked at a time, each once, and none that has run out', asy
     listed('first', { label: '\u200b\u202e', knownDeviceId: null }),
     listed('second'),
   ])
-  await inbox.pollOnce()
-  await inbox.pollOnce()
+  await inbox.tick()
+  await inbox.tick()
   ;(await question(0)).answer(false)
   expect(asked).toMatchObject([{ id: 'first', label: '기기' }])
   inbox.start(1)
@@ -72,7 +72,7 @@ test('one request is asked at a time, each once, and none that has run out', asy
 
 test.for([{ enabled: false }, { userId: 'another' }])('a yes after %o is a refusal', async (change) => {
   const { inbox, state, question, answers, registry } = await inboxWith([listed('r')])
-  await inbox.pollOnce()
+  await inbox.tick()
   const { answer } = await question(0)
   Object.assign(state, change)
   answer(true)
@@ -87,7 +87,7 @@ test.for([
 ] as const)('when %s fails, the device is taken out again', async ([step, reasons]) => {
   const { inbox, cloud, online, createInvite, question, registry, setDemand } = await inboxWith([listed('r')])
   ;({ online, createInvite, ...cloud })[step].mockRejectedValue(new Error('down'))
-  await inbox.pollOnce()
+  await inbox.tick()
   ;(await question(0)).answer(true)
   await expect.poll(() => setDemand.mock.calls).toEqual([['pairing', false]])
   expect(cloud.pairing_fail.mock.calls.map(([{ reason }]) => reason)).toEqual(reasons)
@@ -99,7 +99,7 @@ test('a device that cannot be stored is told so, and does not wait for the end o
   vi.spyOn(registry, 'add').mockImplementation(() => {
     throw new Error('ENOSPC')
   })
-  await inbox.pollOnce()
+  await inbox.tick()
   ;(await question(0)).answer(true)
   await expect
     .poll(() => cloud.pairing_fail.mock.calls)
@@ -115,10 +115,10 @@ test('a known device is invited unasked, but only while it is paired and the clo
   requests.push(listed('unknown', { knownDeviceId: 'nobody' }))
 
   cloud.pairing_revoked.mockRejectedValueOnce(new Error('down'))
-  await inbox.pollOnce()
+  await inbox.tick()
   expect(answers()).toEqual([])
   cloud.pairing_revoked.mockResolvedValue({ deviceIds: [String(requests[1]?.knownDeviceId)] })
-  await inbox.pollOnce()
+  await inbox.tick()
   expect(Object.fromEntries(answers())).toEqual({
     kept: true,
     unpaired: false,
@@ -131,11 +131,11 @@ test('a known device is invited unasked, but only while it is paired and the clo
 test('a known device waits while the list of devices cannot be read', async () => {
   const { inbox, file, answers } = await inboxWith([listed('r', { knownDeviceId: 'dev' })])
   mkdirSync(file, { recursive: true })
-  await inbox.pollOnce()
+  await inbox.tick()
   expect(answers()).toEqual([])
   rmdirSync(file)
   writeSecretFile(file, JSON.stringify({ devices: [{ id: 'dev', tokenHash: '', ownerUserId: 'me' }] }))
-  await inbox.pollOnce()
+  await inbox.tick()
   expect(answers()).toEqual([['r', true]])
 })
 

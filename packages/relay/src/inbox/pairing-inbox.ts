@@ -16,7 +16,7 @@ interface PairingInboxDeps {
   enabled(): boolean
   keys: HostKeys
   registry: DeviceRegistry
-  relay: Pick<RelayHost, 'waitUntilOnline' | 'setDemand'>
+  relay: Pick<RelayHost, 'online' | 'setDemand'>
   relayOrigin: string
   ask(request: PairingRequest): Promise<boolean>
   /** Called when a device was added to the registry, or removed again because pairing failed. */
@@ -68,7 +68,7 @@ export class PairingInbox {
     this.stop()
     const run = this.#run
     const poll = async () => {
-      await this.pollOnce()
+      await this.tick()
       if (run === this.#run) this.#timer = setTimeout(poll, intervalMs).unref()
     }
     void poll()
@@ -79,7 +79,8 @@ export class PairingInbox {
     clearTimeout(this.#timer)
   }
 
-  async pollOnce(): Promise<void> {
+  /** Polls once. */
+  async tick(): Promise<void> {
     const { deps } = this
     const [pc, userId, run] = [deps.pcId(), deps.userId(), this.#run]
     if (!pc || !userId || !deps.enabled()) return
@@ -181,7 +182,7 @@ export class PairingInbox {
     this.#busy++
     try {
       const { control, cellUrl, assignmentEpoch } = await relay
-        .waitUntilOnline()
+        .online()
         .catch(this.#failAs('relay_offline', request))
       const invite = await control.createInvite(relayDeviceId).catch(this.#failAs('invite_failed', request))
       const { sealedOfferB64, nonceB64 } = sealOffer(

@@ -77,7 +77,7 @@ const parseRequest = async (incoming: IncomingMessage): Promise<Request> => {
 /** Settings shared by all HTTP servers of one cloud, and the log of their requests. */
 export class Traffic {
   readonly requests: Request[] = []
-  /** While true, every connection is closed without a reply. */
+  /** While true, HTTP requests are dropped without a reply, and new WebSockets are refused. */
   offline = false
   /** Delays every reply by this many milliseconds. */
   latency?: number

@@ -13,7 +13,7 @@ const LARGE = 10_000
 /** A simulated failure of one file request. */
 export interface HubFault {
   status?: number
-  /** The reply stops after this many bytes, until `cut` is called. */
+  /** The reply stops after this many bytes. The connection stays open until `cut` closes it. */
   stallAfter?: number
   ignoreRange?: boolean
   /** Sent instead of the file. */

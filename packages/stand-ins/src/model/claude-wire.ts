@@ -22,7 +22,7 @@ const plainText = (content: string | Block[] = ''): string =>
 /** Text that the program itself adds to a message. */
 const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
-/** Finds the working folder in the program's system prompt. */
+/** Finds the working folder, which the program states in the messages. */
 const FOLDER = /^ - Primary working directory: (.+)$/m
 
 /** Finds a prompt after a reminder in the same text. The program may put a reminder before the only prompt of a job. */

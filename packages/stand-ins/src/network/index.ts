@@ -56,7 +56,7 @@ export interface NetworkComputer {
   readonly connections: { readonly size: number }
   readonly sent: { to: string; from: string; body: string }[]
   readonly mailboxes: { key: string; address: string; hidden: boolean; doing?: string; messages: object[] }[]
-  /** Sends one request, as over the socket. "dev.put" needs {to, from, body, sent_at, account, message_id}. */
+  /** Sends one request, as over the socket. "dev.put" takes {to, from, body, sent_at, account, message_id}. */
   call(op: string, fields?: object): Promise<unknown>
   hangUp(): void
 }

@@ -24,9 +24,7 @@ export interface Mischief {
 
 type Message = Record<string, unknown>
 
-/**
- * The relay or the PC refused something. `code` is the relay's WebSocket close code, or the word that the PC may send.
- */
+/** The cloud, the relay or the PC refused something. `code` is from its answer, or the WebSocket close code. */
 export class PhoneError extends Error {
   constructor(
     message: string,

@@ -3,7 +3,7 @@
 import { type Point, targetOf } from './elements'
 import { postToHost } from './host'
 
-/** After a scroll reaches its end, the wheel must rest this long before it moves the canvas. */
+/** After a scroll reaches its end, the wheel does not move the canvas for this long. */
 const REST_MS = 300
 const LINE_PX = 20
 /** A trackpad reports a pinch as a wheel event: this much per natural logarithm of the zoom factor. */

@@ -80,7 +80,8 @@ export const reportRegion = (region: PageBox) => {
   postToHost({ type: 'region', ...rounded(onPage(region)), text, count: words.length })
 }
 
-export const describeSelected = (element: Marked, at: number): SelectionItem => {
+/** Describes a selected element for the host. */
+export const info = (element: Marked, at: number): SelectionItem => {
   const box = onPage(viewBox(element))
   const computed = getComputedStyle(element)
   const { fontWeight, fontStyle, textAlign, lineHeight, letterSpacing, color } = computed

@@ -1,5 +1,5 @@
 import { clamp } from '@pelmoria/contract'
-import { describeSelected } from './describe'
+import { info } from './describe'
 import { Drag } from './drag'
 import {
   allMarked,
@@ -69,7 +69,7 @@ export class EditTool implements Tool {
   report(): void {
     postToHost({
       type: 'selection',
-      items: this.selection.map(({ element, at }) => describeSelected(element, at)),
+      items: this.selection.map(({ element, at }) => info(element, at)),
     })
   }
 

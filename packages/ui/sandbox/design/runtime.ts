@@ -1,12 +1,12 @@
 import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
 import { host } from '../host'
 import { forwardMoves } from './canvas-moves'
-import { morphFrom, reportDeck, reportMorphs, showSteps } from './deck'
+import { deck, morphFrom, morphs, showSteps } from './deck'
 import { offsetsIn, targetOf } from './elements'
 import { heightReporter } from './height'
 import { postToHost } from './host'
 import { Interaction } from './interaction'
-import { embedsReporter, reportBoxes } from './reports'
+import { boxes, embedsReporter } from './reports'
 import { addRules } from './styles'
 
 /** The design's scripts may add, move and remove iframes at any time, without an event. */
@@ -26,36 +26,36 @@ interface Options {
 /** Runs in the design's document, after its elements and scripts. */
 export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options) => {
   let step = firstStep
-  let pins: number[] = []
+  let pins: number[] = [] // the elements with comments, by the positions of their start tags
 
   showSteps(step) // before adding the rules, or later steps would visibly fade out
   addRules()
   const reportHeight = heightReporter(autoHeight)
-  const reportEmbeds = embedsReporter()
+  const embeds = embedsReporter()
   if (onCanvas) forwardMoves() // first, since the tools swallow their events
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 
-  setInterval(reportEmbeds, EMBEDS_POLL_MS)
+  setInterval(embeds, EMBEDS_POLL_MS)
   addEventListener('load', () => {
     reportHeight()
-    reportDeck()
+    deck()
     showSteps(step)
-    reportEmbeds()
-    reportMorphs()
-    reportBoxes(pins)
+    embeds()
+    morphs()
+    boxes(pins)
     interaction.remeasure()
   })
   new ResizeObserver(() => {
     reportHeight()
-    reportBoxes(pins)
-    reportEmbeds()
+    boxes(pins)
+    embeds()
   }).observe(document.documentElement)
   setTimeout(reportHeight, FIRST_LAYOUT_MS)
   setTimeout(() => {
     reportHeight()
-    reportMorphs()
-    reportBoxes(pins)
+    morphs()
+    boxes(pins)
   }, SETTLED_MS)
 
   const setMode = (wanted: unknown) => {
@@ -71,7 +71,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
         if (typeof message.step !== 'number') break
         step = message.step
         showSteps(step)
-        reportEmbeds()
+        embeds()
         break
       case 'pelmoria-design:mode':
         setMode(message.mode)
@@ -98,7 +98,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
       case 'pelmoria-design:boxes':
         if (!Array.isArray(ats)) break
         pins = offsetsIn(ats)
-        reportBoxes(pins)
+        boxes(pins)
         break
       case 'pelmoria-design:nudge': {
         const [dx, dy] = [finite(message.dx), finite(message.dy)]

@@ -16,8 +16,8 @@ const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code
 export const uploadFile = async (
   client: EngineClient,
   file: File,
-  onProgress?: (sentBytes: number) => void,
-  isCancelled?: () => boolean,
+  progress?: (sentBytes: number) => void,
+  stopped?: () => boolean,
 ): Promise<string> => {
   if (file.size > UPLOAD_MAX_BYTES) throw new Error(ATTACHMENT_COPY.uploadTooBig)
   const { id } = await client
@@ -28,10 +28,10 @@ export const uploadFile = async (
   try {
     let sent = 0
     while (sent < file.size) {
-      if (isCancelled?.()) throw new UploadCancelled()
+      if (stopped?.()) throw new UploadCancelled()
       const data = await readBase64(file.slice(sent, sent + UPLOAD_PIECE_BYTES))
       sent = await sendPiece(client, { id, offset: sent, data })
-      onProgress?.(sent)
+      progress?.(sent)
     }
     return id
   } catch (error) {

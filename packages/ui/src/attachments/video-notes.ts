@@ -4,7 +4,7 @@ export interface Video {
   name: string
   /** Seconds; 0 when unknown. */
   duration: number
-  /** The upload id of the whole video, if it was uploaded. */
+  /** The `key` of the upload of the whole video, if there is one. */
   upload?: number
 }
 

@@ -4,7 +4,7 @@ import { heldClient } from '../../testing/held-client'
 import type { BoardEntry } from '../whiteboard'
 import { parseBoard, unreadable } from '../whiteboard/board-file'
 import { aimAt, targetOf } from './aim'
-import { offsetInSection, ofOneBoard } from './boards/board-ids'
+import { ofOneBoard, wbOrigin } from './boards/board-ids'
 import { Camera } from './camera'
 import { DesignStore } from './design-store'
 import { designNodes } from './nodes/design-nodes'
@@ -250,7 +250,7 @@ test('picks stay on one whiteboard, whose corner is inside the padding', () => {
   })
   const ids = ['wb:gone.json:n1', 'wb:b.json:n1', 'wb:a.json:n1', 'wb:b.json:n2']
   expect([...ofOneBoard(boardSections, ids)]).toEqual(['wb:b.json:n1', 'wb:b.json:n2'])
-  expect(boardSections.map(({ bounds }) => offsetInSection(bounds))).toEqual([
+  expect(boardSections.map(({ bounds }) => wbOrigin(bounds))).toEqual([
     { x: 148, y: 53 },
     { x: 48, y: 48 },
   ])

@@ -12,7 +12,7 @@ import { ElementWriter, OwnSteps } from '../design/frame'
 import { PageStore } from '../kit'
 import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
-import { CARD_KEY_PREFIX } from './layout/geometry'
+import { CARD } from './layout/geometry'
 import type { Heights } from './layout/layout-canvas'
 import { CANVAS_COPY } from './texts'
 
@@ -75,7 +75,7 @@ export class DesignStore extends PageStore<Designs> {
    */
   start(): () => void {
     const frames = this.watchList('design.list', 'frames', '', ['design', 'system'])
-    const cards = this.watchList('designSystem.list', 'cards', CARD_KEY_PREFIX, ['system'])
+    const cards = this.watchList('designSystem.list', 'cards', CARD, ['system'])
     this.reloadFrames = frames.reload
     return () => {
       frames.stop()

@@ -2,7 +2,7 @@ import type { DesignFrame, SectionPlaces } from '@pelmoria/contract'
 import { type BoardBox, type BoardEntry, boardBounds } from '../whiteboard'
 import {
   type Box,
-  CARD_KEY_PREFIX,
+  CARD,
   type Rect,
   SECTION_PAD,
   type Section,
@@ -51,7 +51,7 @@ export const sceneOf = ({ frames, cards, boards, heights, shelfHeights, saved }:
     h: bounds.h + 2 * SECTION_PAD,
   }))
   const layout = layoutCanvas(frames, heights, areas, shelfHeights, {
-    system: cards.map((card) => ({ ...card, name: CARD_KEY_PREFIX + card.name })),
+    system: cards.map((card) => ({ ...card, name: CARD + card.name })),
     saved,
   })
 

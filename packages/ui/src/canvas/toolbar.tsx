@@ -59,7 +59,8 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
         )}
         {children}
         {mode === 'view' && scene.frames.length + scene.cards.length > 0 && (
-          // Always rendered. Otherwise, selecting a frame could wrap the toolbar and move the canvas under the pointer.
+          // Rendered even without a selected frame. Otherwise, selecting one could wrap the toolbar and move the canvas
+          // under the pointer.
           <Button
             size="sm"
             variant="ghost"

@@ -1,4 +1,4 @@
-/** The distance that a view has to move to centre an element; 0 on an axis where the element is visible. */
+/** The distance that a view has to move to centre an element; 0 on an axis where all of the element is visible. */
 export const wayIntoView = (element: Element, view: Element): { x: number; y: number } => {
   const [inner, outer] = [element.getBoundingClientRect(), view.getBoundingClientRect()]
   const offsetBetween = (near: 'left' | 'top', far: 'right' | 'bottom') =>

@@ -6,7 +6,9 @@ const MAX_MARKS = 40
 
 type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
 
-/** A short line for each of the person's messages, along the edge of the chat. A click scrolls to the message. */
+/**
+ * A short line for each of the person's latest messages, along the edge of the chat. A click scrolls to the message.
+ */
 export const TurnMarks = ({ messages, onPick }: Props) => {
   const sent = messages.filter(({ role }) => role === 'user')
   if (sent.length < 2) return null

@@ -40,7 +40,7 @@ const withStored = (form: FormValues, now: FormValues): FormValues => {
   }
 }
 
-/** Lists what runs by itself, and turns a sentence of the person into a new automation. */
+/** Lists the automations, and turns a sentence of the person into a new one. */
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
   const { sentence, drafting, failure, drafted, edited } = usePageStore(begunAutomation)

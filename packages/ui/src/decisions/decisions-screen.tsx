@@ -8,7 +8,7 @@ import { useDecisions } from './use-decisions'
 
 const ROWS = 'divide-y divide-border'
 
-/** Every pending approval and question, grouped by place. */
+/** Every pending approval and question: first those that have waited long, then the others, grouped by place. */
 export const DecisionsScreen = ({ client, shell, onRoute }: ScreenProps<'decisions'>) => {
   const view = useDecisions(client)
   const context = view && { client, view, atPc: shell !== undefined, onOpen: onRoute }

@@ -30,7 +30,8 @@ export const openTarget = (
 export const placeOf = ({ where }: DecisionItem, { kind, name }: DecisionGroup) =>
   kind === 'project' ? `${name} · ${where.title}` : where.title
 
-export const dateText = (time: number) =>
+/** The text for a date and time. */
+export const when = (time: number) =>
   new Date(time).toLocaleString('ko-KR', {
     month: 'numeric',
     day: 'numeric',

@@ -4,7 +4,7 @@ import { ChatApproval } from '../chat'
 import { useChange } from '../client/use-change'
 import { Badge, Button, ChevronRightIcon, classes, Notice, rovingStrip } from '../kit'
 import { HoldButtons } from './hold-buttons'
-import { dateText, isHeld, type OpenTarget, openTarget, type PlacedItem, placeOf } from './items'
+import { isHeld, type OpenTarget, openTarget, type PlacedItem, placeOf, when } from './items'
 import { DECISIONS_UI as UI } from './texts'
 
 /** Props that all rows of the screen share. */
@@ -43,7 +43,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
         </span>
         <span>· {where.what}</span>
         <span>· {UI.age(view.at - item.askedAt)}</span>
-        {snoozedUntil !== null && <Badge tone="quiet">{UI.snoozed(dateText(snoozedUntil))}</Badge>}
+        {snoozedUntil !== null && <Badge tone="quiet">{UI.snoozed(when(snoozedUntil))}</Badge>}
         {dismissedAt !== null && <Badge tone="quiet">{UI.asideOn}</Badge>}
       </p>
       {(!held || shown) && (

@@ -5,7 +5,7 @@ import { COLD_DAYS, isLive, type Lane, type SessionState, sessionState } from '.
 
 /**
  * The radii: `inner` is the present, `midnight` the start of today, `edge` the start of yesterday and `r` the rim.
- * `perSlice` is the number of points that are drawn for a project.
+ * `perSlice` is the largest number of points that are drawn for a project.
  */
 export const RADAR = { r: 290, midnight: 150, edge: 250, inner: 44, perSlice: 6 } as const
 
@@ -91,7 +91,7 @@ const placeLabels = (points: readonly Point[], gap: number) => {
 
 /**
  * A slice for each lane, clockwise from the top, and a point for each conversation. Labels are `zoom` times their size,
- * and the `selected` point always has one.
+ * and the `selected` point has one if it is drawn.
  */
 export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1, selected?: string) => {
   const width = 360 / Math.max(1, lanes.length)
@@ -115,7 +115,7 @@ export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1, selec
   return { slices, points }
 }
 
-/** The quiet conversations without activity for a week, the most recent first. */
+/** The quiet conversations without activity for a week, the most recent first, and at most five. */
 export const drifting = (points: readonly Point[]) =>
   points
     .filter(({ days, state }) => days >= COLD_DAYS && !isLive(state))

@@ -11,7 +11,7 @@ import { useOfficeView } from './use-office-view'
 
 /**
  * The office beside a conversation: this PC's room, the approval that has waited longest in another conversation, and a
- * line for each teammate.
+ * line for each other room.
  */
 export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
   const view = useOfficeView(client)

@@ -12,7 +12,7 @@ type Props = {
   note?: string
 }
 
-/** Shows the name of the PC on screen, and a menu with the account's other PCs. */
+/** Shows the name of the PC on screen, and a menu with all PCs of the account. */
 export const PcPicker = ({ pcs, currentId, currentName, onPick, note }: Props) => {
   const popup = usePopup('menu')
   const button = useRef<HTMLButtonElement>(null)

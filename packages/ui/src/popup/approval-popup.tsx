@@ -18,7 +18,7 @@ import { usePopupCards } from './use-popup-cards'
 
 type Props = {
   popup: ShellApprovalPopup
-  /** For this long after a card has appeared by itself, clicks on it are ignored. */
+  /** For this long after a card has appeared by itself, decisions on it are ignored. */
   armMs?: number
 }
 

@@ -22,7 +22,7 @@ type Props = {
   project: ProjectView
   /** The project's conversations. Undefined until the first answer or event about them. */
   list?: KnownList
-  /** The maximum number of rows. */
+  /** This many rows are listed even if their conversations are idle. */
   limit?: number
   onLimit: (limit: number) => void
   current?: ConversationRoute
@@ -37,7 +37,7 @@ type Props = {
   onCreate: () => void
 }
 
-/** How many more rows are drawn when the person asks for all, and each time the last row comes into view. */
+/** How many rows are drawn when the person asks for all, and how many more each time the last one comes into view. */
 const MORE_ROWS = 50
 
 const NOTHING: KnownList = { sessions: [] }

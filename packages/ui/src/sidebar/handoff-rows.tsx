@@ -21,8 +21,8 @@ type Props = {
 }
 
 /**
- * The earlier conversations that this one continues. They are folded while none of them is on screen, at work or
- * waiting for the person.
+ * The earlier conversations that this one continues. They are folded unless the person opens them, or one of them or of
+ * their threads is on screen, at work, failed or waiting for the person.
  */
 export const HandoffRows = ({
   head,

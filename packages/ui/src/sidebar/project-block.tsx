@@ -16,7 +16,7 @@ type Props = {
   project: ProjectView
   /** The project's conversations. Undefined until the first answer or event about them. */
   list?: KnownList
-  /** The maximum number of conversations shown. */
+  /** This many conversations are listed even if they are idle. */
   limit?: number
   onLimit: (limit: number) => void
   /** The route on screen, unless it is the assistant's. */

@@ -24,7 +24,10 @@ type Options = {
 
 export type SidebarActions = ReturnType<typeof useSidebarActions>
 
-/** The actions of the sidebar. Failures are reported in `problem`; an action that cannot be undone asks first. */
+/**
+ * The actions of the sidebar. `problem` reports their failures, except those of `hide`; an action that cannot be undone
+ * asks first.
+ */
 export const useSidebarActions = ({ client, shell, route, onRoute, conversations }: Options) => {
   const [problem, setProblem] = useState<string | null>(null)
   const [question, setQuestion] = useState<Question | null>(null)

@@ -43,7 +43,7 @@ const Stat = ({ label, value, tone }: { label: string; value: number; tone?: str
   </div>
 )
 
-/** How close the year's revenue is to the threshold that makes double-entry books compulsory. */
+/** How close the year's expected revenue is to the threshold that makes double-entry books compulsory. */
 const BooksThresholdBar = ({ expectedRevenue, booksThreshold }: TaxSummary) => {
   const reached = Math.min(expectedRevenue, booksThreshold)
   const text = TAX_UI.toBooks(booksThreshold - expectedRevenue)

@@ -13,7 +13,9 @@ export interface TermView {
   readonly cols: number
   readonly rows: number
   write: Write
-  /** Input for the program: typed keys, pasted text, and the terminal's answers to the program's queries. */
+  /**
+   * Input for the program: typed keys, pasted text, mouse reports, and the terminal's answers to the program's queries.
+   */
   onInput(listener: (data: string) => void): () => void
   onSelection(listener: (text: string) => void): () => void
   /** Adapts to the element's size. Returns true when the columns or rows changed. */
@@ -132,7 +134,7 @@ const sendSyllables = (term: Terminal, element: HTMLElement) => {
   element.addEventListener('blur', () => unsent && term.input(unsent), capture)
 }
 
-/** Copies and pastes by keyboard and right click. Does nothing without access to the clipboard. */
+/** Copies and pastes by keyboard and right click if the clipboard is accessible. Ctrl+Tab leaves the terminal. */
 const wireKeys = (term: Terminal, element: HTMLElement) => {
   const isMac = navigator.platform.startsWith('Mac')
   const copy = (keepSelection: boolean) => {

@@ -6,7 +6,10 @@ type ThreadGroup = (typeof THREAD_GROUPS)[number]
 /** A thread may still be working after it has reported. */
 export const threadViewState = ({ busy, state }: ThreadView): ThreadState => currentThreadState(busy, state)
 
-/** The group that lists the thread: "waiting" if it needs the person, whatever its state. Null for a removed thread. */
+/**
+ * The group that lists the thread. "waiting" includes threads with an open approval, and finished ones that need the
+ * person. Null for a removed thread.
+ */
 const threadGroup = (thread: ThreadView): ThreadGroup | null => {
   const state = threadViewState(thread)
   if (state === 'removed') return null

@@ -11,7 +11,7 @@ export const timecode = (seconds: number, fps: number): string => {
 }
 
 /** "1:05", for the ruler. */
-export const rulerTime = (seconds: number): string =>
+export const short = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`
 
 export const titleOf = (file: string): string => file.replace(/\.json$/i, '')

@@ -12,7 +12,7 @@ import { VaultActions } from './vault-actions'
 
 type Props = { client: EngineClient; heading?: 'section' | 'page' }
 
-/** Shows the person what the vault contains. It never receives the value of a stored secret. */
+/** Shows the person what the vault contains. It never receives a stored value that is secret. */
 export const VaultSection = ({ client, heading = 'section' }: Props) => {
   const vault = useVault(client)
   const [question, setQuestion] = useState<Question>()

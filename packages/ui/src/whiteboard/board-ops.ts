@@ -41,7 +41,7 @@ export type BoardOp =
   | { op: 'removeGroup'; id: string }
   | { op: 'title'; title: string }
 
-/** What the person wrote, if anything. */
+/** The note's text or the title in the operation, if it has one. */
 export const wordsOf = (op: BoardOp): string | undefined => {
   if (op.op === 'edit') return op.patch.text
   return 'title' in op ? op.title : undefined

@@ -40,14 +40,14 @@ test("an edit is applied again on the AI's version, and only the AI's share is m
   const marks = see.mock.contexts[0] as FreshMarks
 
   write('a.json', String(disk.get('a.json')?.text).replace('"b"', '"AI"'))
-  await boards.saveMoves('a.json', [{ id: 'n1', type: 'note', x: 5, y: 6 }])
+  await boards.moved('a.json', [{ id: 'n1', type: 'note', x: 5, y: 6 }])
   expect(JSON.parse(String(disk.get('a.json')?.text)).notes).toMatchObject([
     { done: true, x: 5 },
     { text: 'AI' },
   ])
   for (const late of files) marks.record(late)
   expect(marks.state.marks).toEqual(new Set(['a.json\nn2']))
-  boards.clearMark('a.json', 'n2')
+  boards.touch('a.json', 'n2')
   expect(marks.state.marks.size).toBe(0)
 })
 

@@ -125,8 +125,8 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     }
   }
 
-  /** Resolves when the list contains the new places, or when saving them has failed. */
-  const saveMoves = async (name: string, items: readonly MovedItem[]): Promise<void> => {
+  /** Saves the new places. Resolves when the list contains them, or when saving has failed. */
+  const moved = async (name: string, items: readonly MovedItem[]): Promise<void> => {
     const board = entry(name)?.board
     if (!board) return
     for (const { id } of items) freshMarks.unmark(name, id)
@@ -150,8 +150,8 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
   /** By document name: the text that the next export may overwrite. */
   const replaceable = useRef(new Map<string, string>())
   /**
-   * Exports the whiteboard, replacing a document of the same name. If somebody has edited that since, it is replaced
-   * only on the second request.
+   * Exports the whiteboard as a document of the same name. If that document exists with a text that this screen does
+   * not know, it is replaced only on the second request.
    */
   const writeDoc = async (file: string) => {
     let text = ''
@@ -186,11 +186,12 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     edit,
     remove,
     isFresh,
-    clearMark: freshMarks.unmark,
+    /** Removes the mark of a fresh item. */
+    touch: freshMarks.unmark,
     /** Whether this screen wrote this version of the file. */
     isOwn: (file: WorkFile) => freshMarks.isOwn(file.text),
     create: () => createFile().catch(report),
-    saveMoves,
+    moved,
     addNote,
     toDoc: (file: string) => writeDoc(file).catch(report),
   }

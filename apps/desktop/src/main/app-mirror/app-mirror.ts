@@ -85,7 +85,8 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
     return deps.toDevice({ ...zoomed, x: origin.x + zoomed.x, y: origin.y + zoomed.y })
   }
 
-  async function dockWindow(id: string, rect: Rect): Promise<void> {
+  /** Moves the window over a rectangle of the page, and gives it the same size. */
+  async function place(id: string, rect: Rect): Promise<void> {
     await findBounds(id) // throws if the window cannot be shown
     const slot = await toScreen(rect)
     const area = await deps.workArea(slot)
@@ -115,7 +116,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   }
 
   async function sendInput(id: string, input: MirrorInput, rect?: Rect): Promise<void> {
-    await (rect ? dockWindow(id, rect) : findBounds(id))
+    await (rect ? place(id, rect) : findBounds(id))
     await call('desktop_focus_window', { window_id: id }).catch(() => {}) // the checks below find out whether it worked
     const { x, y } = pointIn(await waitUntilFocused(id), input)
     const result = await (input.kind === 'click'
@@ -144,7 +145,7 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
         .sort((a, b) => a.app.localeCompare(b.app)),
     settings: deps.openSettings,
     elements: (id) => enqueue(() => readElements(id)),
-    dock: (id, rect) => enqueue(() => dockWindow(id, rect)),
+    dock: (id, rect) => enqueue(() => place(id, rect)),
     input: (id, input, rect) => enqueue(() => sendInput(id, input, rect)),
   }
 }

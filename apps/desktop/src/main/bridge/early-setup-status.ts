@@ -1,7 +1,7 @@
 import type { EngineClient, MethodName, MethodParams } from '@pelmoria/contract'
 
 /**
- * Starts the checks of "setup.status" now, so that they run while the browser starts. The first "setup.status" of a
+ * Starts the checks of "setup.status" now, so that they run while the browser starts. The first "setup.status" from any
  * page gets their result; every later one checks again.
  */
 export const withEarlySetupStatus = <Engine extends Pick<EngineClient, 'call'>>(engine: Engine): Engine => {

@@ -83,7 +83,7 @@ export function registerBrowserChannels({
       back: messageHandler((key) => host.back(key)),
       forward: messageHandler((key) => host.forward(key)),
       reload: messageHandler((key) => host.reload(key)),
-      pick: requestHandler((key) => (host.has(key) ? picks.pick(key, host.ensureFrontPage(key)) : null)),
+      pick: requestHandler((key) => (host.has(key) ? picks.pick(key, host.contents(key)) : null)),
       cancelPick: messageHandler((key) => picks.cancel(key)),
       newTab: requestHandler((key, url) => host.newTab(key, textOrNone(url))),
       selectTab: requestHandler((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),

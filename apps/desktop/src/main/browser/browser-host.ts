@@ -39,7 +39,7 @@ export class BrowserHost {
   constructor(private readonly deps: BrowserHostDeps) {}
 
   async open(key: string, address?: string): Promise<BrowserState> {
-    await load(this.ensureFrontPage(key), address)
+    await load(this.contents(key), address)
     return this.state(key)
   }
 
@@ -66,7 +66,7 @@ export class BrowserHost {
     const strip = full ? before : this.addTab(key, opener, popup)
     const tab = (full && strip.find(opener ?? (ai ? strip.ai : null))) || strip.front
     if (ai) strip.ai = tab.id
-    this.updateViews(key)
+    this.show(key)
     await load(tab.view.page, address)
     return this.push(key)
   }
@@ -77,7 +77,7 @@ export class BrowserHost {
     if (!strip || !tab) return null
     strip.front = tab
     if (ai) strip.ai = id
-    this.updateViews(key)
+    this.show(key)
     if (!ai) {
       tab.view.raise()
       tab.view.focus()
@@ -102,7 +102,7 @@ export class BrowserHost {
     if (strip.tabs.length === 1) this.addTab(key)
     strip.remove(tab)
     tab.view.close()
-    this.updateViews(key)
+    this.show(key)
     if (strip.front.id === tab.opener) strip.front.view.focus()
     return this.push(key)
   }
@@ -161,7 +161,7 @@ export class BrowserHost {
     const strip = this.strips.get(key)
     if (!strip) return
     strip.bounds = rect && rect.width >= 1 && rect.height >= 1 ? rounded(rect) : null
-    this.updateViews(key)
+    this.show(key)
   }
 
   /** Hides all browsers until the page reports again where it shows them. */
@@ -201,14 +201,14 @@ export class BrowserHost {
   }
 
   /** The front tab's page. Makes a tab when there is none. */
-  ensureFrontPage(key: string): PageHandle {
+  contents(key: string): PageHandle {
     return this.stripOf(key).front.view.page
   }
 
   /** The page of the AI's tab. If the AI has no tab, the front tab becomes its own. */
   aiContents(key: string): PageHandle {
     const { view } = this.stripOf(key).takeAiTab()
-    this.updateViews(key)
+    this.show(key)
     return view.page
   }
 
@@ -224,7 +224,8 @@ export class BrowserHost {
     return this.frontPage(key) === page
   }
 
-  isShown(key: string, page: PageHandle): boolean {
+  /** Whether the page is on screen. */
+  shown(key: string, page: PageHandle): boolean {
     const strip = this.strips.get(key)
     return strip?.front.view.page === page && (strip.bounds !== null || strip.front.view.ownWindow)
   }
@@ -245,7 +246,7 @@ export class BrowserHost {
     if (on === this.aiActiveKeys.has(key)) return
     if (on) this.aiActiveKeys.add(key)
     else this.aiActiveKeys.delete(key)
-    this.updateViews(key)
+    this.show(key)
     this.push(key)
   }
 
@@ -281,7 +282,7 @@ export class BrowserHost {
     const calls = [...this.strips].flatMap(([key, { tabs }]) =>
       tabs
         .filter(({ view }) => isMeetCall(view.page.url()))
-        .map(({ id, view: { page } }) => ({ page, number: +id.slice(1), shown: +this.isShown(key, page) })),
+        .map(({ id, view: { page } }) => ({ page, number: +id.slice(1), shown: +this.shown(key, page) })),
     )
     return calls.sort((a, b) => b.shown - a.shown || b.number - a.number)[0]?.page ?? null
   }
@@ -341,7 +342,8 @@ export class BrowserHost {
     if (pressed && strip.front === opener) this.selectTab(key, tab.id, { ai })
   }
 
-  private updateViews(key: string): void {
+  /** Places the front tab's view, and hides those of the other tabs. */
+  private show(key: string): void {
     this.strips.get(key)?.placeViews(this.aiActiveKeys.has(key))
   }
 

@@ -4,7 +4,7 @@ import type { Download, PageHandle } from '../platform'
 
 /** The numbers of the buttons that allow the download. */
 const ONE = 1
-const ALLOW_ALL = 2
+const ALL = 2
 
 interface DownloadGateDeps {
   /** `site` is null when the question must not offer to allow all files of the site. */
@@ -25,8 +25,8 @@ export function freePath(dir: string, name: string, exists: (path: string) => bo
 }
 
 /**
- * Returns the download handler. It asks the person, saves an allowed file and resolves with its path, or with null for
- * a refused one. It rejects when the file cannot be saved.
+ * Returns the download handler. It asks the person about a file that is not allowed yet, saves an allowed file and
+ * resolves with its path, or with null for a refused one. It rejects when the file cannot be saved.
  */
 export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateDeps) {
   /** The sites whose files are all allowed. Each entry is a conversation's key and a site, joined by a line feed. */
@@ -47,7 +47,7 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
     const allowed = lastQuestion.then(async () => {
       if (allowances.has(allowance)) return true
       const answer = await ask(name, site).catch(() => 0) // a failed question counts as a refusal
-      if (answer !== ALLOW_ALL || !site) return answer === ONE
+      if (answer !== ALL || !site) return answer === ONE
       allowances.add(allowance)
       return true
     })

@@ -18,8 +18,8 @@ const isMeetMicrophone = ({ kind, url, mainFrame, mediaTypes }: PermissionReques
   mediaTypes.every((type) => type === 'audio')
 
 /**
- * Refuses every permission that a site asks for, except the microphone for Google Meet. That one needs the person's
- * consent, and lasts while the tab stays on Google Meet.
+ * Refuses the permissions that sites ask for, except harmless ones and the microphone for Google Meet. That one needs
+ * the person's consent, and lasts while the tab stays on Google Meet.
  */
 export function denyPermissions({ askMic, onMicChange }: PermissionDeps) {
   const held = new WeakSet<PageHandle>()

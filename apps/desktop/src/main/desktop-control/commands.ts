@@ -19,7 +19,7 @@ const NEED_TARGET = wordSet(
 )
 const WAIT_CONDITIONS = ['text', 'element', 'menu', 'menu_closed', 'value', 'predicate', 'count', 'action']
 const NAMING_FIELDS = ['app', 'window_id', 'ref_id', 'root', 'element', 'title', 'screen']
-/** Every field from which a target is read. */
+/** The fields from which a target is read, except the `x` and `y` of "mouse_wheel". */
 const TARGET_FIELDS = [...NAMING_FIELDS, 'from', 'to', 'xy', 'from_xy', 'to_xy']
 
 export const CLICK_LIKE = wordSet(
@@ -40,7 +40,9 @@ const SYSTEM_COMMANDS: [SystemArea, Set<string>][] = [
 
 export const isGiven = (value: unknown): boolean => value !== undefined && value !== null
 
-/** Whether the command moves the real pointer or types. Only the "headed" instance of the control program does that. */
+/**
+ * Whether the command needs the real pointer or keyboard. Only the "headed" instance of the control program uses them.
+ */
 export const needsRealInput = (command: string, platform: NodeJS.Platform): boolean =>
   PHYSICAL.has(command) || (platform === 'win32' && PHYSICAL_ON_WINDOWS.has(command))
 

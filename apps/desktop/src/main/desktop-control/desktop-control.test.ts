@@ -46,7 +46,7 @@ const setUp = async () => {
     platform: 'linux',
   })
   expect(control.mcpFor('a')).toBeUndefined()
-  await control.loadTools()
+  await control.start()
   const server = await control.mcpFor('a', {
     begin: () => {
       steps.push('begin')

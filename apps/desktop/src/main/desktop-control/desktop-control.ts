@@ -67,7 +67,8 @@ export class DesktopControl {
     })
   }
 
-  async loadTools(): Promise<void> {
+  /** Loads the control program's tools. */
+  async start(): Promise<void> {
     this.tools = (await this.upstream.list()).filter(({ name }) => name.startsWith(PREFIX))
   }
 

@@ -20,7 +20,7 @@ interface DesktopControlNeeds {
 }
 
 /**
- * Starts desktop control, and creates the band that is on the screen while an AI controls the desktop. `upstream` and
+ * Prepares desktop control, and the band that is on the screen while an AI controls the desktop. `upstream` and
  * `desktop` are undefined without the control program.
  */
 export const startDesktopControl = ({ platform, secretOnClipboard, engine }: DesktopControlNeeds) => {
@@ -65,7 +65,7 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
         bandShown: band.rendered,
         secretOnClipboard,
       })
-      await control.loadTools()
+      await control.start()
     } catch (error) {
       console.error('[pelmoria] desktop tools unavailable', error)
     }

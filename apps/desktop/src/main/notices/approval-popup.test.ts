@@ -9,12 +9,12 @@ const start = () => {
   const clock = { now: 0 }
   const call = vi.fn<PopupDeps['call']>(async () => ({ ok: true }))
   const popup = createApprovalPopup({
-    createWindow: (dismissed) => makePopup(platform, dismissed),
+    win: (dismissed) => makePopup(platform, dismissed),
     call,
     projectName: async () => null,
     enabled: () => true,
     looking: () => false,
-    openTarget: () => {},
+    go: () => {},
     now: () => clock.now,
   })
   const request = (id: string, more?: Partial<Approval>) =>

@@ -29,7 +29,7 @@ type Answer = MethodResult<'approval.decide'>
 /** What the pop-up needs from the rest of the application. */
 export interface PopupDeps {
   /** Creates the window. `dismissed` is called when the person closes it with the system's controls. */
-  createWindow(dismissed: () => void): PopupWindow
+  win(dismissed: () => void): PopupWindow
   call(method: 'approval.decide', params: MethodParams<'approval.decide'>): Promise<Answer>
   projectName(projectId: string): Promise<string | null>
 }
@@ -38,7 +38,8 @@ interface ApprovalPopupOptions extends PopupDeps {
   enabled(): boolean
   /** Whether the person sees the target in the main window right now. */
   looking(target: NoticeTarget): boolean
-  openTarget(target: NoticeTarget): void
+  /** Opens the target in the main window. */
+  go(target: NoticeTarget): void
   now?(): number
 }
 
@@ -103,7 +104,7 @@ export class ApprovalPopup {
     const card = this.shown.get(id)
     if (!card) return false
     this.removeCards([id])
-    this.options.openTarget(card.target)
+    this.options.go(card.target)
     return true
   }
 
@@ -127,8 +128,7 @@ export class ApprovalPopup {
   }
 
   fit(height: unknown): void {
-    if (typeof height === 'number' && Number.isFinite(height))
-      this.liveWindow()?.setHeight(Math.round(height))
+    if (typeof height === 'number' && Number.isFinite(height)) this.liveWindow()?.fit(Math.round(height))
   }
 
   private needsCard(target: NoticeTarget): boolean {
@@ -169,7 +169,7 @@ export class ApprovalPopup {
   }
 
   private ensureWindow(): PopupWindow {
-    this.window = this.liveWindow() ?? this.options.createWindow(() => this.close())
+    this.window = this.liveWindow() ?? this.options.win(() => this.close())
     return this.window
   }
 }

@@ -33,7 +33,7 @@ export const startShellNotices = ({ shell, dataDir, engine, remote, person }: Sh
     pushSelf: async (...push) => (await remote)?.pushSelf(...push) ?? Promise.reject(new Error('signed_out')),
     away: () => person.away,
     popup: {
-      createWindow: (dismissed) => {
+      win: (dismissed) => {
         const { displayForPerson } = shell.panels
         popupWin = makePopup({ ...platform, displayAtPointer: displayForPerson }, dismissed)
         return popupWin

@@ -50,7 +50,12 @@ export const startNotices = (options: NoticesOptions) => {
 
   const system = new SystemNotices(platform, openTarget)
   const waits = createWaitNotify({ enabled: () => isOn('waits'), looking, show: system.show })
-  const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, openTarget })
+  const popup = createApprovalPopup({
+    ...options.popup,
+    enabled: () => isOn('popup'),
+    looking,
+    go: openTarget,
+  })
   const store = openStoreFile(path.join(dataDir, 'push-self-open.json'))
   const phone = quiet
     ? undefined

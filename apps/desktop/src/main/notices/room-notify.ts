@@ -58,7 +58,8 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     if (current.userId && enabled()) void loadRooms(current)
   }
 
-  const recentMessages = async (room: string): Promise<RoomNotice[]> => {
+  /** The room's newest messages. */
+  const recent = async (room: string): Promise<RoomNotice[]> => {
     // Leave out own messages that are not sent yet. Their time is from this PC's clock, which may be minutes ahead.
     const messages = server.live?.status().on
       ? (await server.live.recent(room, RECENT_MAX)).filter(({ pending }) => !pending)
@@ -107,7 +108,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
     const cache = current
     await cache.loadingRooms
     if (cache !== current) return
-    const fresh = takeFresh(cache, roomId, await recentMessages(roomId))
+    const fresh = takeFresh(cache, roomId, await recent(roomId))
     const last = fresh.at(-1)
     if (!last || cache !== current) return
     if (looking(roomId)) return markHandled(fresh)

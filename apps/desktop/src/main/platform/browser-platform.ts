@@ -66,7 +66,7 @@ export function createDesktopPlatform<Data>(
   let headless = false
   let lock: InstanceLock | undefined
   let tray: Tray | undefined
-  /** Runs when the person clicks the tray icon. */
+  /** Runs when the person clicks the tray icon, or starts the installed app again. */
   let activate = () => {}
   /** The program that takes over after the exit, with its arguments. */
   let successor: [string, string[]] | undefined

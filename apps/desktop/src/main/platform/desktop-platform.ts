@@ -33,8 +33,8 @@ export interface DesktopPlatform {
   takeInstanceLock(me: unknown, onSecond: (data: unknown) => void): Promise<boolean>
 
   /**
-   * Resolves before the first script of the page runs. A caller that stores the window right away recognises its first
-   * message. Links and new windows to web addresses open in the person's browser.
+   * The page's messages are delivered only after this has resolved, so a caller that stores the window right away
+   * recognises the first one. Links and new windows to web addresses open in the person's browser.
    */
   openWindow(options: WindowOptions): Promise<AppWindow>
   focusedWindow(): AppWindow | null
@@ -128,7 +128,10 @@ export interface WindowOptions {
   page: string
   /** Shown until the page sets its own title. The browser puts the application's name before it. */
   title: string
-  /** Without a position, the window opens in the middle of the primary display. */
+  /**
+   * Without a position, the window opens where the last one of the same size was, otherwise in the middle of the
+   * primary display.
+   */
   x?: number
   y?: number
   width: number

@@ -26,8 +26,8 @@ export class EarlyStart {
   }
 
   /**
-   * Resolves with false if the application is already running. Errors are thrown later, by `takeLock` and
-   * `launcher.launch`: only the loaded application can show them.
+   * Resolves with false if the application is already running. Throws nothing, since only the loaded application can
+   * show an error: its own calls of `takeLock` and `launcher.launch` then throw it.
    */
   async run(me: unknown, headless: boolean): Promise<boolean> {
     const lock = await this.takeLock(me).catch(() => null) // undefined would mean that another instance is running

@@ -59,7 +59,7 @@ export interface PageHandle {
   mayClose(): Promise<boolean>
   /**
    * Evaluates an expression in the top frame, awaits it and copies the value as JSON. Rejects when the script throws or
-   * its document goes away. There is no time limit, and an open `question` blocks every script.
+   * its document goes away. There is no time limit, and an open dialog of the page (see `question`) blocks every script.
    */
   run<T = unknown>(code: string, options?: RunOptions): Promise<T>
   /** All frames except the top one; each is listed before its own frames. */
@@ -67,9 +67,9 @@ export interface PageHandle {
   /** A PNG of the visible part; null if that is not drawn in time, for example in a minimised window. */
   capture(options?: CaptureOptions): Promise<Buffer | null>
   /**
-   * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"). Only Enter also sends its character. Waits while the
-   * person types in our own page, until `signal` aborts. Rejects for an unknown key, and when the key press might reach
-   * another page.
+   * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"). Only Enter also sends its character. Waits some
+   * seconds for the person to stop typing. Rejects if they go on, if `signal` has aborted by then, for an unknown key,
+   * and when the key press might reach another page.
    */
   key(name: string, options?: KeyOptions): Promise<void>
   /** The dialog that the page shows now. */
@@ -93,7 +93,10 @@ export type PageEvent =
   | 'loaded'
   /** The title, loading state, history or question has changed. */
   | 'changed'
-  /** The page wants to open a window, which opens only through `takePopup`. The address is empty for a blank window. */
+  /**
+   * The page wants to open a window, which opens only through `takePopup`. The address of a blank window is empty or
+   * "about:blank".
+   */
   | 'new-window'
   /** The page was closed, by us or by itself, or has crashed. */
   | 'gone'

@@ -97,7 +97,8 @@ export class DesktopRemoteHost implements RemoteHost {
   private currentSignIn: { userId: string } | undefined
   private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
   private emit: (event: EngineEvent) => void = () => {}
-  private logEvent = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
+  /** Writes to the engine's event log; until `attach`, to the log. */
+  private event = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
   private emitOtherPcs: (event: OtherPcsEvent) => void = () => {}
 
   constructor(private readonly options: RemoteHostOptions) {
@@ -113,7 +114,7 @@ export class DesktopRemoteHost implements RemoteHost {
       auth,
       rpc,
       fetch: options.fetch,
-      event: (kind, detail) => this.logEvent(kind, detail),
+      event: (kind, detail) => this.event(kind, detail),
     })
     /** Converts the row's time from the cloud's clock to this PC's. */
     const withLocalTime = (row: PcRow): PcRow => {
@@ -151,7 +152,7 @@ export class DesktopRemoteHost implements RemoteHost {
 
   attach(emit: (event: EngineEvent) => void, log?: (kind: string, detail: object) => void): void {
     this.emit = emit
-    if (log) this.logEvent = log
+    if (log) this.event = log
   }
 
   setEngine(engine: Pick<Engine, 'call' | 'onEvent'>): void {
@@ -212,7 +213,7 @@ export class DesktopRemoteHost implements RemoteHost {
 
   /** Call this when the main window gets or loses the focus. */
   setFocused(on: boolean): void {
-    this.cloud.changes.setFocused(on)
+    this.cloud.changes.screen(on)
   }
 
   /** Sends a push to the person's own phone. With `closing`, withdraws the push that has this ref. */

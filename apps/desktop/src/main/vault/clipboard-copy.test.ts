@@ -18,38 +18,38 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 test('the latest value goes 30 seconds after it was copied', async () => {
-  const { copy, mayHoldSecret } = clipboardCopy({ clipboard })
+  const { copy, recent } = clipboardCopy({ clipboard })
   await copy('first')
   await advanceSeconds(5)
   await copy('second')
   await advanceSeconds(29)
-  expect([held, mayHoldSecret()]).toEqual(['second', true])
+  expect([held, recent()]).toEqual(['second', true])
   await advanceSeconds(1)
-  expect([held, mayHoldSecret()]).toEqual(['', false])
+  expect([held, recent()]).toEqual(['', false])
 })
 
 test('a quit takes the value off at once', async () => {
-  const { copy, clear, mayHoldSecret } = clipboardCopy({ clipboard })
+  const { copy, clear, recent } = clipboardCopy({ clipboard })
   await clear()
   expect(held).toBe('before')
   await copy('secret')
   await clear()
-  expect([held, mayHoldSecret()]).toEqual(['', false])
+  expect([held, recent()]).toEqual(['', false])
 })
 
 test('a value counts as copied while it is being written', async () => {
-  const write = vi.fn(async () => expect(mayHoldSecret()).toBe(true))
-  const { copy, mayHoldSecret } = clipboardCopy({ clipboard: { ...clipboard, write } })
+  const write = vi.fn(async () => expect(recent()).toBe(true))
+  const { copy, recent } = clipboardCopy({ clipboard: { ...clipboard, write } })
   await copy('secret')
   expect(write).toHaveBeenCalled()
 })
 
 test('what the person copied meanwhile stays', async () => {
-  const { copy, mayHoldSecret } = clipboardCopy({ clipboard })
+  const { copy, recent } = clipboardCopy({ clipboard })
   await copy('secret')
   held = 'a shopping list'
   await advanceSeconds(30)
-  expect([held, mayHoldSecret()]).toEqual(['a shopping list', false])
+  expect([held, recent()]).toEqual(['a shopping list', false])
 })
 
 test('a clipboard that cannot be read is cleared', async () => {
@@ -62,6 +62,6 @@ test('a clipboard that cannot be read is cleared', async () => {
 
 test('a refused fingerprint copies nothing', async () => {
   const touchId = { canPrompt: () => true, prompt: () => Promise.reject(new Error('cancelled')) }
-  const { copy, mayHoldSecret } = clipboardCopy({ clipboard, touchId })
-  expect([await copy('secret'), held, mayHoldSecret()]).toEqual([false, 'before', false])
+  const { copy, recent } = clipboardCopy({ clipboard, touchId })
+  expect([await copy('secret'), held, recent()]).toEqual([false, 'before', false])
 })

@@ -60,6 +60,6 @@ export const clipboardCopy = ({ clipboard, touchId }: CopierDeps) => {
       if (copiedHash) await clear(copiedHash)
     },
     /** Whether a secret may still be on the clipboard. */
-    mayHoldSecret: (): boolean => copiedHash !== undefined || writing > 0,
+    recent: (): boolean => copiedHash !== undefined || writing > 0,
   }
 }

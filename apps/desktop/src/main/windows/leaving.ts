@@ -27,7 +27,10 @@ export class Leaving {
     return this.pages.has(window)
   }
 
-  /** Resolves when the page has saved its data, or at once if it has none. Each page is asked only once. */
+  /**
+   * Resolves when the page has saved its data, at the latest after `LEAVE_MS`; at once if the page cannot be asked.
+   * Each page is asked only once.
+   */
   async askPage(window: AppWindow): Promise<void> {
     if (!this.pages.has(window)) return
     const left = new Promise<void>((resolve) => {

@@ -70,7 +70,7 @@ export class PanelWindows {
     const shown = this.lastShow.then(async () => {
       if (ref.tool === AUDIENCE) await this.moveToProjector(ref)
       if (await this.focus(ref)) return 'focused'
-      await this.openPanel(ref, panelTitle(title))
+      await this.create(ref, panelTitle(title))
       return 'opened'
     })
     this.lastShow = shown.catch(() => {}) // the caller gets the error
@@ -84,7 +84,7 @@ export class PanelWindows {
     return panel !== undefined
   }
 
-  /** The display under the pointer, but never the one that shows slides to an audience. */
+  /** The display under the pointer. If that one shows slides to an audience, another display, where there is one. */
   readonly displayForPerson = async (): Promise<Display> => {
     const { platform } = this.deps
     const display = await platform.displayAtPointer()
@@ -123,7 +123,8 @@ export class PanelWindows {
     await this.lastSave
   }
 
-  private async openPanel(ref: PanelRef, title: string): Promise<void> {
+  /** Opens the panel's window. */
+  private async create(ref: PanelRef, title: string): Promise<void> {
     const { platform, leaving } = this.deps
     const win = await platform.openWindow({
       page: 'index.html',
@@ -198,12 +199,12 @@ export class PanelWindows {
   }
 
   private notifyChange(): void {
-    this.updateMuting()
+    this.sound()
     push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())
   }
 
-  /** While an audience's window is open, all other windows are muted. */
-  private updateMuting(): void {
+  /** While an audience's window is open, the main window and all other panels are muted. */
+  private sound(): void {
     const all = this.livePanels()
     const others = all.filter(({ ref }) => ref.tool !== AUDIENCE).map(({ win }) => win)
     const muted = others.length < all.length

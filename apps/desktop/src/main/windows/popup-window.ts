@@ -74,7 +74,7 @@ export class PopupWindow {
   }
 
   /** Changes the height. The window stays on the display where it was last shown. */
-  setHeight(height: number): void {
+  fit(height: number): void {
     this.height = height
     this.enqueue((window) => this.updateBounds(window))
   }

@@ -24,20 +24,20 @@ export const splitHandoffs = <Session extends ListedSession>(
     return chain
   }
   const chains = new Map(sessions.map((session) => [session, chainOf(session)]))
-  const headOf = (session: Session) => chains.get(session)?.at(-1) ?? session
-  const isTop = (session: Session) => {
-    const head = headOf(session)
-    // If even the last conversation has a next one, the chain runs in a circle.
-    const endsInCircle = nextOf(head, known) !== undefined
-    return head === session || endsInCircle
+  const latestOf = (session: Session) => chains.get(session)?.at(-1) ?? session
+  const staysAtTop = (session: Session) => {
+    const latest = latestOf(session)
+    // If even the latest conversation has a next one, the chain runs in a circle.
+    const isCircle = nextOf(latest, known) !== undefined
+    return latest === session || isCircle
   }
   const chainLength = (session: Session) => chains.get(session)?.length ?? 0
 
   const earlier = new Map<string, Session[]>()
   for (const session of sessions.toSorted((a, b) => chainLength(a) - chainLength(b))) {
-    if (isTop(session)) continue
-    const { key } = headOf(session)
+    if (staysAtTop(session)) continue
+    const { key } = latestOf(session)
     addToGroup(earlier, key, session)
   }
-  return { top: sessions.filter(isTop), earlier }
+  return { top: sessions.filter(staysAtTop), earlier }
 }

@@ -22,7 +22,7 @@ export interface ConfigOwners {
  * The agents to which a configuration file belongs; both may use the same file. The result's `codexHome` tells whether
  * the file is in Codex's home folder.
  */
-export const agentsOfFile = (
+export const kinds = (
   file: string,
   { codexHome, geminiHome, env = process.env, platform = process.platform }: ConfigOwners,
 ): { codexHome: boolean; codex: boolean; gemini: boolean } => {
@@ -52,11 +52,11 @@ export const agentsOfFile = (
 }
 
 export const geminiOnlyFile = (file: string, owners: ConfigOwners): boolean => {
-  const { gemini, codexHome } = agentsOfFile(file, owners)
+  const { gemini, codexHome } = kinds(file, owners)
   return gemini && !codexHome
 }
 
 export const codexOnlyFile = (file: string, owners: ConfigOwners): boolean => {
-  const { codex, gemini } = agentsOfFile(file, owners)
+  const { codex, gemini } = kinds(file, owners)
   return codex && !gemini
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Stopped } from '../../core'
 import { codexHomeOf, geminiHomeOf } from './agent-homes'
-import { agentsOfFile } from './config-files'
+import { kinds } from './config-files'
 import { geminiVersionGate } from './gemini-version-gate'
 import { sandboxGate } from './sandbox-gate'
 
@@ -37,18 +37,18 @@ test('tells whose configuration a file is', () => {
   const system = { Gemini_Cli_System_Settings_Path: 'E:\\Shared\\all.json' }
   const both = { codexHome: true, codex: true, gemini: true }
 
-  expect(agentsOfFile('/c/config.toml', linux)).toEqual({ ...both, gemini: false })
-  expect(agentsOfFile('/cc/config.toml', linux)).toEqual({ codexHome: false, codex: false, gemini: false })
-  expect(agentsOfFile('/p/.codex/hooks.json', linux)).toEqual({
+  expect(kinds('/c/config.toml', linux)).toEqual({ ...both, gemini: false })
+  expect(kinds('/cc/config.toml', linux)).toEqual({ codexHome: false, codex: false, gemini: false })
+  expect(kinds('/p/.codex/hooks.json', linux)).toEqual({
     codexHome: false,
     codex: true,
     gemini: false,
   })
-  expect(agentsOfFile('/c/.gemini/config.toml', linux)).toEqual(both)
-  expect(agentsOfFile('/p/x/gemini-extension.json', linux).gemini).toBe(true)
-  expect(agentsOfFile('c:/users/kim/.codex/Config.toml', windows)).toEqual({ ...both, gemini: false })
-  expect(agentsOfFile('e:/shared/ALL.json', { ...windows, env: system }).gemini).toBe(true)
-  expect(agentsOfFile('/e/all.json', { ...linux, env: system }).gemini).toBe(false)
+  expect(kinds('/c/.gemini/config.toml', linux)).toEqual(both)
+  expect(kinds('/p/x/gemini-extension.json', linux).gemini).toBe(true)
+  expect(kinds('c:/users/kim/.codex/Config.toml', windows)).toEqual({ ...both, gemini: false })
+  expect(kinds('e:/shared/ALL.json', { ...windows, env: system }).gemini).toBe(true)
+  expect(kinds('/e/all.json', { ...linux, env: system }).gemini).toBe(false)
 })
 
 test('finds the homes of the agents by the rules of the platform', () => {

@@ -264,7 +264,7 @@ class AcpChild implements AgentHandle {
     }
     const verdict = watch.judge(fields(update), session.id)
     if (verdict === 'replay') return
-    if (verdict === 'unasked') {
+    if (verdict === 'unapproved') {
       this.agent.notify('session/cancel', { sessionId })
       this.fail(ACP_COPY.unasked)
       return

@@ -9,7 +9,8 @@ import { geminiFolder, geminiSettingsPaths, isMissing, readSettings, systemDir }
 import { ACP_SETTINGS_COPY } from './texts'
 
 /**
- * An error text if the program's settings and policies allow file changes or commands without asking; otherwise null.
+ * An error text if the program's settings or policies allow file changes or commands without asking, or cannot be read;
+ * otherwise null.
  */
 export const geminiAutoAllow = (
   env: Environment,

@@ -43,7 +43,7 @@ export class UnaskedWatch {
   }
 
   /** Judges a reported call. "replay" is a call of an earlier turn that is only reported again. */
-  judge(call: Fields, sessionId: string): 'fine' | 'replay' | 'unasked' {
+  judge(call: Fields, sessionId: string): 'fine' | 'replay' | 'unapproved' {
     const isAgy = this.program === 'agy'
     const { status, sessionUpdate } = call
     const id = text(call.toolCallId)
@@ -56,7 +56,7 @@ export class UnaskedWatch {
     this.judged.add(id)
     if (this.options.resume && sessionUpdate === 'tool_call' && isOver) return 'replay'
     const mustAsk = (isAgy ? AGY_CHECKED_KINDS : ASKING_KINDS).includes(call.kind) && !this.asked.has(id)
-    return mustAsk && !this.mayRunUnasked(call, id, sessionId) ? 'unasked' : 'fine'
+    return mustAsk && !this.mayRunUnasked(call, id, sessionId) ? 'unapproved' : 'fine'
   }
 
   private mayRunUnasked(call: Fields, id: string, sessionId: string): boolean {

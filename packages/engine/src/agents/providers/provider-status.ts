@@ -9,8 +9,8 @@ const CACHE_MS = 60_000
 const CHOICE_MS = 5000
 
 /** AIs whose state has to be read from their programs. */
-const PROBED_IDS = ['codex', 'gemini'] as const
-export type ProbedId = (typeof PROBED_IDS)[number]
+const OTHERS = ['codex', 'gemini'] as const
+export type ProbedId = (typeof OTHERS)[number]
 
 const CLAUDE: ProviderState = { id: 'claude', state: 'ready', version: null, note: null }
 
@@ -48,7 +48,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     })
 
   const probeAll = (): Promise<ProviderState[]> => {
-    const current = Promise.all(PROBED_IDS.map(probeOne)).then((others) => {
+    const current = Promise.all(OTHERS.map(probeOne)).then((others) => {
       const states = [CLAUDE, ...others]
       // After `forget` this result still goes to its callers, but is not cached.
       if (running === current) {

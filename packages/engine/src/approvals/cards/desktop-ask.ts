@@ -17,7 +17,10 @@ export interface DesktopTarget {
 
 const STEPS_SHOWN = 20
 
-/** The card of a desktop call: where it acts, what it does, and every value it would put there. */
+/**
+ * The card of a desktop call: where it acts, what it does, and the values that it would put there. Long values and long
+ * batches are cut.
+ */
 export const desktopAsk = (tool: string, input: unknown, targets: readonly DesktopTarget[]): string => {
   const command = desktopCommand(tool) ?? ''
   const place = [...new Set(targets.map(({ label }) => plainName(label)))].join(', ') || DESKTOP.place

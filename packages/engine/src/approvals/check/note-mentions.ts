@@ -57,7 +57,7 @@ export const mentionsKey = (
   )
 }
 
-/** The file's text after a writing tool has run. */
+/** What the tool would write: the whole file for an edit, but only the new text for a notebook cell or a diff. */
 const textAfter = (input: unknown, before: string): string => {
   const { content, new_source, diff, edits } = fields(input)
   if (typeof content === 'string') return content

@@ -236,8 +236,8 @@ export class PermissionCheck extends ToolGates {
   }
 
   /**
-   * Whether a call to the terminal runs without a card. Only in the person's own turn, for a harmless line that the
-   * shell gets exactly as shown.
+   * Whether a call to the terminal runs without a card. Only in the person's own turn, to read the terminal or to type
+   * a harmless line that the shell gets exactly as shown.
    */
   private async terminalRunsUnasked(call: ToolCall, from: TurnOrigin): Promise<boolean> {
     const { tool, input, agentId, helper, alwaysAsk } = call

@@ -28,7 +28,7 @@ export const REFUSALS = {
   },
 } as const
 
-/** Shown on the cards of an unwatched agent that has read a mail or another text written by others. */
+/** Shown on a card that is needed only because an unwatched agent has read a mail or another text written by others. */
 export const EXPOSED_NOTE = '다른 사람이 쓴 글을 읽은 뒤라서, 밖으로 나갈 수 있는 일은 모두 물어봐요'
 
 /** Shown on the card of a command that prints the clipboard, while that contains a copied secret. */

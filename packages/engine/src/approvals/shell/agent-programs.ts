@@ -51,7 +51,7 @@ export const agentProgramVerdict = (words: readonly string[]): ProgramVerdict | 
   return null
 }
 
-/** Whether the command starts an agent program, directly or through another program. */
+/** Whether the command runs Codex or the Gemini API, directly or through another program. */
 export const runsAgentProgram = (command: Command): boolean => {
   const words = command.words.map(({ text }) => text)
   const codexAt = words.findIndex(isCodex)

@@ -75,8 +75,8 @@ export const bashIsAuto = (line: string, rules: readonly string[]): boolean =>
   commandsOf(line)?.every((command) => bashPieceIsAuto(command) || ruleCovers(command, rules)) ?? false
 
 /**
- * Whether a line only reads what is on this PC. Builds and tests do not count: they run code that the agent may just
- * have written, which could send data anywhere.
+ * Whether a line only reads. Builds and tests do not count: they run code that the agent may just have written, which
+ * could send data anywhere.
  */
 export const bashOnlyReads = (line: string): boolean =>
   commandsOf(line)?.every(

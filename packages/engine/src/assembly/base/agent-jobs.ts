@@ -35,8 +35,7 @@ export interface Jobs {
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
   /**
-   * Call this together with the session manager's `stop`. If the program that judges a waiting message ended earlier,
-   * the message would start an agent.
+   * Call this together with the session manager's `stop`, not earlier: a message that waits for such a program's answer would start an agent.
    */
   endPrograms(): Promise<void>
 }

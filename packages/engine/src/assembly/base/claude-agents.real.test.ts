@@ -19,7 +19,7 @@ import { ClaudeJobs } from '../../agent-jobs'
 import { ProgramNotes } from '../../agents'
 import { PcPaths } from '../../approvals'
 import { systemClock } from '../../core'
-import { isLessonRecordCommand } from '../../sessions/handoff/record-command'
+import { handoffRecordCommand } from '../../sessions/handoff/record-command'
 import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 import { ClaudeAgents } from './claude-agents'
@@ -93,7 +93,7 @@ testWith('python3', '/bin/sh')(
       )
     }
     const [command = ''] = /uv run --quiet.+?prevent it'/.exec(await startContext('experience.py')) ?? []
-    expect(isLessonRecordCommand(command, dir, `${harnessDir}/scripts/experience.py`, new PcPaths(dir))).toBe(
+    expect(handoffRecordCommand(command, dir, `${harnessDir}/scripts/experience.py`, new PcPaths(dir))).toBe(
       true,
     )
     execSync(command, { env })

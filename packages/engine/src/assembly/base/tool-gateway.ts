@@ -27,7 +27,7 @@ export class ToolGateway {
 
   /** The servers and the token for a new agent of the conversation. Null if there are no servers. */
   readonly gatewayFor = (key: string): GatewayGrant | null => {
-    const servers = this.running?.grantedServers(key) ?? []
+    const servers = this.running?.names(key) ?? []
     return this.running && servers.length > 0 ? { servers, token: this.running.token(key) } : null
   }
 

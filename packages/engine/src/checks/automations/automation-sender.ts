@@ -14,7 +14,7 @@ export interface AutomationSender {
   send(automation: Request): void
   /** Whether the automation's last message is still queued or in progress. */
   busy(automation: Pick<Request, 'id'>): boolean
-  /** Whether any unattended message is queued or in progress. */
+  /** Whether any message that the person did not write is queued or in progress. */
   queued(): boolean
 }
 

@@ -25,7 +25,7 @@ interface Reminder {
 }
 
 /** The tax still to pay for the year. Negative for a refund, 0 if unknown. */
-const taxStillDue = (last: TaxState | null): number => {
+const mayBalance = (last: TaxState | null): number => {
   const best = last?.summary.expected?.options[0]
   if (!best || last.summary.revenue <= 0) return 0
   const wage = best.lines.find(({ key }) => key === 'withheldWage')?.amount ?? 0
@@ -35,7 +35,7 @@ const taxStillDue = (last: TaxState | null): number => {
 
 const filingReminder = (lastYear: number, last: TaxState | null): string => {
   const { may, mayOwe, mayRefund, estimate } = TAX_REMINDER_COPY
-  const balance = taxStillDue(last)
+  const balance = mayBalance(last)
   return [may(lastYear), balance > 0 && mayOwe(balance), balance < 0 && mayRefund(-balance), estimate]
     .filter(Boolean)
     .join(' ')

@@ -40,8 +40,8 @@ const onDisk = (dir: string, file: string): boolean => {
 }
 
 /**
- * Reads what projects declare. Uses the repository's default branch if there is one, since the checked-out files may be
- * older; otherwise the folder. Reading a project never throws.
+ * Reads what projects declare. Uses the file on the repository's default branch if there is one, since the checked-out
+ * files may be older; otherwise the one in the folder. Reading a project never throws.
  */
 export class DeclaredReader {
   /** What `prepare` found, by project folder. `declared` is null if the branch has no such file. */

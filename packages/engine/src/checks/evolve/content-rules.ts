@@ -47,8 +47,8 @@ const plainScripts = (value: unknown): boolean =>
   (isRecord(value) && Object.values(value).every((script) => typeof script === 'string'))
 
 /**
- * A skill is written without asking, so it may not run anything: front-matter keys other than `SKILL_KEYS` could add
- * hooks and permissions, and !`…` runs a command.
+ * A skill may be written without asking, so it may not run anything: front-matter keys other than `SKILL_KEYS` could
+ * add hooks and permissions, and !`…` runs a command.
  */
 const plainSkill = (content: string): boolean => {
   if (/\r(?!\n)|!`|`!/.test(content)) return false

@@ -9,7 +9,7 @@ import { ignoredStatus, status, type Worktree } from './git-lists'
 import { lastCacheWrite, lastGitWrite } from './last-write'
 import { containsRepository, wouldLoseCommits } from './own-content'
 import type { KeepReason } from './texts'
-import { isCacheInUse, isFolderInUse, processes, realPathOf, type UsageSnapshot } from './usage'
+import { busy, isCacheInUse, processes, real, type UsageSnapshot } from './usage'
 
 const RECENT_MS = 7 * 24 * 3_600_000
 const CACHE_IDLE_MS = 3 * 24 * 3_600_000
@@ -35,8 +35,8 @@ type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepR
 
 export const keepBecause = (why: KeepReason) => ({ ok: false, why }) as const
 
-const isRebuildable = (entry: string) =>
-  entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
+/** Whether an ignored entry is a folder that a build creates again. */
+const rebuildable = (entry: string) => entry.endsWith('/') && REBUILDABLE.includes(path.posix.basename(entry))
 
 /**
  * In the output of `ls-files -s -v -z`: a file marked skip-worktree or assume-unchanged. git status does not show its
@@ -55,7 +55,7 @@ const lessonFile = (file: string) => file.startsWith(LESSONS) && /^[^/]+$/.test(
 
 /** Why the work tree may still be in use; null if it is not. */
 const whyActive = async (root: string, snapshot: UsageSnapshot): Promise<KeepReason | null> => {
-  const used = await isFolderInUse(root, snapshot)
+  const used = await busy(root, snapshot)
   if (used !== false) return used ? 'busy' : 'unknown'
   const gitDir = (await gitOutput(['rev-parse', '--absolute-git-dir'], root))?.trim()
   const entries = gitDir && (await readdir(gitDir).catch(() => null))
@@ -101,7 +101,7 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   if (why) return keepBecause(why)
   const ignored = (await ignoredStatus(root))?.ignored
   if (!ignored) return keepBecause('unknown')
-  if (!ignored.every(isRebuildable)) return keepBecause('ignored')
+  if (!ignored.every(rebuildable)) return keepBecause('ignored')
   const unpushed = await hasUnsavedCommits(root, main)
   if (unpushed !== false) return keepBecause(unpushed ? 'unpushed' : 'unknown')
   const nested = await containsRepository(root, main)
@@ -118,7 +118,7 @@ export const judge = async (
   if (tree.main) return keepBecause('unknown')
   if (tree.locked) return keepBecause('locked')
   if (tree.prunable || !existsSync(tree.path)) return keepBecause('missing')
-  const root = await realPathOf(tree.path)
+  const root = await real(tree.path)
   const active = await whyActive(root, snapshot)
   return active ? keepBecause(active) : judgeContent(root, main)
 }
@@ -133,7 +133,7 @@ export const canDeleteFolder = async (root: string, relative: string, main: stri
   if ((await gitOutput(['ls-files', '--', relative], root)) !== '') return false
   if ((await containsRepository(dir, main)) !== false) return false
   const procs = await processes()
-  return procs !== null && !isCacheInUse(await realPathOf(root), await realPathOf(dir), procs)
+  return procs !== null && !isCacheInUse(await real(root), await real(dir), procs)
 }
 
 /** Whether the folder is a Rust build cache that nobody has used for days. */

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { isWithin } from '../../core'
 import { gitOutput } from './git'
 import { worktrees } from './git-lists'
-import { realPathOf } from './usage'
+import { real } from './usage'
 
 const CHECKOUT = ['.git', '.hg', '.jj']
 const BARE = ['HEAD', 'objects', 'refs']
@@ -29,9 +29,9 @@ const hasInnerRepository = async (top: string): Promise<boolean> => {
 export const containsRepository = async (dir: string, main: string): Promise<boolean | null> => {
   const list = await worktrees(dir)
   // Another repository may have replaced the folder since `main` was read.
-  if (!list || (await realPathOf(list[0].path)) !== main) return null
-  const outer = await realPathOf(dir)
-  const paths = await Promise.all(list.map((tree) => realPathOf(tree.path)))
+  if (!list || (await real(list[0].path)) !== main) return null
+  const outer = await real(dir)
+  const paths = await Promise.all(list.map((tree) => real(tree.path)))
   if (paths.some((one) => one !== outer && isWithin(outer, one))) return true
   return hasInnerRepository(outer).catch(() => null)
 }

@@ -4,7 +4,7 @@ import { gitOutput } from './git'
 import { status, worktrees } from './git-lists'
 import { judge, keepBecause } from './judge'
 import type { KeepReason } from './texts'
-import { realPathOf, type UsageSnapshot } from './usage'
+import { real, type UsageSnapshot } from './usage'
 
 /** Returns false if the copy fails, as when the file already exists in the main work tree. */
 const moveLesson = async (file: string, root: string, main: string): Promise<boolean> => {
@@ -28,11 +28,11 @@ export const removeWorktree = async (
   snapshot: UsageSnapshot,
 ): Promise<{ ok: true; lessons: number } | { ok: false; why: KeepReason }> => {
   const [first, ...linked] = (await worktrees(main)) ?? []
-  const root = await realPathOf(folder)
-  const linkedRoots = await Promise.all(linked.map(({ path }) => realPathOf(path)))
+  const root = await real(folder)
+  const linkedRoots = await Promise.all(linked.map(({ path }) => real(path)))
   const tree = linked[linkedRoots.indexOf(root)]
   if (!first || !tree) return keepBecause('missing')
-  const mainDir = await realPathOf(first.path)
+  const mainDir = await real(first.path)
   const verdict = await judge(tree, mainDir, snapshot)
   if (!verdict.ok) return verdict
   for (const file of verdict.lessons) {

@@ -23,7 +23,8 @@ const diskSpace = async (dir: string) => {
   }
 }
 
-const usageNow = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
+/** Reads what processes, conversations and projects use now. */
+const look = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
   // The system's clock, since this is compared with the times of files.
   now: Date.now(),
   procs: await processes(),
@@ -70,7 +71,7 @@ const removeWithConsent = async (
   let removed = 0
   let lessons = 0
   for (const path of paths.filter((one) => Array.isArray(decided) && decided.includes(one))) {
-    const result = await removeWorktree(card.main, path, await usageNow(context))
+    const result = await removeWorktree(card.main, path, await look(context))
     if (result.ok) {
       removed++
       lessons += result.lessons
@@ -106,7 +107,7 @@ export const runHygiene = async (
   const devices = new Map<number, string>()
   for (const { name, dir } of context.projects()) {
     if (!(await wakeDrive(dir)) || !existsSync(dir)) continue
-    const found = await survey(dir, await usageNow(context))
+    const found = await survey(dir, await look(context))
     if (!found || handled.has(found.main)) continue
     const { main } = found
     handled.add(main)

@@ -1,7 +1,7 @@
 import { type Worktree, worktrees } from './git-lists'
 import { judge } from './judge'
 import type { Kept } from './texts'
-import { realPathOf, type UsageSnapshot } from './usage'
+import { real, type UsageSnapshot } from './usage'
 
 export interface WorktreeSurvey {
   /** The real path of the main work tree. */
@@ -15,7 +15,7 @@ export interface WorktreeSurvey {
 export const survey = async (dir: string, snapshot: UsageSnapshot): Promise<WorktreeSurvey | null> => {
   const list = await worktrees(dir)
   if (!list) return null
-  const found: WorktreeSurvey = { main: await realPathOf(list[0].path), list, removable: [], kept: {} }
+  const found: WorktreeSurvey = { main: await real(list[0].path), list, removable: [], kept: {} }
   for (const tree of list.slice(1)) {
     const verdict = await judge(tree, found.main, snapshot)
     if (verdict.ok) found.removable.push({ ...tree, lessons: verdict.lessons.length })

@@ -25,7 +25,7 @@ export interface UsageSnapshot {
 }
 
 /** The real path. Returns the path itself if it cannot be resolved. */
-export const realPathOf = async (file: string): Promise<string> =>
+export const real = async (file: string): Promise<string> =>
   (await isReachable(file)) ? realpath(file).catch(() => file) : file
 
 const readProcess = async (id: string): Promise<RunningProcess[]> => {
@@ -70,14 +70,11 @@ export const processes = async (): Promise<RunningProcess[] | null> => {
   return process.platform === 'darwin' ? lsofProcesses() : null
 }
 
-/** Whether any process or conversation uses the folder with this real path. Null if unknown. */
-export const isFolderInUse = async (
-  root: string,
-  { procs, inUse }: UsageSnapshot,
-): Promise<boolean | null> => {
+/** Whether any process, conversation or project uses the folder with this real path. Null if unknown. */
+export const busy = async (root: string, { procs, inUse }: UsageSnapshot): Promise<boolean | null> => {
   if (!procs || !inUse) return null
   if (procs.some(({ places }) => places.some((place) => isWithin(root, place)))) return true
-  return (await Promise.all(inUse.map(realPathOf))).some((folder) => isWithin(root, folder))
+  return (await Promise.all(inUse.map(real))).some((folder) => isWithin(root, folder))
 }
 
 /** Whether a Rust tool runs in the work tree, or any program in its build cache. */

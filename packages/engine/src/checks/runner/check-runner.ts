@@ -130,7 +130,7 @@ export class CheckRunner {
       return Promise.resolve()
     }
     if (this.running.has(id) || check.busy?.()) {
-      this.store.recordSkipped(id, trigger, clock.now())
+      this.store.skipped(id, trigger, clock.now())
       log('check.skipped', null, { id, trigger })
       this.emitChanged()
       return Promise.resolve()

@@ -60,7 +60,8 @@ export class CheckStore {
     return id
   }
 
-  recordSkipped(checkId: string, trigger: CheckTrigger, now: number): void {
+  /** Records a run that was skipped. */
+  skipped(checkId: string, trigger: CheckTrigger, now: number): void {
     this.statements.insert.run(randomUUID(), checkId, 'skipped', trigger, now, now)
   }
 
@@ -107,22 +108,22 @@ export class CheckStore {
     this.settings.set(enabledKey(checkId), on ? '1' : '0')
   }
 
-  /** When the check was last switched on; 0 if it was never switched. */
+  /** When the check was last switched on again after being off; 0 if it never was. */
   enabledAt(checkId: string): number {
     return Number(this.settings.get(enabledAtKey(checkId))) || 0
   }
 
   /** The keys that the check has remembered, oldest first. */
-  rememberedKeys(checkId: string): string[] {
+  memory(checkId: string): string[] {
     return texts(this.settings.getJson(memoryKey(checkId)))
   }
 
   remembered(checkId: string, key: string): boolean {
-    return this.rememberedKeys(checkId).includes(key)
+    return this.memory(checkId).includes(key)
   }
 
   remember(checkId: string, key: string): void {
-    const keys = [...this.rememberedKeys(checkId).filter((known) => known !== key), key]
+    const keys = [...this.memory(checkId).filter((known) => known !== key), key]
     this.settings.set(memoryKey(checkId), JSON.stringify(keys.slice(-MEMORY_MAX)))
   }
 

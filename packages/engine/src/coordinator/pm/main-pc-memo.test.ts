@@ -14,11 +14,11 @@ test.each([
   (isMain, remote, expected) => {
     const settings = new Settings(tempDb())
     const memo = new MainPcMemo(settings, () => ({ isMain, mainProjects: ['me/shop'] }))
-    expect(memo.isManagedElsewhere('/shop', remote)).toBe(expected)
+    expect(memo.elsewhere('/shop', remote)).toBe(expected)
 
     const offline = new MainPcMemo(settings, () => null)
-    expect(offline.isManagedElsewhere('/shop')).toBe(expected)
+    expect(offline.elsewhere('/shop')).toBe(expected)
     offline.forget()
-    expect([offline.isManagedElsewhere('/shop'), settings.get('pm.main')]).toEqual([false, undefined])
+    expect([offline.elsewhere('/shop'), settings.get('pm.main')]).toEqual([false, undefined])
   },
 )

@@ -26,7 +26,7 @@ export class MainPcMemo {
    * Whether the main PC runs the manager of this folder's project, so that this PC must not. `remote` is undefined until
    * the folder's GitHub remote was looked up.
    */
-  isManagedElsewhere(folder: string, remote?: Pick<GithubRemote, 'repo'> | null): boolean {
+  elsewhere(folder: string, remote?: Pick<GithubRemote, 'repo'> | null): boolean {
     const live = this.live()
     const main = live ? { isMain: live.isMain, mainProjects: [...live.mainProjects] } : this.memo.main
     const repos = { ...this.memo.repos, ...(remote !== undefined && { [folder]: remote?.repo ?? null }) }

@@ -50,8 +50,8 @@ export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clo
 
   return {
     /**
-     * A GitHub signal with the same key is stored once. A scheduled wake and a question that is set aside are stored
-     * each time.
+     * A GitHub signal with the same key is recorded once. A scheduled wake and a question that is set aside become
+     * unread again each time.
      */
     record(projectId: string, kind: 'pr' | 'ci' | typeof HOUR_KIND | typeof ASIDE_KIND, key: string): void {
       const statement = kind === HOUR_KIND || kind === ASIDE_KIND ? addAgain : addOnce

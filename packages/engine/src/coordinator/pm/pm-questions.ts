@@ -21,7 +21,7 @@ export interface QuestionDeps extends Pick<Core, 'writes' | 'emit' | 'log'> {
 export class PmQuestions {
   constructor(
     private readonly deps: QuestionDeps,
-    private readonly seats: Pick<PmSeats, 'seatProject' | 'runsElsewhere' | 'wakeSeat'>,
+    private readonly seats: Pick<PmSeats, 'seatProject' | 'away' | 'wakeSeat'>,
     private readonly store: PmInbox,
   ) {}
 
@@ -29,7 +29,7 @@ export class PmQuestions {
     const { sessions, emit, log } = this.deps
     const projectId = this.seats.seatProject(key)
     if (projectId === null) return toolError(PM_COPY.notSeat)
-    if (this.seats.runsElsewhere(projectId, 'ask')) return toolError(PM_COPY.elsewhere)
+    if (this.seats.away(projectId, 'ask')) return toolError(PM_COPY.elsewhere)
     const question = input.question.trim()
     const options = input.options.map((option) => option.trim())
     if (question === '' || question.length > ASK_LIMITS.question) return toolError(PM_COPY.noQuestion)
@@ -70,7 +70,7 @@ export class PmQuestions {
   }
 
   /** Records that the owner has set a question aside, or taken that back. The manager reads it at its next wake. */
-  setAside(approvalId: string, on: boolean): void {
+  aside(approvalId: string, on: boolean): void {
     const ask = this.findOpenAsk(approvalId)
     if (!ask) return
     const keyOf = (aside: boolean) => `ask:${ask.id} ${aside ? 'set-aside' : 'back'}`

@@ -54,7 +54,7 @@ export class PmSeats {
   /** The conversation that manages the project. Clears a stored one that is no longer valid. */
   seatOf(projectId: string): string | null {
     const key = this.statements.project.get(projectId)?.seat ?? null
-    if (key === null || this.isValidSeat(projectId, key)) return key
+    if (key === null || this.validSeat(projectId, key)) return key
     this.store(projectId, null)
     return null
   }
@@ -62,7 +62,7 @@ export class PmSeats {
   /** The project that the conversation manages, or null. */
   seatProject(key: string): string | null {
     const projectId = this.statements.projectOf.get(key)
-    return projectId !== undefined && this.isValidSeat(projectId, key) ? projectId : null
+    return projectId !== undefined && this.validSeat(projectId, key) ? projectId : null
   }
 
   /** Whether the conversation manages a project, and the project's manager runs on this PC. */
@@ -77,7 +77,7 @@ export class PmSeats {
   }
 
   /** Whether the project's manager runs on another PC. If so, logs the skipped wake. */
-  runsElsewhere(projectId: string, reason: WakeReason): boolean {
+  away(projectId: string, reason: WakeReason): boolean {
     const away = this.deps.elsewhere(projectId)
     if (away) this.deps.log('pm.skip-main', null, { project: projectId, path: reason })
     return away
@@ -89,7 +89,7 @@ export class PmSeats {
    */
   setSeat(projectId: string, key: string | null): boolean {
     const { sessions, coordinator, log, seatsChanged } = this.deps
-    if (key !== null && !this.isValidSeat(projectId, key)) return false
+    if (key !== null && !this.validSeat(projectId, key)) return false
     const before = this.seatOf(projectId)
     this.statements.choose.run({ key, projectId })
     log('pm.seat', key, { project: projectId, from: before, by: 'person' })
@@ -111,7 +111,7 @@ export class PmSeats {
 
   /** Wakes the manager, and creates its conversation if there is none. Returns false if nobody was woken. */
   wakeSeat(projectId: string, reason: WakeReason): boolean {
-    const seat = this.runsElsewhere(projectId, reason) ? undefined : this.ensureSeat(projectId)
+    const seat = this.away(projectId, reason) ? undefined : this.ensureSeat(projectId)
     if (!seat) return false
     const { events, answers } = this.inbox.unread(projectId)
     this.deps.coordinator.wake(seat, [...events, ...answers.map(({ id }) => `ask:${id} answered`)])
@@ -160,7 +160,8 @@ export class PmSeats {
     this.removingProjects.delete(projectId)
   }
 
-  private isValidSeat(projectId: string, key: string): boolean {
+  /** Whether the conversation can be the project's manager. */
+  private validSeat(projectId: string, key: string): boolean {
     return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
   }
 
@@ -172,7 +173,7 @@ export class PmSeats {
     if (current !== null) return sessions.get(current)
 
     const titled = this.statements.titled.all(projectId, PM_COPY.seatTitle)
-    const named = titled.find((key) => this.isValidSeat(projectId, key))
+    const named = titled.find((key) => this.validSeat(projectId, key))
     const seat = named === undefined ? sessions.create(projectId) : sessions.get(named)
     if (!seat) return undefined
     if (named === undefined) seat.rename(PM_COPY.seatTitle)

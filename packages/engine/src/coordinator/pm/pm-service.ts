@@ -43,7 +43,8 @@ export class PmService {
     return this.seats.seatOf(projectId)
   }
 
-  isManagedElsewhere(projectId: string): boolean {
+  /** Whether the project's manager runs on another PC. */
+  elsewhere(projectId: string): boolean {
     return this.deps.elsewhere(projectId)
   }
 
@@ -120,12 +121,7 @@ export class PmService {
 
   private async tickProject(id: string, dir: string): Promise<void> {
     const { seats, inbox } = this
-    if (
-      !(await wakeDrive(dir)) ||
-      !folderExists(dir) ||
-      !seats.isManaged(id) ||
-      seats.runsElsewhere(id, 'tick')
-    )
+    if (!(await wakeDrive(dir)) || !folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick'))
       return
     // The manager has other work too, so wake it even if GitHub cannot be reached.
     const keys = await this.deps.signals(dir).catch(() => null)

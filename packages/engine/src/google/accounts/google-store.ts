@@ -83,14 +83,13 @@ export class GoogleStore {
 
   usesBuiltIn = (): boolean => this.hasBuiltIn() && !existsSync(this.clientFile)
 
-  /** Oldest first. */
-  storedAccounts(): GoogleAccount[] {
+  /** The stored accounts, oldest first. */
+  files(): GoogleAccount[] {
     const ids = existsSync(this.accountsDir) ? readdirSync(this.accountsDir) : []
     return ids.flatMap((id) => this.readAccount(id) ?? []).sort((a, b) => a.createdAt - b.createdAt)
   }
 
-  list = (): GoogleAccountView[] =>
-    this.storedAccounts().map(({ id, label, email }) => ({ id, label, email }))
+  list = (): GoogleAccountView[] => this.files().map(({ id, label, email }) => ({ id, label, email }))
 
   find = (name: string): GoogleAccountView | null =>
     this.list().find(

@@ -35,7 +35,7 @@ const breakAtEdges = (line: string): string =>
 /** How many characters are parsed before the engine's other work gets a turn. */
 const PIECE = 65_536
 
-/** Converts HTML to plain text. Line breaks and blanks of the source collapse, except in "pre". */
+/** Converts HTML to plain text. Several blanks become one. Outside "pre", line breaks of the source become blanks. */
 export const htmlToText = async (html: string): Promise<string> => {
   let text = ''
   let isHidden = false

@@ -1,15 +1,6 @@
-// The plain requests of the Gmail API, without retries.
+// The plain requests of the Gmail API.
 import { randomBytes } from 'node:crypto'
-import {
-  call,
-  type GoogleApiHandle,
-  json,
-  multipart,
-  pageSize,
-  postOptions,
-  queryOf,
-  segment,
-} from '../google-api'
+import { call, type GoogleApiHandle, json, multipart, pageSize, post, queryOf, segment } from '../google-api'
 import { inUtf8 } from './in-utf8'
 import { withLocalDays } from './local-days'
 import type {
@@ -112,7 +103,7 @@ export const createLabel = (api: Api, name: string) =>
   json<GmailLabel>(
     api,
     `${BASE}/labels`,
-    postOptions({ name, labelListVisibility: 'labelHide', messageListVisibility: 'hide' }),
+    post({ name, labelListVisibility: 'labelHide', messageListVisibility: 'hide' }),
   )
 
 export const deleteLabel = async (api: Api, id: string): Promise<void> => {
@@ -128,16 +119,15 @@ export const getDraft = async (api: Api, id: string) =>
 
 /** `raw` comes from `buildMime`. */
 export const createDraft = (api: Api, raw: string, threadId?: string) =>
-  json<GmailDraft>(api, `${BASE}/drafts`, postOptions({ message: { raw, threadId } }))
+  json<GmailDraft>(api, `${BASE}/drafts`, post({ message: { raw, threadId } }))
 
 export const updateDraft = async (api: Api, id: string, raw: string, threadId?: string) =>
   json<GmailDraft>(api, `${BASE}/drafts/${segment(id)}`, {
-    ...postOptions({ id, message: { raw, threadId } }),
+    ...post({ id, message: { raw, threadId } }),
     method: 'PUT',
   })
 
-export const sendDraft = (api: Api, id: string) =>
-  json<MessageRef>(api, `${BASE}/drafts/send`, postOptions({ id }))
+export const sendDraft = (api: Api, id: string) => json<MessageRef>(api, `${BASE}/drafts/send`, post({ id }))
 
 export const deleteDraft = async (api: Api, id: string): Promise<void> => {
   await call(api, `${BASE}/drafts/${segment(id)}`, { method: 'DELETE' })
@@ -178,7 +168,7 @@ export const putMessage = async (
   const resource = (message: object) => (where === 'send' ? message : { id, message })
   if (!withFiles) {
     return json(api, BASE + path, {
-      ...postOptions(resource({ threadId, raw: bytes.toString('base64url') })),
+      ...post(resource({ threadId, raw: bytes.toString('base64url') })),
       method,
     })
   }

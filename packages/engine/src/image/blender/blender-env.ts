@@ -1,4 +1,4 @@
-/** The only environment variables that Blender gets, so that no script finds keys or tokens there. */
+/** The only variables of our environment that Blender gets, so that no script finds keys or tokens there. */
 const PASSED_ON = [
   'PATH',
   'Path',

@@ -39,14 +39,15 @@ export class BlenderTool {
     this.#deps = deps
   }
 
-  findPath(): string | null {
+  /** The path of the installed program. */
+  found(): string | null {
     const { find = findBlender } = this.#deps
     return find()
   }
 
   /** The installed Blender. Call it at each use, since the person may have installed one in the meantime. */
   current(): BlenderRunner | undefined {
-    const path = this.findPath()
+    const path = this.found()
     if (path === null) return undefined
     const { renderScript = sourceScript() } = this.#deps
     return { ...blenderAt(path, this.#deps.spawn), renderScript, version: () => this.versionOf(path) }
@@ -59,7 +60,7 @@ export class BlenderTool {
   }
 
   async status(): Promise<BlenderStatus> {
-    const path = this.findPath()
+    const path = this.found()
     return { path, version: path && (await this.versionOf(path)) }
   }
 

@@ -11,7 +11,7 @@ const TO_LINEAR_LIGHT: Record<Hdr, string> = {
   pq: 'min(1\\,10*pow(max(0\\,pow(V\\,0.0126833)-0.8359375)/(18.8515625-18.6875*pow(V\\,0.0126833))\\,6.277395))',
 }
 
-/** Tone mapping: anything brighter than white paper approaches white. */
+/** Tone mapping and gamma: above 60% of the reference white, the result only approaches 1. */
 const SDR = 'pow(if(lt(V\\,0.1218)\\,V*4.926\\,1-0.4*exp((0.6-V*4.926)/0.4))\\,1/2.4)'
 
 const BT2020_TO_BT709 = [

@@ -58,7 +58,8 @@ export class FfmpegTool {
     this.installedPath = path.join(deps.dataDir, 'ffmpeg', programFile('ffmpeg', platform))
   }
 
-  findProgram(): { path: string; source: 'installed' | 'system' } | null {
+  /** Finds the program that this application has installed, otherwise the one on the search path. */
+  found(): { path: string; source: 'installed' | 'system' } | null {
     if (isFile(this.installedPath)) return { path: this.installedPath, source: 'installed' }
     const onPath = programOnPath('ffmpeg', this.#deps.env ?? process.env, this.platform)
     return onPath ? { path: onPath, source: 'system' } : null
@@ -66,7 +67,7 @@ export class FfmpegTool {
 
   /** The installed ffmpeg. Call it at each use, since it may have been installed or removed in the meantime. */
   current(): FfmpegRunner | undefined {
-    const found = this.findProgram()
+    const found = this.found()
     return found ? this.runAt(found.path) : undefined
   }
 
@@ -76,7 +77,7 @@ export class FfmpegTool {
   }
 
   async status(): Promise<FfmpegStatus> {
-    const found = this.findProgram()
+    const found = this.found()
     return {
       path: found?.path ?? null,
       source: found?.source ?? null,
@@ -95,7 +96,8 @@ export class FfmpegTool {
     return code === 0 ? (/ffmpeg version (\S+)/.exec(stderr)?.[1] ?? 'ok') : null
   }
 
-  async emitStatus(): Promise<void> {
+  /** Emits the current status. */
+  async changed(): Promise<void> {
     this.#deps.emit(await this.status())
   }
 
@@ -112,9 +114,9 @@ export class FfmpegTool {
       })
       .finally(() => {
         this.#installing = null
-        return this.emitStatus()
+        return this.changed()
       })
-    void this.emitStatus()
+    void this.changed()
     return this.#installing
   }
 
@@ -123,7 +125,7 @@ export class FfmpegTool {
     await rm(this.installedPath, { force: true })
     this.#versions.clear()
     this.#error = null
-    await this.emitStatus()
+    await this.changed()
   }
 
   /** Aborts a running install and probes, and refuses new ones. */

@@ -11,7 +11,7 @@ export interface FfmpegRunner {
   }>
 }
 
-/** Runs the Blender program at `path` without a window. `run` never rejects. */
+/** Runs the Blender program at `path`. `run` never rejects. */
 export interface BlenderRunner {
   path: string
   /** The Python file that renders a job. */

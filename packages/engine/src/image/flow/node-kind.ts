@@ -22,7 +22,7 @@ export interface NodeKind {
   /** Null for kinds without an output. */
   output: ValueType | null
   where: 'local' | 'cloud'
-  /** Calls a model that costs money. */
+  /** Calls a model. Only models on this PC are free. */
   paid: boolean
   /** Results are stored and reused for the same work. */
   cached: boolean

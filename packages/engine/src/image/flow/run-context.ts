@@ -22,7 +22,7 @@ export interface RunContext {
   video(model: ModelAdapter, request: VideoRequest): Promise<{ values: MediaValue[]; costUsd: number }>
   audio(model: ModelAdapter, request: SoundRequest): Promise<{ clips: MediaBytes[]; costUsd: number }>
   /** Stores results of this node. */
-  storeResults(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
+  keep(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
   /** Stores a named copy in the graph's outputs folder. */
   save(file: string, media: MediaBytes | MediaFile): Promise<MediaValue>
   /** Appends pictures to a document. Undefined where the run has no documents. */

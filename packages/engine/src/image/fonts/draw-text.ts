@@ -53,8 +53,8 @@ const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) =
 }
 
 /**
- * Draws a text on a copy of a picture and also returns the text's position. Sizes in `params` are shares of the
- * picture's size and are not checked here. `platform` decides which system fonts are searched.
+ * Draws a text on a copy of a picture and also returns the text's position. Does not check `params`. `platform` decides
+ * which system fonts are searched.
  */
 export const drawText = async (
   source: Raster,

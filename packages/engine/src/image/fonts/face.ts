@@ -59,7 +59,10 @@ const readFace = (font: Font, subfamily = String(font.subfamilyName ?? '')): Fac
 
 const WEIGHTS = { Regular: 400, Bold: 700 }
 
-/** The weights of a variable font. Without a choice of weight such a font is drawn in its thinnest. */
+/**
+ * A variable font in regular and bold. Without a choice of weight, such a font is drawn in its default, often the
+ * thinnest.
+ */
 const weightsOf = (font: Font): Face[] => {
   try {
     const { wght } = font.variationAxes
@@ -71,7 +74,7 @@ const weightsOf = (font: Font): Face[] => {
   }
 }
 
-/** The face itself, or one face for each weight of a variable font. */
+/** The face itself, or a regular and a bold one of a variable font. */
 export const facesOf = (font: Font): Face[] => {
   const weights = weightsOf(font)
   return weights.length > 0 ? weights : [readFace(font)]

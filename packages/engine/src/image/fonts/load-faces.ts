@@ -33,7 +33,7 @@ const readFaces = async (file: string): Promise<Faces> => {
   return [first, ...others]
 }
 
-/** The faces of a font file: one, or several for a collection. */
+/** The faces of a font file: one, or several for a collection or a variable font. */
 export const loadFaces = async (file: string): Promise<Faces> => {
   const found = await lstat(file)
   if (!found.isFile() || found.size > FONT_MAX_BYTES) throw new Error(FONT_COPY.unreadable)

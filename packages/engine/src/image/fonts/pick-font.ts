@@ -30,7 +30,7 @@ const pickFace = (faces: Faces, bold: boolean): PickedFont => {
 const isInstalled = ({ path }: SystemFont): boolean =>
   lstatSync(path, { throwIfNoEntry: false })?.isFile() ?? false
 
-/** The installed fonts to try. Leaves out a font if the next one in the list is the same font in the wanted weight. */
+/** The installed fonts to try. Leaves out a file with only the other weight if the next one has the wanted weight. */
 const candidates = (listed: readonly SystemFont[], bold: boolean): SystemFont[] =>
   listed.filter((font, i) => {
     const next = listed[i + 1]

@@ -34,7 +34,7 @@ export const readGraph = (cwd: string, rawName: unknown): GraphEntry | undefined
   return name && folder ? readGraphFile(folder, name) : undefined
 }
 
-/** All graphs in natural order, including broken ones. Yields to other work between two files. */
+/** The newest graphs in natural order, including broken ones. Yields to other work between two files. */
 export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   const folder = ownImageDir(cwd)
   if (!folder) return []

@@ -1,4 +1,5 @@
-// The image folder of a conversation holds its graphs and the folders "results", "outputs/GRAPH" and "jobs".
+// The image folder of a conversation holds its graphs, its run history and the folders "results", "outputs/GRAPH" and
+// "jobs".
 import { existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { IMAGE_DIR } from '@pelmoria/contract'

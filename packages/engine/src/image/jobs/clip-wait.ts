@@ -209,7 +209,7 @@ export class ClipWait {
     this.attempt.abort()
   }
 
-  /** Records in the ledger which callers wait. */
+  /** Records in the ledger which callers wait. The first one pays for the clip. */
   recordCallers(): void {
     this.deps.spend.shareClip(
       this.clip,

@@ -14,7 +14,7 @@ export interface VideoJob {
   key: string
   /** The model's id. */
   model: string
-  /** The provider's id of the job. Empty during the submission; readers ignore the file until then. */
+  /** The handle that the model returned. Empty during the submission; readers ignore the file until then. */
   job: string
   submittedAt: number
   /** The graph's name. */

@@ -109,7 +109,7 @@ export class VideoJobs {
     this.track(
       day.then(
         () => void spend.recordClip(clip),
-        () => {}, // the application quits; the next start calls this again
+        () => {}, // the application quits; the next start books the clip
       ),
     )
   }

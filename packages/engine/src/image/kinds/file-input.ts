@@ -4,7 +4,7 @@ import type { NodeKind } from '../flow/node-kind'
 import { mediaValue } from '../media/media-value'
 import { isMp4Sound } from '../media/mp4-seconds'
 import { type FolderFileCopy, folderFile } from './folder-file'
-import { firstFault, only, str } from './params'
+import { first, only, str } from './params'
 
 interface FileInput {
   type: MediaValue['type']
@@ -36,7 +36,7 @@ export const fileInputNode = <Kind extends NodeKindName>(
     paid: false,
     cached: false,
     check: ({ params }) =>
-      firstFault(only(params, ['path']), () =>
+      first(only(params, ['path']), () =>
         str(params.path).trim() ? null : "params.path (a file in this conversation's folder) is required",
       ),
     known: async (node, cwd) => [await read(node, cwd)],

@@ -3,7 +3,7 @@ import type { FlowNode, NodeKindName } from '@pelmoria/contract'
 import type { ModelAdapter, ModelParams } from '../flow/model-adapter'
 import type { InputPort } from '../flow/node-kind'
 import { checkParams } from '../models/check-params'
-import { firstFault, str } from './params'
+import { first, str } from './params'
 
 export const needsPrompt = ({ params }: FlowNode): boolean => str(params.prompt).trim() === ''
 
@@ -55,7 +55,7 @@ export const modeFault = <Mode extends string>(
   const model = models.find(({ id }) => id === node.model)
   const modes = model && modesOf(model)
   if (!modes) return modelMissing
-  return firstFault(
+  return first(
     () =>
       modes.includes(mode)
         ? null

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { firstFault, only, optBool, optColor, optEnum, optInt, optNum } from './params'
+import { first, only, optBool, optColor, optEnum, optInt, optNum } from './params'
 
 it.each([
   [{}, null],
@@ -15,7 +15,7 @@ it.each([
   [{ color: 'red', mode: 1 }, 'mode must be one of fit, fill'],
   [{ color: '#1234' }, 'color must be a colour like "#ff8800" or "#00000080"'],
 ])('reports the first fault of %j', (params, fault) => {
-  const checked = firstFault(
+  const checked = first(
     only(params, ['gamma', 'size', 'flip', 'mode', 'color']),
     optNum(params, 'gamma', 0.2, 5),
     optInt(params, 'size', 1, 8),

@@ -24,7 +24,7 @@ export const never = (): boolean => false
 export type Check = () => string | null
 
 /** The first fault. Later checks do not run. */
-export const firstFault = (...checks: readonly Check[]): string | null => {
+export const first = (...checks: readonly Check[]): string | null => {
   for (const check of checks) {
     const fault = check()
     if (fault !== null) return fault

@@ -138,7 +138,7 @@ export class LocalImage implements LocalRuntime {
     const { target, uv } = await this.#pc.examine(true)
     if (!target.ok) throw new Error(target.reason)
     if (!uv) throw new Error(HARNESS_COPY.noUv)
-    const blocked = await this.#installer.whyBlocked(ENV_BYTES[target.device])
+    const blocked = await this.#installer.blocked(ENV_BYTES[target.device])
     if (blocked) throw new Error(blocked)
     if (this.#stopped) throw new Stopped()
     const done = this.#installer.install({ uv, target }, () => this.#worker.halt())

@@ -148,5 +148,5 @@ test.for([
   [9 * GIB, null],
 ])('with %i bytes free the runtime is blocked by %j', async ([free, why]) => {
   const { installer } = setUp(undefined, Number(free))
-  expect(await installer.whyBlocked(7 * GIB)).toBe(why)
+  expect(await installer.blocked(7 * GIB)).toBe(why)
 })

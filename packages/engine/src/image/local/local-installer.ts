@@ -67,7 +67,7 @@ export class LocalInstaller {
   }
 
   /** The reason why an installation of this size cannot start now, or null. */
-  async whyBlocked(envBytes: number): Promise<string | null> {
+  async blocked(envBytes: number): Promise<string | null> {
     if (this.#state.phase !== 'idle') return INSTALL_COPY.busy
     const full = await spaceShortage(this.#deps.root, envBytes, this.#deps.free)
     return full && INSTALL_COPY.disk(full.needGb, full.freeGb)
@@ -143,7 +143,7 @@ export class LocalInstaller {
     }
     writeFileDurableSync(this.#record, JSON.stringify(record))
     // The cache is not needed. A failure to remove it is only shown.
-    await removeFolder(path.join(root, 'cache')).catch((error) => this.#addLogLine(errorText(error)))
+    await removeFolder(path.join(root, 'cache')).catch((error) => this.#line(errorText(error)))
   }
 
   /** Runs the steps. Returns the worker's description of itself from the last one. */
@@ -156,7 +156,7 @@ export class LocalInstaller {
       const onLine = (line: string) => {
         const answer = isProbe ? parseJson(line) : undefined
         if (isRecord(answer)) answers.push(answer)
-        else this.#addLogLine(line)
+        else this.#line(line)
       }
       const { code } = await run(step, { signal, onLine })
       if (signal.aborted) throw new Error(INSTALL_COPY.cancelled)
@@ -169,7 +169,8 @@ export class LocalInstaller {
     return ready
   }
 
-  #addLogLine(line: string): void {
+  /** Adds a line to the log. */
+  #line(line: string): void {
     this.#set({ log: [...this.#state.log, cut(line, LINE_LENGTH)].slice(-LOG_LINES) })
   }
 

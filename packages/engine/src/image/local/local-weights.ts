@@ -111,7 +111,7 @@ export class LocalWeights {
     const { id } = model
     const cancel = new AbortController()
     const ended = this.#folders
-      .run(id, () => this.#runDownload(model, download))
+      .run(id, () => this.#run(model, download))
       .catch((error) => {
         if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
         const why =
@@ -131,7 +131,8 @@ export class LocalWeights {
     return download
   }
 
-  async #runDownload(model: LocalModel, download: Download): Promise<void> {
+  /** Downloads the files of one model. */
+  async #run(model: LocalModel, download: Download): Promise<void> {
     const { fetch, sleep, free, onChange } = this.#deps
     const { signal } = download.cancel
     signal.throwIfAborted()

@@ -206,10 +206,11 @@ export class LocalWorker {
     job.end(result)
     if (this.#child) this.#set(this.#pending.size > 0 ? 'busy' : 'ready')
     else this.#set('stopped')
-    this.#startIdleTimer()
+    this.#armIdle()
   }
 
-  #startIdleTimer(): void {
+  /** Stops the idle worker after some time, since its model takes a lot of memory. */
+  #armIdle(): void {
     clearTimeout(this.#idleTimer)
     if (this.#pending.size > 0 || !this.#child) return
     this.#idleTimer = setTimeout(() => this.stop(), this.#deps.idleMs ?? 300_000).unref()

@@ -30,7 +30,7 @@ export const submitToFal = async (endpoint: string, body: Fields, context: CallC
   return JSON.stringify({ status, response, ...(onQueue(cancel) && { cancel }) })
 }
 
-/** Returns the state of a job. Throws only for temporary failures, after which the caller can ask again. */
+/** Returns the state of a job. Throws while the state is unknown, so that the caller can ask again. */
 export const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
   const { status, response } = fields(parseJson(handle))
   if (!onQueue(status) || !onQueue(response)) return { state: 'failed', error: MODEL_COPY.badAddresses }

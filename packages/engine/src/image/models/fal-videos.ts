@@ -70,7 +70,7 @@ interface FalClip extends Pick<VideoModelApi, 'estimate'> {
   body(request: VideoRequest, clip: Base64Text): Fields
 }
 
-/** A model that edits or extends a clip. */
+/** A model that changes a clip or adds sound to it. */
 const falClip = ({ endpoint, mode, body, ...model }: FalClip): ModelAdapter =>
   videoAdapter({
     ...model,

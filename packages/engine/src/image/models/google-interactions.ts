@@ -1,4 +1,5 @@
-// Google's "interactions" endpoint returns pictures directly, and makes clips and sounds in the background.
+// Google's "interactions" endpoint returns pictures directly, and makes clips in the background. Sounds come either
+// way.
 import type { Fields } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { jsonCall } from './ask-provider'

@@ -21,7 +21,7 @@ import { retryPaidRequest, type WorkState, waitForWork } from './wait-for-work'
 const REDIRECTS_MAX = 5
 
 /** Makes a sound with a model of Google, and waits until it is finished. */
-export const makeSound = async (
+export const interaction = async (
   body: Fields,
   costUsd: number,
   context: CallContext,
@@ -100,7 +100,7 @@ const speech = audioAdapter({
       response_format: { type: 'audio' },
       generation_config: { speech_config: [{ voice: params.voice }] },
     }
-    return { clips: await makeSound(body, speechUsd(prompt), context) }
+    return { clips: await interaction(body, speechUsd(prompt), context) }
   },
 })
 
@@ -116,7 +116,7 @@ const lyria = (model: string, label: string, usd: number, note: string): ModelAd
     estimate: () => usd,
     async generate({ prompt }, context) {
       const body = { model, input: prompt, response_format: { type: 'audio' } }
-      return { clips: await makeSound(body, usd, context), costUsd: usd }
+      return { clips: await interaction(body, usd, context), costUsd: usd }
     },
   })
 

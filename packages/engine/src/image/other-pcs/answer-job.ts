@@ -29,8 +29,8 @@ export const answerJob = async (
 }
 
 /**
- * Whether the person allows the job; free jobs need no question. Throws if only the download of a model was declined,
- * so that the sender gets the reason.
+ * Whether the person allows the job. One without a price or a download needs no question. Throws if only the download
+ * of a model was declined, so that the sender gets the reason.
  */
 const askConsent = async (
   opened: OpenedJob,

@@ -45,7 +45,7 @@ export class ImageJobWorker {
     const { clock } = this.deps
     if (this.timer) clock.clearTimeout(this.timer)
     for (const { job } of this.activeJobs.values()) job.quit()
-    const ended = Promise.all([this.ticking, this.waitForRunningJobs()])
+    const ended = Promise.all([this.ticking, this.running()])
     await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
   }
 
@@ -57,7 +57,7 @@ export class ImageJobWorker {
   }
 
   /** Resolves when no job is running. */
-  async waitForRunningJobs(): Promise<void> {
+  async running(): Promise<void> {
     await Promise.all([...this.activeJobs.values()].map(({ ended }) => ended))
   }
 
@@ -83,7 +83,7 @@ export class ImageJobWorker {
     if (this.stopped || !server.me() || free <= 0) return
     let step = 'restart'
     try {
-      await server.closeLeftoverJobs()
+      await server.restart()
       step = 'claim'
       const rows = await server.claim(free)
       for (const row of rows) if (!this.activeJobs.has(row.id)) this.startJob(row)

@@ -43,7 +43,7 @@ export interface PcJobServer {
   /** Encodes, encrypts and decrypts records with this PC's key, on a worker thread. */
   wire: RunWireJob
   /** Closes the jobs that an earlier process of this PC left open. Await it once before sending or claiming. */
-  closeLeftoverJobs(): Promise<void>
+  restart(): Promise<void>
   /** Announces a request. Its parts follow. */
   send(job: { id: string; toPc: string; nonce: string; parts: number }): Promise<void>
   /** Announces an answer. Its parts follow. */

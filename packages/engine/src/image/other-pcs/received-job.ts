@@ -27,7 +27,7 @@ export class ReceivedJob {
     return this.cancelled.signal
   }
 
-  /** Repeats a call of the cloud until it succeeds, the job ends or the application quits. */
+  /** Repeats a failed call of the cloud a few times, unless the job is cancelled or the application quits. */
   retry<T>(call: () => Promise<T>): Promise<T> {
     const signal = AbortSignal.any([this.signal, this.quitting.signal])
     return retry(call, { clock: this.clock, signal })

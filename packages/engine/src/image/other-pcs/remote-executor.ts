@@ -25,7 +25,7 @@ export const remoteExecutor =
 
     const parts = partCount(box)
     try {
-      await server.closeLeftoverJobs()
+      await server.restart()
       await server.send({ id, toPc: peer.id, nonce, parts })
       await sendParts(server, { id, side: 'req', box }, { clock: deps.clock, signal })
     } catch (error) {

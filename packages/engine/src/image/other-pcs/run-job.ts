@@ -32,7 +32,7 @@ export const planJob = async (
   const graph = oneNodeGraph(request, { dir, models })
   const force = request.force ? [NODE] : []
   await keys.ready()
-  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.usesCredits(provider)))
+  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.credited(provider)))
   const plan = await planRun({
     ...{ cwd: dir, graph, force, models },
     hasKey: (provider) => keys.hasKey(provider),

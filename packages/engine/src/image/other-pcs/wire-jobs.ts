@@ -32,7 +32,7 @@ const wireMedia = ({ path: file, mediaType }: MediaFile): WireMedia => ({
 const wireValue = (value: FlowValue): WireText | (WireMedia & { type: string }) =>
   value.type === 'text' ? { type: 'text', text: value.text } : { type: value.type, ...wireMedia(value) }
 
-/** Writes a file that is named by its hash, so that a repeated request uses the cache. */
+/** Writes a file that is named by its hash. */
 const writeMedia = (dir: string, { mediaType, data }: MediaBytes): MediaFile => {
   const hash = createHash('sha256').update(data).digest('hex')
   const file = path.join(dir, `${hash.slice(0, FILE_NAME_DIGITS)}.${extensionOf(mediaType)}`)

@@ -30,7 +30,7 @@ const edgesOf = (contour: Contour): Edge[] =>
   })
 
 /** Adds the coverage of a horizontal line from `xa` to `xb`. */
-const addCoverage = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
+const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
   const a = Math.max(0, xa)
   const b = Math.min(width, xb)
   if (b <= a) return
@@ -57,7 +57,7 @@ const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): voi
   let winding = 0
   for (let i = 0; i + 1 < edges.length; i++) {
     winding += edges[i]!.direction
-    if (winding !== 0) addCoverage(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SUB)
+    if (winding !== 0) span(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SUB)
   }
 }
 

@@ -1,5 +1,5 @@
-// All pixel jobs by name. Each is a function between plain records, since it runs on a worker thread. Inputs are file
-// paths, results are encoded pictures.
+// All pixel jobs by name. Each is a function between plain records, since it runs on a worker thread. Pictures enter as
+// file paths or encoded, and leave encoded.
 import { TEXT_JOBS } from '../fonts/text-jobs'
 import { TITLE_JOBS } from '../fonts/title-jobs'
 import { PICTURE_JOBS } from '../media/picture-jobs'

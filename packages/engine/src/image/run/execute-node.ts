@@ -67,7 +67,7 @@ const runHere = async (execution: Execution, store: ResultStore): Promise<NodeRe
     model: access.model,
     pixels: pc.pixels,
     ...modelCalls(execution, access),
-    storeResults: store.keep,
+    keep: store.keep,
     save: store.save,
     doc: options.doc,
     ffmpeg: pc.ffmpeg?.(),

@@ -170,7 +170,9 @@ export class ImageRuns {
     void this.notifyEnd(sessionKey, run, made)
   }
 
-  /** Reports the end of a run. After a stop it first asks the providers whether they cancel the clips. */
+  /**
+   * Reports the end of a run. After a stop it first waits for the providers to answer whether they cancel the clips.
+   */
   private async notifyEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
     const { clock, spend, notify } = this.deps
     const { graph, id, status, costUsd } = run

@@ -54,7 +54,8 @@ export class ModelKeys {
     return credits && sources.get(provider) === 'credits' ? 'credits' : 'byok'
   }
 
-  usesCredits(provider: string): boolean {
+  /** Whether credits pay. */
+  credited(provider: string): boolean {
     return this.source(provider) === 'credits'
   }
 

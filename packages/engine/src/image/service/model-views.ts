@@ -22,7 +22,7 @@ export const modelView = (model: ModelAdapter, keys: ModelKeys): ImageModelView 
     ...(note && { note }),
     ...(where && { where }),
     // Credits pay only for pictures.
-    keySet: !needsKey(model) || keys.hasKey(provider) || (!output && keys.usesCredits(provider)),
+    keySet: !needsKey(model) || keys.hasKey(provider) || (!output && keys.credited(provider)),
     ...(output && { output }),
     ...(video && {
       videoNodes: video.modes.map((mode) => VIDEO_MODE_KINDS[mode]),

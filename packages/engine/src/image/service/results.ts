@@ -15,7 +15,7 @@ export const thumbnailOf = (cwd: string, file: string): Buffer | null => {
   }
 }
 
-/** The existing files of these runs, without duplicates. */
+/** The first 40 existing results of these runs, without duplicates. */
 export const listResults = (
   cwd: string,
   runs: readonly FlowRun[],

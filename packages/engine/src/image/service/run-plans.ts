@@ -45,7 +45,7 @@ export const planGraph = async (
   if (!entry.graph) throw new Error(IMAGE_COPY.badGraph(name, error))
   const graph = on === undefined ? entry.graph : placedOn(entry.graph, on)
   await keys.ready()
-  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.usesCredits(provider)))
+  const credited = new Set<string>(IMAGE_PROVIDERS.filter((provider) => keys.credited(provider)))
   const plan = await planRun({
     cwd,
     graph,

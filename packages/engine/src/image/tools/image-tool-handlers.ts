@@ -29,7 +29,7 @@ export interface ImageToolDeps {
   sessionKey: string
   /** The conversation's folder. */
   cwd: string
-  /** Whether the video app is on. */
+  /** Whether the video app is installed. */
   video: boolean
 }
 

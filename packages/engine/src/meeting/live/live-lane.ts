@@ -15,7 +15,7 @@ export interface LaneDeps {
   modelReady(): Promise<boolean>
   stateChanged(state: LiveState): void
   heard(line: LiveLine, state: LiveState): void
-  /** Called when nothing is left to transcribe. */
+  /** Called when the recording and its transcription have both ended. */
   finished(): void
   log(kind: string, detail: object): void
 }

@@ -73,7 +73,7 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
     droppedFrames += window.splice(0, Math.max(0, index)).length
   }
 
-  /** Ends the piece before frame `to`. Its last `keep` frames also become the beginning of the next one. */
+  /** Ends the piece before frame `to`, and removes its frames from `window`, except the last `keep`. */
   const cut = ({ first, speechFrames }: OpenPiece, to: number, keep: number): SpeechPiece | null => {
     const [start, end] = [
       ((droppedFrames + first) * frameLength) / rate,

@@ -6,7 +6,10 @@ const MAX_SEGMENTS = 8
 const SEGMENT = /^[\w가-힣-](?:[\w가-힣. -]{0,98}[\w가-힣-])?$/
 const HIDDEN_ROOTS = ['.github', '.pelmoria']
 
-/** Accepts a path that stays inside the project, away from hidden folders and from files that may hold secrets. */
+/**
+ * Accepts a path that stays inside the project, away from files that may hold secrets and from hidden folders other
+ * than ".github" and ".pelmoria".
+ */
 export const checkProjectPath = (path: unknown): { path: string } | { reason: string } => {
   if (typeof path !== 'string' || path.length > MAX_PATH) return { reason: PROJECT_FILE_COPY.badPath }
   const steps = path.split('/')

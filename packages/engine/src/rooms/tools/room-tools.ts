@@ -90,7 +90,7 @@ const postToRoom = async (deps: RoomToolDeps, input: { room: string; body: strin
   if (files.length > 0)
     return postFiles(deps, room, body, files).catch(reword('room_files_off', COPY.filesOff))
   await deps.server.call('room_send', { room: room.id, body }).catch((error: unknown) => {
-    // The message may have been posted, so do not report a failure: the agent would post it again.
+    // The message may have been posted. Say so, since the agent would post it again after a plain failure.
     throw isRefusal(error) ? error : new Error(COPY.notConfirmed(roomLabel(room)))
   })
   return COPY.posted(roomLabel(room))

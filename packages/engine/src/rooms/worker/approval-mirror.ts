@@ -67,7 +67,10 @@ export class ApprovalMirror {
     if (remote) void this.updateCopy(remote, status)
   }
 
-  /** Sends a decision to the card's room. Returns undefined, synchronously, for a card that has no copy in a room. */
+  /**
+   * Sends a decision to the card's room. Returns undefined, synchronously, when the card must be decided on this PC
+   * alone.
+   */
   decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
     const remote = this.remoteId(id)
     // A signed-out person cannot reach the room server. Declining must still work, or the card would stay for ever.

@@ -30,7 +30,10 @@ interface RoomWorkerDeps extends RoomConversations, GithubTokens {
   session(key: string): Pick<Conversation, 'turn'> | undefined
 }
 
-/** Handles "@AI" requests for this PC. Runs a round after each change in the cloud, and otherwise every half minute. */
+/**
+ * Handles "@AI" requests for this PC. Runs a round after each change of a request or an approval in the cloud, and
+ * otherwise every half minute.
+ */
 export class RoomWorker {
   readonly decide: ApprovalMirror['decide']
   readonly attach: AnswerFiles['attach']

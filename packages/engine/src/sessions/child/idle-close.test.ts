@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
-import { retryWaiting } from '../limits/limit-wait'
-import { closeIdleChild, idleChild } from './idle-close'
+import { wake } from '../limits/limit-wait'
+import { idleChild, release } from './idle-close'
 
 const MINUTE_MS = 60_000
 
@@ -37,7 +37,7 @@ test('a background task keeps the child for two hours, a sub-agent until it ends
   await task.settle()
   await task.clock.advance(119 * MINUTE_MS)
   expect(task.session.hasChild).toBe(true)
-  expect(closeIdleChild(task.session)).toBe(false)
+  expect(release(task.session)).toBe(false)
   await task.clock.advance(31 * MINUTE_MS)
   expect(task.session).toMatchObject({ hasChild: false, busyNow: false })
   expect(task.of('phase').at(-1)).toMatchObject({ background: 0 })
@@ -100,9 +100,9 @@ test('an agent that was to tell something at a set time ends once it has', async
 test('a slot is given up only by a child that nobody needs', async () => {
   const { session, agents } = await answered()
   session.send('둘')
-  expect(closeIdleChild(session)).toBe(false)
+  expect(release(session)).toBe(false)
   const idle = await answered()
-  expect(closeIdleChild(idle.session)).toBe(true)
+  expect(release(idle.session)).toBe(true)
   expect(idle.agents[0]?.closed).toBe(true)
   expect(agents[0]?.closed).toBe(false)
 })
@@ -111,7 +111,7 @@ test('after closing nothing starts again, and what waited is still stored', asyn
   const waiting = openSession({ mayStart: () => waiting.session.closed })
   waiting.session.send('하나')
   await waiting.session.close()
-  retryWaiting(waiting.session)
+  wake(waiting.session)
   expect(waiting.agents).toHaveLength(0)
 
   const counts: number[] = []

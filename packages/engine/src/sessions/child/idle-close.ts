@@ -41,7 +41,7 @@ export const idleChild = (session: SessionState): boolean =>
   !workingInBackground(session)
 
 /** Closes the child if it is idle, so that another conversation can start one. Returns whether it did. */
-export const closeIdleChild = (session: SessionState): boolean => {
+export const release = (session: SessionState): boolean => {
   if (!idleChild(session)) return false
   clearIdle(session)
   session.log('child.release', {})

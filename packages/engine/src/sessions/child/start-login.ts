@@ -11,7 +11,10 @@ export const setAccount = (session: SessionState, id: string | null): void => {
 export const isLoginRemoved = ({ accountId, deps }: SessionState): boolean =>
   accountId !== null && deps.accounts.row(accountId) === null
 
-/** The login for a new child: the current one if it is usable, else the first usable one. */
+/**
+ * The login for a new child: the current one if it is usable, else the first usable one. The person's own login (null)
+ * is used only when no other is usable.
+ */
 const accountForNewChild = (session: SessionState): string | null => {
   const { accountId, deps } = session
   const { accounts } = deps

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentResult } from '../../agents'
-import { closeIdleChild } from '../child/idle-close'
+import { release } from '../child/idle-close'
 
 const result = (text: string, answers: string[] = [], more: Partial<AgentResult> = {}): AgentResult => ({
   kind: 'result',
@@ -193,7 +193,7 @@ test('nothing from a child that was let go counts any more', async () => {
   agent().answer('1')
   await settle()
   agent().push(result('늦은 말'))
-  closeIdleChild(session)
+  release(session)
   session.send('둘')
   await settle()
   expect(transcript()).toEqual(['user: 하나', 'assistant: 1', 'user: 둘'])

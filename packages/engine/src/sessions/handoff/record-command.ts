@@ -10,7 +10,7 @@ const OPTIONS = ['--evidence', '--confidence', '--suggest']
 const WORD = /(?:"([^"$`\\\r\n]*)"|'([^'\r\n]*)'|([^\s"'$`\\;&|<>()*?{}[\]~!#=]+))(?:[ \t]+|$)/y
 
 /** Whether the command only records one lesson with the agent tooling's own script. */
-export const isLessonRecordCommand = (
+export const handoffRecordCommand = (
   command: unknown,
   cwd: string,
   script: string | null,

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import type { PcPaths, SecretPaths } from '../../approvals'
-import { isLessonRecordCommand } from './record-command'
+import { handoffRecordCommand } from './record-command'
 import { HANDOFF_REFUSALS } from './texts'
 
 const READING = ['Read', 'Glob', 'Grep']
@@ -30,7 +30,7 @@ export const handoffVerdict = (
     return file === null ? no(HANDOFF_REFUSALS.write(tool)) : { ok: true, file }
   }
   if (tool === 'Bash') {
-    const records = isLessonRecordCommand(command, cwd, script, secrets.paths)
+    const records = handoffRecordCommand(command, cwd, script, secrets.paths)
     return records ? { ok: true } : no(HANDOFF_REFUSALS.command)
   }
   return no(HANDOFF_REFUSALS.other(tool))

@@ -48,7 +48,7 @@ const retry = (session: SessionState, awaited: string | null): void => {
   if (!turn) return
   if (!deps.mayStart(session.conversation)) {
     session.log('session.wait-slot', { parked: true })
-    session.limitWait = { to: awaited, timer: null } // `retryWaiting` tries again once a slot is free
+    session.limitWait = { to: awaited, timer: null } // `wake` tries again once a slot is free
     return
   }
   const login = loginToResume(session, awaited)
@@ -88,7 +88,7 @@ export const accountFreed = (session: SessionState, id: string): void => {
 }
 
 /** Retries what waits for a free slot: a turn after its limit has ended, or a queued message. */
-export const retryWaiting = (session: SessionState): void => {
+export const wake = (session: SessionState): void => {
   const { limitWait, queue } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)
   else if (queue.waitingSlot) {

@@ -3,9 +3,9 @@ import { writeLogin } from '../../../testing/logins'
 import type { ScriptedAgent } from '../../../testing/scripted-agent'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentResult } from '../../agents'
-import { closeIdleChild } from '../child/idle-close'
+import { release } from '../child/idle-close'
 import { resumeAfterRestart } from '../turns/after-restart'
-import { accountFreed, retryWaiting } from './limit-wait'
+import { accountFreed, wake } from './limit-wait'
 
 const HOUR = 60 * 60_000
 const LIMIT: Partial<AgentResult> = { ok: false, error: 'rate_limit' }
@@ -169,10 +169,10 @@ test('a wait that is over takes a slot like any other start', async () => {
   free = false
   await clock.advance(5 * HOUR)
   expect(session.waitsForSlot).toBe(true)
-  retryWaiting(session)
+  wake(session)
   expect(logins()).toEqual(['/login'])
   free = true
-  retryWaiting(session)
+  wake(session)
   expect(logins()).toEqual(['/login', '/login'])
   expect(session.waitsForSlot).toBe(false)
 })
@@ -251,7 +251,7 @@ test('the work goes on with another login when the person removes the one in use
 test('a lost agent session begins afresh with the last question and answer, once', async () => {
   const { ends, agent, settle, started, told, transcript, session } = await working([])
   await ends('고쳤어요')
-  closeIdleChild(session)
+  release(session)
   session.send('하나 더')
   agent().answer('', GONE)
   await settle()
@@ -268,7 +268,7 @@ test('a lost agent session begins afresh with the last question and answer, once
 test('nothing is said of a lost record when the agent had never answered', async () => {
   const { ends, agent, settle, told, transcript, session } = await working([])
   await ends('키가 맞지 않아요', { ok: false })
-  closeIdleChild(session)
+  release(session)
   session.send('다시 해 줘')
   agent().answer('', GONE)
   await settle()

@@ -37,11 +37,7 @@ export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEve
   recordLimit(session, event)
   const { switchCount } = turn
   const now = clock.now()
-  applyDecision(
-    session,
-    turn,
-    decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }),
-  )
+  apply(session, turn, decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }))
 }
 
 /** Handles a login that was refused during a turn. Only the person can repair it. */
@@ -61,11 +57,7 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   // The turn has already changed logins, so it goes on with the next one.
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()
-    applyDecision(
-      session,
-      turn,
-      pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS),
-    )
+    apply(session, turn, pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS))
     return
   }
   const reset = accountId === null ? accounts.earliestReset() : null
@@ -87,7 +79,8 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   })
 }
 
-const applyDecision = (session: SessionState, turn: TurnRecord, decision: SwitchDecision): void => {
+/** Switches the login, waits for it or ends the turn, as decided. */
+const apply = (session: SessionState, turn: TurnRecord, decision: SwitchDecision): void => {
   session.log('switch.decide', decision)
   switch (decision.action) {
     case 'switch':

@@ -31,7 +31,7 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
     session.deps.tables.turns.setSwitchCount(turn.id, turn.switchCount)
     setAccount(session, to)
     spawn(session)
-    announceSwitch(session, turn, 1)
+    announce(session, turn, 1)
     if (isAnswered(session, turn)) finish(session, 'done')
     else {
       const note = switchNote(loginLabel(session, from), loginLabel(session, to))
@@ -52,13 +52,13 @@ export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   void replaceChild(session, turn, () => {
     if (turn.ladder === 1) {
       spawn(session, { fork: true })
-      announceSwitch(session, turn, 2)
+      announce(session, turn, 2)
       sendAgain(session, turn.userText, turn.images)
     } else {
       const seed = seedOf(session, turn)
       setProviderSession(session, null)
       spawn(session)
-      announceSwitch(session, turn, 3)
+      announce(session, turn, 3)
       sendAgain(session, seed.text, seed.images)
     }
   })
@@ -84,7 +84,8 @@ export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   })
 }
 
-const announceSwitch = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
+/** Tells the person that the login was switched. */
+const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
   const { key, accountId, deps } = session
   const { switchedFrom } = turn
   turn.ladder = ladder

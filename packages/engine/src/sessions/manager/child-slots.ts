@@ -1,8 +1,8 @@
 import { type MemoryReading, noRoomForOneMore } from '../../agents'
 import type { Clock, Timer } from '../../core'
-import { closeIdleChild, idleChild } from '../child/idle-close'
+import { idleChild, release } from '../child/idle-close'
 import type { Conversation } from '../conversation'
-import { retryWaiting } from '../limits/limit-wait'
+import { wake } from '../limits/limit-wait'
 import type { Session } from '../session'
 
 const SLOT_RETRY_MS = 30_000
@@ -80,7 +80,7 @@ export class ChildSlots {
     waiting.sort(
       (a, b) => (isCoordinated.get(a) ?? 0) - (isCoordinated.get(b) ?? 0) || a.updatedAt - b.updatedAt,
     )
-    for (const session of waiting) retryWaiting(session)
+    for (const session of waiting) wake(session)
   }
 
   /** From now on no child starts, and waiting conversations are not retried. */
@@ -106,5 +106,5 @@ const releaseOldest = (sessions: Session[]): boolean => {
   const [oldest] = sessions
     .filter(idleChild)
     .sort((a, b) => Number(a.plansToWake) - Number(b.plansToWake) || a.updatedAt - b.updatedAt)
-  return oldest !== undefined && closeIdleChild(oldest)
+  return oldest !== undefined && release(oldest)
 }

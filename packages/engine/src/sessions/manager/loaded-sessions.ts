@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { idOfKey, isKeyOf, sessionKeyOf } from '@pelmoria/contract'
 import type { Db, Emit } from '../../core'
 import { folderExists } from '../../projects'
-import { closeIdleChild } from '../child/idle-close'
+import { release } from '../child/idle-close'
 import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
 import { readTogether } from '../tables/read-together'
@@ -128,4 +128,4 @@ export class LoadedSessions {
 
 /** Whether the conversation can move to another folder now. Closes its idle child, which is bound to the old folder. */
 const releaseForMove = (session: Session): boolean =>
-  session.phase === 'idle' && session.held === 0 && (!session.hasChild || closeIdleChild(session))
+  session.phase === 'idle' && session.held === 0 && (!session.hasChild || release(session))

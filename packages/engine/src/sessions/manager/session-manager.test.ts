@@ -124,12 +124,12 @@ test('a removed conversation leaves nothing, not even while its agent does not a
       .get(key)
       ?.history()
       .find(({ id }) => id === asked)?.meta ?? {}
-  expect(attachments.readImage(images?.[0]?.id)).toEqual(image)
+  expect(attachments.read(images?.[0]?.id)).toEqual(image)
   const card = approvals.create(key, 'Bash', '', {})
 
   await Promise.all([manager.remove(key), manager.remove(key)])
   expect(agent.closed).toBe(true)
-  expect([attachments.readImage(images?.[0]?.id), await attachments.readFile(files?.[0]?.id)]).toEqual([
+  expect([attachments.read(images?.[0]?.id), await attachments.readFile(files?.[0]?.id)]).toEqual([
     null,
     null,
   ])

@@ -92,7 +92,7 @@ export class SessionManager {
     this.zun = this.loaded.add(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
   }
 
-  /** Every loaded conversation. */
+  /** The loaded conversations, without those of checks. */
   get sessions(): Session[] {
     return this.loaded.all
   }
@@ -105,13 +105,13 @@ export class SessionManager {
     return this.loaded.peek(key)?.busy === true
   }
 
-  /** The folders of all conversations that are not archived. */
+  /** The folders of all conversations that are loaded or not archived. */
   foldersInUse(): string[] {
     return [...new Set([...this.stored.folders(), ...this.sessions.map(({ cwd }) => cwd)])]
   }
 
   /** The number of busy conversations. */
-  busyCount(): number {
+  working(): number {
     return this.sessions.filter((session) => session.phase !== 'idle').length
   }
 

@@ -2,7 +2,7 @@ import { appViewMethods } from '../app-views/methods'
 import { controlMethods } from './control-methods'
 import { assistantMethods, type SessionMethodDeps, sessionMethods } from './session-methods'
 
-/** All engine methods of conversations. */
+/** The engine methods of conversations. */
 export const conversationMethods = (deps: SessionMethodDeps) => [
   sessionMethods(deps),
   assistantMethods(deps),

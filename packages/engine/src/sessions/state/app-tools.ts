@@ -1,8 +1,8 @@
-/** The view that a tool server declares for one of its tools. */
+/** What a tool server declares about one of its tools: the view for its results, and who may call it. */
 export interface ToolUi {
   server: string
   name: string
-  /** The address of the view that shows the tool's results. */
+  /** The address of the view; null for a tool without one. */
   resourceUri: string | null
   /** Who may call the tool: "model" for the agent, "app" for views. */
   visibility: string[]

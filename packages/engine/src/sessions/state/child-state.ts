@@ -56,7 +56,7 @@ export class ChildState {
     this.switching = false
   }
 
-  /** Resets all state of the child. */
+  /** Resets the state of the child, except `childId`. */
   detach(clock: Clock): void {
     if (this.#connectionsTimer) clock.clearTimeout(this.#connectionsTimer)
     this.#connectionsTimer = null

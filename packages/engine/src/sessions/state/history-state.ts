@@ -44,7 +44,10 @@ export class HistoryState {
     return this.#latestTurn.tag
   }
 
-  /** The origins of sub-agents and workflows, by their ids. */
+  /**
+   * The origins of sub-agents, workflows and other background tasks, by their ids. Those that work for the person are
+   * left out.
+   */
   get networkAgents(): ReadonlyMap<string, TurnOrigin> {
     return this.#networkAgents
   }

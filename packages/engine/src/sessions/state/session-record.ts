@@ -102,7 +102,7 @@ export class SessionRecord {
   setCode(code: CodeMode): void {
     this.store({ ...codeToColumns(code), code_mode_active: null })
     this.code = code
-    this.codeModeActive = null // not known yet for the new session
+    this.codeModeActive = null // not known yet for the new setting
   }
 
   setCodeActive(active: boolean): void {

@@ -47,7 +47,7 @@ export abstract class SessionState {
   abstract handoffTurnEnded(end: TurnEnd): void
   abstract endStall(): void
 
-  // Five objects own parts of the state. Only their own methods change it.
+  // Five objects own parts of the state. Other code changes them only through their methods, except `queue.missed`.
   readonly record: Readonly<SessionRecord>
   readonly childState: Readonly<ChildState> = new ChildState()
   queue = new MessageQueue()
@@ -67,7 +67,7 @@ export abstract class SessionState {
   /** Set while the first message is judged for code mode. No agent runs yet. */
   judging: { timer: Timer } | null = null
   readonly turnEndListeners = new Set<(end: TurnEnd) => void>()
-  /** The result of the handoff to a new conversation; null before one has begun. */
+  /** The state of the handoff to a new conversation; null before one has begun. */
   handoff: Handoff | null
   /** Set while an announced handoff waits for its time. */
   handoffDue: { at: number; timer: Timer } | null = null
@@ -195,7 +195,7 @@ export abstract class SessionState {
     return this.childState.run.wokenFor
   }
 
-  /** The origins under which sub-agents and workflows were started. */
+  /** The origins of background tasks that do not work for the person, by their ids. */
   get networkAgents(): ReadonlyMap<string, TurnOrigin> {
     return this.historyState.networkAgents
   }

@@ -38,7 +38,7 @@ export const withAttached = (
 
 /** Reads the pictures of a message. Called only when an agent gets the message, however long it has waited. */
 export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
-  images.flatMap(({ id }) => deps.attachments.readImage(id) ?? []) // The person may have deleted them.
+  images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have deleted them.
 
 /**
  * Adds the paths of the pictures. Claude Code does that by itself; the other programs only show the pictures to their
@@ -74,7 +74,7 @@ export const unansweredBeforeStart = ({ key, providerId, deps }: SessionState): 
   if (providerId !== 'gemini') return null
   const { turns, messages } = deps.tables
   const questions = turns.unanswered(key).flatMap((id) => {
-    const message = messages.get(key, id) // undefined for a message that was taken back
+    const message = messages.get(key, id) // null for a message that was taken back
     return message ? questionOf(deps, message) : []
   })
   if (questions.length === 0) return null

@@ -2,7 +2,7 @@ import { callOrigin, isWatched, lateCallApprovalId, PERSON, stricter, type TurnO
 import type { SessionState } from '../state/session-state'
 
 /**
- * Gives unattended work the less trusted origin of something that it has read. Its running sub-agents, its late calls
+ * Gives unwatched work the less trusted origin of something that it has read. Its running sub-agents, its late calls
  * and the held messages about those calls get that origin too.
  */
 export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {

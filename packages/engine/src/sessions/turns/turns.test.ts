@@ -3,7 +3,7 @@ import type { Approval } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import { ProviderRefusal } from '../../agents'
-import { retryWaiting } from '../limits/limit-wait'
+import { wake } from '../limits/limit-wait'
 import type { Session } from '../session'
 import type { SendOptions } from './send-options'
 
@@ -164,11 +164,11 @@ test('without a free slot a message keeps its place at the front until it may st
   const { session, agents, agent, settle } = openSession({ mayStart: () => free })
   session.send('하나')
   session.send('둘')
-  retryWaiting(session)
+  wake(session)
   expect(agents).toHaveLength(0)
   expect(session.waitsForSlot).toBe(true)
   free = true
-  retryWaiting(session)
+  wake(session)
   takeUp(agent())
   agent().answer('1')
   await settle()

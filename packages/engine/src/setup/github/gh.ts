@@ -152,7 +152,10 @@ export class Gh {
     return { ...remote, openPrs: (readJson(list) ?? []) as GithubRepoInfo['openPrs'] }
   }
 
-  /** What needs the project manager's attention: a key for each fact, or null when GitHub cannot be read. */
+  /**
+   * What needs the project manager's attention: a key for each fact. Null when GitHub cannot be read, or the folder has
+   * no repository there.
+   */
   async pmSignals(folder: string): Promise<string[] | null> {
     const remote = await this.remote(folder)
     if (!remote) return null

@@ -7,8 +7,8 @@ export const RUN_FIELDS = 'databaseId,conclusion,status,headBranch,event'
 const isId = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
 
 /**
- * Signals for the open pull requests that the person wrote or is asked to review: "pr#7 hold", and also "pr#7
- * ci-fail@COMMIT" if a check has failed.
+ * Signals for the open pull requests, except drafts, that the person wrote or is asked to review: "pr#7 hold", and also
+ * "pr#7 ci-fail@COMMIT" if a check has failed.
  */
 export const prSignals = (pullRequests: unknown, login: string | null): string[] => {
   if (login === null) return []
@@ -18,12 +18,13 @@ export const prSignals = (pullRequests: unknown, login: string | null): string[]
     if (!isId(number) || isDraft !== false) return []
     if (!isPerson(author) && !records(reviewRequests).some(isPerson)) return []
     const commit = /^[0-9a-f]{7,40}$/.test(text(headRefOid) ?? '') ? String(headRefOid).slice(0, 7) : null
-    const failing = commit !== null && hasFailedCheck(statusCheckRollup)
+    const failing = commit !== null && failed(statusCheckRollup)
     return [`pr#${number} hold`, ...(failing ? [`pr#${number} ci-fail@${commit}`] : [])]
   })
 }
 
-const hasFailedCheck = (checks: unknown): boolean =>
+/** Whether a check has failed. */
+const failed = (checks: unknown): boolean =>
   records(checks).some(({ __typename, conclusion, state }) =>
     __typename === 'CheckRun'
       ? ['FAILURE', 'TIMED_OUT', 'STARTUP_FAILURE'].includes(String(conclusion))

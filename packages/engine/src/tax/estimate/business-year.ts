@@ -4,7 +4,7 @@ import { monthsOf } from './months'
 import {
   line,
   personalDeduction,
-  progressiveTax,
+  progressive,
   regionalPension,
   type SettlementInput,
   toOption,
@@ -21,7 +21,7 @@ export const businessYear = (input: SettlementInput & { kind: TaxYearKind }): Ta
   const income = books ? Math.max(business.income - health, 0) : business.income
   const personal = personalDeduction(rules, people, income)
   const base = Math.max(income - personal - pension, 0)
-  const computed = progressiveTax(base, rules.brackets)
+  const computed = progressive(base, rules.brackets)
   const penalty = business.penalty ? computed * rules.noBooksPenalty : 0
   const tax = (Math.max(computed - rules.standardCredit.business, 0) + penalty) * (1 + rules.localRate)
   const withheld = revenue * WITHHOLDING

@@ -6,7 +6,7 @@ import {
   line,
   pensionable,
   personalDeduction,
-  progressiveTax,
+  progressive,
   regionalPension,
   type SettlementInput,
   toOption,
@@ -40,7 +40,7 @@ interface WageEarner {
 const cheaperWay = (rules: TaxRules, { taxable, premiums, wage, wageShare, penalty }: WageEarner) => {
   const taxWith = (label: string, deducted: number, standardCredit: number) => {
     const base = Math.max(taxable - deducted, 0)
-    const computed = progressiveTax(base, rules.brackets)
+    const computed = progressive(base, rules.brackets)
     const credit = wageCredit(computed * wageShare, wage)
     const added = penalty ? computed * (1 - wageShare) * rules.noBooksPenalty : 0
     const tax = (Math.max(computed - credit - standardCredit, 0) + added) * (1 + rules.localRate)

@@ -8,7 +8,7 @@ import { monthsOf } from './months'
 import { taxpayerOf } from './plan'
 import { retireYear } from './retire-year'
 import { rulesFor } from './rules'
-import { line, personalDeduction, progressiveTax, regionalPension } from './settlement'
+import { line, personalDeduction, progressive, regionalPension } from './settlement'
 
 const rules = rulesFor(2026)
 const RATES: RateSet = { simple: 0.641, simpleOver: 0.497, overFrom: 40_000_000, standard: 0.175 }
@@ -37,7 +37,7 @@ const amounts = ({ lines }: TaxOption) => Object.fromEntries(lines.map(({ key, a
 
 test('the brackets', () => {
   const taxes = [0, 14_000_000, 50_000_000, 88_000_000].map((base) =>
-    Math.round(progressiveTax(base, rules.brackets)),
+    Math.round(progressive(base, rules.brackets)),
   )
   expect(taxes).toEqual([0, 840_000, 6_240_000, 15_360_000])
 })
@@ -129,7 +129,7 @@ test("in a retirement year the penalty falls on the business's share of the tax"
   const [spared, penalised] = [retired('standard-half', false), retired('standard-half', true)]
   const { base = 0, income = 0 } = amounts(penalised)
   const wageIncome = 24_765_550 - (7_500_000 + 0.15 * 9_765_550)
-  const penalty = progressiveTax(base, rules.brackets) * (income / (income + wageIncome)) * 0.2 * 1.1
+  const penalty = progressive(base, rules.brackets) * (income / (income + wageIncome)) * 0.2 * 1.1
   expect(amounts(spared).base).toBe(base)
   expect(Math.abs(penalised.tax - spared.tax - penalty)).toBeLessThan(2)
 })

@@ -4,7 +4,7 @@ import { TAX_COPY } from '../texts'
 import type { BusinessIncome } from './business-income'
 import { pensionCap, type TaxRules } from './rules'
 
-/** The share that clients withhold from every payment to a freelancer. */
+/** The share that clients in Korea withhold from every payment to a freelancer. */
 export const WITHHOLDING = 0.033
 
 type Household = Pick<TaxProfile, 'dependents' | 'seniors' | 'disabled' | 'woman' | 'singleParent'>
@@ -18,7 +18,8 @@ export interface SettlementInput {
   assumptions: string[]
 }
 
-export const progressiveTax = (base: number, brackets: TaxRules['brackets']): number => {
+/** The income tax on the tax base. */
+export const progressive = (base: number, brackets: TaxRules['brackets']): number => {
   let tax = 0
   let below = 0
   for (const { upTo, rate } of brackets) {

@@ -75,7 +75,7 @@ const PRO_RANGES: readonly (readonly [from: string, to?: string])[] = [
   ['742101', '742102'],
 ]
 
-const isProfessional = (code: string) => PRO_RANGES.some(([from, to = from]) => code >= from && code <= to)
+const professional = (code: string) => PRO_RANGES.some(([from, to = from]) => code >= from && code <= to)
 
 const sectionGroup = ({ s }: IndustryRow): IndustryGroup => {
   if (NA.includes(s)) return '나'
@@ -107,7 +107,7 @@ export const toIndustry = (row: IndustryRow): Industry => {
     detail: row.d,
     booksGroup,
     ratesGroup,
-    professional: isProfessional(row.c),
+    professional: professional(row.c),
     simple: share(simple),
     simpleOver: simpleOver === null ? null : share(simpleOver),
     standard: share(standard),

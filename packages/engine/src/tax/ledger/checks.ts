@@ -57,7 +57,8 @@ const lineDate: Check<string> = (value) => {
   return day
 }
 
-const optionalText = (value: unknown = ''): string => {
+/** An absent value counts as an empty text. */
+const text = (value: unknown = ''): string => {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced
   const cleaned = typeof value === 'string' ? value.replace(/[\x00-\x1f\x7f]/g, ' ').trim() : undefined
   if (cleaned === undefined || cleaned.length > TEXT_MAX) throw new Error(COPY.badText)
@@ -65,7 +66,7 @@ const optionalText = (value: unknown = ''): string => {
 }
 
 export const requiredText: Check<string> = (value) => {
-  const cleaned = optionalText(value)
+  const cleaned = text(value)
   if (cleaned === '') throw new Error(COPY.badText)
   return cleaned
 }
@@ -120,7 +121,7 @@ export const checkIncomeLine = (value: unknown): TaxIncomeFields => {
     payer: requiredText(given.payer),
     gross: amount(given.gross),
     withheld: amount(given.withheld),
-    memo: optionalText(given.memo),
+    memo: text(given.memo),
   }
   if (line.withheld > line.gross) throw new Error(COPY.badWithheld)
   return line
@@ -130,5 +131,5 @@ export const checkPayment = (value: unknown): Omit<TaxPayment, 'id'> => {
   const given = fields(value)
   const kind = PAYMENT_KINDS.find((known) => known === given.kind)
   if (!kind) throw new Error(COPY.badKind)
-  return { date: lineDate(given.date), kind, amount: amount(given.amount), memo: optionalText(given.memo) }
+  return { date: lineDate(given.date), kind, amount: amount(given.amount), memo: text(given.memo) }
 }

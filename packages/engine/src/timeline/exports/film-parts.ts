@@ -6,7 +6,7 @@ import { TIMELINE_COPY } from '../texts'
 /** The share of the free memory that is used, since other programs may need more meanwhile. */
 const SHARE_OF_FREE = 0.5
 
-/** Cuts a part of a film into as few parts as possible, so that ffmpeg can hold the clips of each in memory. */
+/** Halves a part of a film until ffmpeg can hold the clips of each piece in memory. */
 export const filmParts = (
   whole: FilmPart,
   draw: (part: FilmPart) => RenderGraph,

@@ -10,14 +10,14 @@ export const rateOf = (fps: number): string => {
 }
 
 /** The time at which a frame begins, in seconds. */
-export const secondsText = (frame: number, fps: number): string => f6(secondsOf(frame, fps))
+export const secs = (frame: number, fps: number): string => f6(secondsOf(frame, fps))
 
 /**
  * The seconds from the start of one frame to that of another. Subtracts the rounded times, so that rounding errors do
  * not add up.
  */
 export const lengthOf = (from: number, to: number, fps: number): string =>
-  f6(Number(secondsText(to, fps)) - Number(secondsText(from, fps)))
+  f6(Number(secs(to, fps)) - Number(secs(from, fps)))
 
 export const even = (size: number): number => Math.max(2, Math.round(size / 2) * 2)
 

@@ -1,7 +1,7 @@
 import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
 import { fromHdr, hasSdColors, SQUARE_PIXELS } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
-import { even, f6, keyExpr, rateOf, secondsText } from './expressions'
+import { even, f6, keyExpr, rateOf, secs } from './expressions'
 import type { TextLayer } from './render-text'
 
 /** The filters that place a picture in the film. */
@@ -39,7 +39,7 @@ const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 const since =
   (start: number, fps: number) =>
   (time: string): string =>
-    start === 0 ? time : `(${time}-(${secondsText(start, fps)}))`
+    start === 0 ? time : `(${time}-(${secs(start, fps)}))`
 
 const fadeFilters = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeIn > 0 ? [`fade=t=in:s=0:n=${fadeIn}:alpha=1`] : []),

@@ -1,5 +1,5 @@
 import { type DrawnClip, type MediaClip, secondsOf } from '@pelmoria/contract'
-import { f6, secondsText } from './expressions'
+import { f6, secs } from './expressions'
 
 const AUDIO_RATE = 48_000
 
@@ -21,9 +21,9 @@ export const soundChain = (
   const seconds = secondsOf(frames, fps)
   const { volume = 1, fadeIn = 0, fadeOut = 0 } = clip
   const delay = samplesOf(start - pre, fps)
-  const from = secondsText(first, fps)
+  const from = secs(first, fps)
   return [
-    `atrim=start=${from}:end=${secondsText(first + frames, fps)}`,
+    `atrim=start=${from}:end=${secs(first + frames, fps)}`,
     // Not `PTS-STARTPTS`: sound that starts late in its file must also start late in the clip.
     `asetpts=PTS-${from}/TB`,
     `aresample=${AUDIO_RATE}:async=1:first_pts=0`,

@@ -8,7 +8,7 @@ import {
   type VideoClip,
 } from '@pelmoria/contract'
 import type { MediaMap } from '../media/resolve-media'
-import { rateOf, secondsText } from './expressions'
+import { rateOf, secs } from './expressions'
 import { FilmGraph, type FilmPart, type RenderGraph } from './film-graph'
 import { stillTextsChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
@@ -105,7 +105,7 @@ const addVideo = (
   const { path, kind, format, width, height } = found
   const first = firstFrame(clip, span, fps)
   const skipped = format ? 0 : framesToSkip(first, fps)
-  const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secondsText(skipped, fps)] : []
+  const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secs(skipped, fps)] : []
   const options = format ? pictureOptions(format, timeline) : seek
   const isHeard = audio && found.audio && (clip.volume ?? 1) > 0
   if (!pictures && !isHeard) return

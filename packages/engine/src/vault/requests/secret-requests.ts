@@ -25,7 +25,10 @@ const pendingRequest = (card: Approval | null): SecretRequest | null =>
 
 /** Handles the cards on which agents ask for a new secret. */
 export class SecretRequests {
-  /** The values filled in by the browser, by card and field. They are never written to disk or sent to a page. */
+  /**
+   * The values filled in by the browser, by card and field. They stay in memory until the card is answered, and no page
+   * gets them.
+   */
   private readonly requestFills = new Map<string, Map<string, { value: string; origin: string }>>()
 
   constructor(private readonly deps: RequestDeps) {}

@@ -25,7 +25,7 @@ type FormBucket = Bucket<{ form: string; found: Found }>
 
 /**
  * Finds the vault's values in a text, plain or encoded. Its search index takes up to a second to build for a large
- * file. `prepare` and `building` build it in short steps; a search before the end builds the rest at once.
+ * file. `prepare` and `whenSearchable` build it in short steps; a search before the end builds the rest at once.
  */
 export class SecretScanner {
   /**

@@ -2,8 +2,8 @@ import type { RoomEngineFunctions, RoomFunctions } from '@pelmoria/contract'
 import type { User } from '../accounts'
 
 /**
- * Every room function. The shared type declares two without arguments, since no screen calls them; their real types are
- * here.
+ * Every room function. The shared type leaves the arguments of two open, since no screen calls them; their real types
+ * are here.
  */
 export type AllRoomFunctions = Omit<RoomFunctions, 'room_rename' | 'room_remove_member'> &
   RoomEngineFunctions & {

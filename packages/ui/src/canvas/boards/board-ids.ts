@@ -8,7 +8,7 @@ export const WB = 'wb:'
 export const wbPrefix = (file: string): string => `${WB}${file}:`
 
 /** The offset from coordinates on the whiteboard to those inside its section. */
-export const offsetInSection = ({ x, y }: BoardBox): Point => ({ x: SECTION_PAD - x, y: SECTION_PAD - y })
+export const wbOrigin = ({ x, y }: BoardBox): Point => ({ x: SECTION_PAD - x, y: SECTION_PAD - y })
 
 /** The whiteboard that a node belongs to, and the node's id there. File names cannot contain a colon. */
 export const itemOf = (sections: readonly BoardSection[], nodeId: string) => {

@@ -6,7 +6,7 @@ import type { Camera } from '../camera'
 import { type Point, SECTION_PAD } from '../layout/geometry'
 import { sized } from '../nodes/design-nodes'
 import { type BoardSection, newest, type Scene } from '../scene'
-import { itemOf, offsetInSection, ofOneBoard, WB, wbPrefix } from './board-ids'
+import { itemOf, ofOneBoard, WB, wbOrigin, wbPrefix } from './board-ids'
 
 /**
  * Limits a drag of several notes to the section's padding. React Flow would stop each note separately, so that they
@@ -39,7 +39,7 @@ export type BoardControls = ReturnType<typeof useBoardControls>
 
 /** The whiteboards' nodes on the canvas, with the notes that the person has dragged, selected and opened. */
 export const useBoardControls = (
-  { boards, isFresh, clearMark, saveMoves, addNote }: Boards,
+  { boards, isFresh, touch, moved, addNote }: Boards,
   scene: Scene | undefined,
   camera: Camera,
 ) => {
@@ -57,14 +57,14 @@ export const useBoardControls = (
       sections.flatMap(({ key, bounds, entry: { file, board } }) => {
         if (!board) return []
         const open = (id: string) => {
-          clearMark(file.name, id)
+          touch(file.name, id)
           choose(file.name)
           setOpened({ file: file.name, id })
         }
-        const placing = { prefix: wbPrefix(file.name), offset: offsetInSection(bounds), parentId: key }
+        const placing = { prefix: wbPrefix(file.name), offset: wbOrigin(bounds), parentId: key }
         return toNodes(board, file.name, (id) => isFresh(file.name, id), open, placing)
       }),
-    [sections, isFresh, clearMark],
+    [sections, isFresh, touch],
   )
   const pickedNodes = useMemo(
     () =>
@@ -106,7 +106,7 @@ export const useBoardControls = (
   const onNodeClick = (node: Node) => {
     const item = itemOf(sections, node.id)
     if (!item) return
-    clearMark(item.file, item.id)
+    touch(item.file, item.id)
     choose(item.file)
     if (!picking) return
     // Start from the selection before this click, since the view has already applied its own.
@@ -129,7 +129,7 @@ export const useBoardControls = (
     for (const { id: nodeId, type, position } of keepInsidePadding(movedNodes)) {
       const item = itemOf(sections, nodeId)
       if (!item) continue
-      const origin = offsetInSection(item.section.bounds)
+      const origin = wbOrigin(item.section.bounds)
       const place = { id: item.id, x: position.x - origin.x, y: position.y - origin.y }
       byFile.set(item.file, [
         ...(byFile.get(item.file) ?? []),
@@ -141,7 +141,7 @@ export const useBoardControls = (
       const drop = {}
       const ids = items.map(({ id }) => wbPrefix(file) + id)
       changePlaces((id, place) => (ids.includes(id) ? { ...place, drop } : place))
-      saveMoves(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))
+      moved(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))
     }
   }
 
@@ -169,7 +169,7 @@ export const useBoardControls = (
     const section = sections.find(({ entry }) => entry.file.name === opened?.file)
     if (!section || !openedNote) return
     const { x = 0, y = 0 } = openedNote
-    const origin = offsetInSection(section.bounds)
+    const origin = wbOrigin(section.bounds)
     camera.reveal({ x: section.x + origin.x + x, y: section.y + origin.y + y, w: NOTE_W, h: NOTE_H })
   })
   const addedId = opened?.added && openedNote && wbPrefix(opened.file) + openedNote.id

@@ -18,7 +18,7 @@ export const SECTION_PAD = 48
 
 export const SYSTEM_KEY = 'system'
 /** Distinguishes the key of a design-system card from a frame's. */
-export const CARD_KEY_PREFIX = 'system/'
+export const CARD = 'system/'
 
 export type Point = { x: number; y: number }
 export type Rect = Point & { w: number; h: number }

@@ -43,7 +43,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     if (rests) reloadingPage.current = version
   }, [rests, version])
 
-  // Only a selected frame shows outlines and handles, so only that one follows the zoom.
+  // Outlines and handles matter only in the selected frame, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
   const pick = () => handlers.current?.pick(key)
   const fit = () => handlers.current?.fitFrame(key)

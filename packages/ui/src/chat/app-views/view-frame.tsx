@@ -23,7 +23,10 @@ export interface ViewFrameProps {
   onLeft: () => void
 }
 
-/** Runs a view in a sandboxed frame. The view can reach only what its `ViewHost` does for it. */
+/**
+ * Runs a view in a sandboxed frame. Besides the web addresses that its policy allows, the view can reach only what its
+ * `ViewHost` does for it.
+ */
 export const ViewFrame = ({
   host: { client, sessionKey },
   card,

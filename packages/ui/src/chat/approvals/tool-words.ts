@@ -24,7 +24,7 @@ const KINDS = [
   },
 ]
 
-/** The label and icon of one of the application's own tools; undefined for any other tool. */
+/** The label and icon of a team message, or of a browser, terminal or desktop tool; undefined for any other tool. */
 export const kindOf = (tool: string) => KINDS.find(({ fits }) => fits(tool))
 
 export const EFFECT: Record<ConnectorEffect, { label: string; strong: boolean }> = {

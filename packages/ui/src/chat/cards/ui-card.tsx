@@ -22,7 +22,10 @@ type Props = {
   onFollowUp?: (text: string) => void
 }
 
-/** An interactive card that an agent made. It runs in a sandboxed frame that can reach nothing else. */
+/**
+ * An interactive card that an agent made. Its sandboxed frame can load files from the web, but cannot reach the
+ * application.
+ */
 export const UiCard = ({ card, place, onFollowUp }: Props) => {
   const frame = useRef<ForeignPageRef>(null)
   const [{ height, theme }, setLooks] = useKeptState<Looks>(place, { height: card.height ?? START_HEIGHT })

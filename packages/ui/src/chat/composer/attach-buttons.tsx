@@ -4,7 +4,7 @@ import { UI } from '../../texts'
 
 type Props = { onFiles: (files: File[]) => void }
 
-/** Buttons that attach files without dragging: the system's file picker, and the camera if there is one. */
+/** Buttons that attach files without dragging: the system's file picker, and on a touchscreen the camera. */
 export const AttachButtons = (props: Props) => (
   <>
     <FilePicker label={UI.attach} multiple {...props}>

@@ -1,4 +1,5 @@
-// "#" tags a project and "@" a computer. During its turn, the agent may give work only to what the message tags.
+// "#" tags a project and "@" a computer. The agent may give work to another project or computer only if the message of
+// its turn tags it.
 import type { NetworkComputer } from '@pelmoria/contract'
 import type { ChatTarget } from '../chat-target'
 import { CHAT_COPY } from '../texts'

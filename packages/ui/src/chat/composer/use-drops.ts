@@ -4,7 +4,7 @@ import { FILE_REF_TYPE, SNIPPET_TYPE } from './drags'
 import { fenced, mention, mentionOf, relativeIn } from './mentions'
 
 export interface DropPlaces {
-  /** The conversation's folder. Files from there are mentioned in the text instead of attached. */
+  /** The conversation's folder. Files from there, except videos, are mentioned in the text instead of attached. */
   folder?: string
   /** Returns the path of a file on this PC. */
   pathOf?: (file: File) => Promise<string | null>
@@ -56,7 +56,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
     else void dropFiles([...dataTransfer.files], foldersAmong(dataTransfer))
   }
 
-  /** Mentions folders, and files inside the conversation's folder, in the text. Attaches all others. */
+  /** Mentions folders, and files inside the conversation's folder, in the text. Attaches videos and all other files. */
   const dropFiles = async (files: File[], folders: boolean[]) => {
     const names = await Promise.all(files.map((file, index) => mentionFor(file, folders[index])))
     const mentions = names.filter((name) => name !== null)

@@ -32,7 +32,10 @@ type Props = {
   fromStart?: boolean
 }
 
-/** Renders the Markdown that agents write, or with `untrusted` that of other people. HTML in it is shown as text. */
+/**
+ * Renders the Markdown that agents write, or with `untrusted` that of other people. HTML in it, except "<br>", is shown
+ * as text.
+ */
 export const ChatMarkdown = (props: Props & { untrusted?: Untrusted }) => (
   <WrittenOnFailure text={props.text}>
     <MarkdownContexts {...props} />

@@ -1,4 +1,6 @@
-/** The maximum size of a piece that cannot be cut, in rendered elements. A larger one would block the page. */
+/**
+ * Markdown that cannot be cut, such as a list item, is shown as plain text if it has more rendered elements than this.
+ */
 export const MAX_UNCUT_SIZE = 1200
 
 /** The characters of Markdown that may begin an element. */

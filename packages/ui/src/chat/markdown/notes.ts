@@ -17,8 +17,8 @@ interface Parts {
 }
 
 /**
- * Separates the footnotes at the end of a text from the rest, which can then be cut into pieces. Null where that might
- * change the meaning.
+ * Separates the footnotes at the end of a text from the rest, which can then be cut into pieces. Null without
+ * footnotes, with too many references, or where that might change the meaning.
  */
 export const splitFootnotes = (text: string): Parts | null => {
   const lines = text.split(/\r?\n/)

@@ -1,7 +1,6 @@
 import { flushSync } from 'react-dom'
 
-// All texts of the window share this queue, so a hundred messages that render at once block no frame longer than a
-// single message does.
+// All texts of the window share this queue, so that a hundred messages that render at once do not block the page.
 
 const waiting = new Set<() => void>()
 let isScheduled = false

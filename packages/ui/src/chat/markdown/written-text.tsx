@@ -8,7 +8,7 @@ export const WrittenPiece = ({ written, continuesPrevious }: PlainText) => (
   <p className={classes('wrap-anywhere whitespace-pre-wrap', continuesPrevious && 'mt-0')}>{written}</p>
 )
 
-/** Other people's text as they wrote it. A long text is rendered piece by piece from its start. */
+/** A text as written, without Markdown. A long text is rendered piece by piece from its start. */
 export const WrittenText = ({ text }: { text: string }) => {
   const pieces = useMemo(() => splitPlainText(withoutPiledMarks(text)), [text])
   const waits = useDrawing(pieces.length, true)

@@ -19,7 +19,7 @@ export const ModeButton = ({ icon, auto, lit, hint, ...rest }: ButtonProps) => (
     {...rest}
     size="lg"
     title={hint}
-    // The button switches to the next of three settings, so each of several quick presses counts.
+    // Unless it is a switch, the button goes to the next of three settings, so each of several quick presses counts.
     data-repeats={rest.role !== 'switch' || undefined}
     className={classes('relative', lit && LIT)}
   >

@@ -4,7 +4,7 @@ import { BusyDot, FoldMark, ScrollArea, Unfold } from '../../kit'
 import { openWorkflows } from './open-workflows'
 import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
-import { workflowSummary, workflowTitle } from './workflow-summary'
+import { title, workflowSummary } from './workflow-summary'
 
 /**
  * The running workflows, above the message box. A click shows the details beside the chat, or here if nothing is beside
@@ -20,7 +20,7 @@ export const WorkflowCard = ({ view }: { view: SessionView }) => {
     <div className="flex flex-col gap-1 pb-2">
       {running.map((workflow) => {
         const { id } = workflow
-        const name = workflowTitle(workflow)
+        const name = title(workflow)
         return (
           <div key={id}>
             <button

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { BusyDot, classes, Disclosure, FoldMark, rovingList, Unfold } from '../../kit'
 import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
-import { workflowSummary, workflowTitle } from './workflow-summary'
+import { title, workflowSummary } from './workflow-summary'
 
 /** All workflows of a conversation. The running ones are unfolded, the others are folded. */
 export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
@@ -54,7 +54,7 @@ const Row = ({ workflow, open, onPress }: RowProps) => {
       >
         {status === 'running' && <BusyDot label={WORKFLOW_COPY.running} />}
         <span className="min-w-0 flex-1">
-          <span className="block truncate">{workflowTitle(workflow)}</span>
+          <span className="block truncate">{title(workflow)}</span>
           {summary && <span className="block truncate text-xs text-muted-foreground">{summary}</span>}
         </span>
         {status !== 'running' && (

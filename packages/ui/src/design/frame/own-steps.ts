@@ -33,8 +33,8 @@ export class OwnSteps {
   }
 
   /**
-   * Rebases the edits onto a version that somebody else has just made. Undefined if that version may have changed the
-   * edited elements.
+   * Rebases the edits onto a version that somebody else has just made. If the page's HTML has changed, this works only
+   * for a single text edit whose element still has its old text; otherwise the result is undefined.
    */
   rebaseOnForeignChange(
     frame: DesignFrame,

@@ -30,7 +30,7 @@ interface PageLayer {
 interface Options {
   /** Absent while it is being read. */
   page: DesignFrame | undefined
-  /** The person can edit it. */
+  /** Edit mode is on. */
   edits: boolean
   /** Increase it to draw the page again, for example after a failed edit that the page still shows. */
   reload?: number

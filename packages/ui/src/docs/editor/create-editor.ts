@@ -37,7 +37,7 @@ import { typingRules } from './typing-rules'
 import { UNREAD_BLOCKS } from './unread-blocks'
 
 const EXCLUDED_PLUGINS: unknown[] = [
-  // Stores an empty paragraph as "<br />", which the reading view shows as text.
+  // Would store each empty paragraph as "<br />".
   ...remarkPreserveEmptyLinePlugin,
   // Goes through all headings at each key press, for ids that nothing uses.
   syncHeadingIdPlugin,

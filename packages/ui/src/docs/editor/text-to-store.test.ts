@@ -1,6 +1,6 @@
 import { type Node, Schema } from '@milkdown/prose/model'
 import { expect, test } from 'vitest'
-import { normalizeMarkdown } from '../save/blocks'
+import { normal } from '../save/blocks'
 import { keepUntouched } from '../save/keep-untouched'
 import { textToStore } from './text-to-store'
 
@@ -47,7 +47,7 @@ const open = (sources: string[], gap = '\n\n\n') => {
   }
   return {
     source: sources.join(gap) + gap,
-    document: docOf(sources.map((one) => blockOf(normalizeMarkdown(one)))),
+    document: docOf(sources.map((one) => blockOf(normal(one)))),
     cuts,
   }
 }
@@ -59,7 +59,7 @@ test('what is stored does not depend on how much of the document is compared', a
     blocks.splice(
       randomBelow(13),
       randomBelow(3),
-      ...Array.from({ length: randomBelow(3) }, () => blockOf(normalizeMarkdown(randomBlock(99)))),
+      ...Array.from({ length: randomBelow(3) }, () => blockOf(normal(randomBlock(99)))),
     )
     const edited = docOf(blocks)
     const whole = await keepUntouched(source, write(opened.document), write(edited))

@@ -35,7 +35,7 @@ export const markdown = unified()
 const keys = new Map<string, string>()
 
 /** A block's Markdown, parsed and written again with the editor's settings. Equal for blocks that mean the same. */
-export const normalizeMarkdown = (raw: string): string => {
+export const normal = (raw: string): string => {
   let key = keys.get(raw)
   if (key === undefined) {
     key = String(markdown.processSync(raw)).trim()
@@ -151,10 +151,10 @@ export const blocks = async (text: string, pieceLength?: number): Promise<DocBlo
  */
 export const keyOf = async ({ raw, type }: DocBlock): Promise<string> => {
   const table = type === 'table' && raw.length > PIECE_LENGTH ? longTableIn(raw) : undefined
-  if (!table) return normalizeMarkdown(raw)
+  if (!table) return normal(raw)
   const lines: string[] = []
   for await (const rows of inTimeSlices(table.rows)) {
-    const [header = '', dashes = '', ...others] = normalizeMarkdown(table.head + rows).split('\n')
+    const [header = '', dashes = '', ...others] = normal(table.head + rows).split('\n')
     lines.push(...(lines.length === 0 ? [header, dashes] : []), ...others)
   }
   return lines.join('\n')

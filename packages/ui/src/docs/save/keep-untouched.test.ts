@@ -1,7 +1,7 @@
 import { tests } from 'commonmark-spec'
 import type { Root, RootContent } from 'mdast'
 import { expect, test } from 'vitest'
-import { blocks, markdown, normalizeMarkdown } from './blocks'
+import { blocks, markdown, normal } from './blocks'
 import { keepUntouched } from './keep-untouched'
 
 /** Imitates what the editor holds after loading a text: inline links, and no definitions. */
@@ -164,5 +164,5 @@ test('paragraphs of links without words stay, which the editor does not show', a
 })
 
 test('keys stay right when their cache has been emptied', () => {
-  for (let n = 0; n < 2100; n++) expect(normalizeMarkdown(`* ${n}`)).toBe(`- ${n}`)
+  for (let n = 0; n < 2100; n++) expect(normal(`* ${n}`)).toBe(`- ${n}`)
 })

@@ -5,7 +5,7 @@ import { blurOnWheel, fieldClass, Labelled, leavesWindow } from '../../kit'
 interface FieldProps<Value> {
   label: string
   value: unknown
-  /** The value is undefined for an emptied field. */
+  /** An emptied number field gives undefined, an emptied text field an empty text. */
   onChange: (value: Value | undefined) => void
 }
 

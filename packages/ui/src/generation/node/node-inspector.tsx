@@ -13,11 +13,11 @@ interface Props {
   models: readonly ImageModelView[]
   run?: FlowRun
   onChange: (change: Change) => void
-  /** Generates the node's result again, which costs money. Absent while that is not possible. */
+  /** Generates the node's result again, which may cost money. Absent while that is not possible. */
   onRemake?: () => void
 }
 
-/** Kinds with fields for all of their parameters. For the others the parameters are also shown as JSON. */
+/** Kinds for which the fields are enough. For the others the parameters are also shown as JSON. */
 const KINDS_WITH_FIELDS: readonly NodeKindName[] = [
   'input',
   'prompt',

@@ -20,7 +20,7 @@ export const LocalInstall = ({ client, status, reload }: LocalPart) => {
   const [checking, setChecking] = useState(false)
   const recheck = async () => {
     setChecking(true)
-    // If this call fails, so does the reload, which shows the error.
+    // If this call fails, so does the reload, and the section disappears.
     await client.call('image.local.status', { refresh: true }).catch(() => {})
     await reload()
     setChecking(false)

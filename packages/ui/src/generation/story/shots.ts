@@ -5,7 +5,7 @@ export const hasShots = ({ nodes }: FlowGraph): boolean => nodes.some(({ kind })
 
 /** The ids of the nodes that join a film's clips or a storyboard's pictures. */
 const ENDS = ['cut', 'board']
-/** The maximum number of nodes between a clip and the film, such as trims and retouches. */
+/** The maximum number of nodes between a shot and the film: its clip, and edits such as trims and retouches. */
 const MAX_STEPS = 4
 
 /** The shot that a node was made from. */

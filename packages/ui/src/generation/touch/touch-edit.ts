@@ -1,5 +1,5 @@
-// Edits on a picture, as they are stored in a node's parameters. Positions and sizes are fractions of the picture. Each
-// function returns new parameters.
+// Edits on a picture, as they are stored in a node's parameters. Positions and sizes are fractions of the picture.
+// Functions that edit return new parameters.
 import { clamp, type FlowNode, fields, type LayerPlacement, type LayerPort } from '@pelmoria/contract'
 
 export type Params = FlowNode['params']
@@ -66,7 +66,7 @@ export const setTextPlace = (params: Params, patch: { x?: number; y?: number; si
   return placed
 }
 
-/** Whether the mask consists of drawn shapes. Otherwise a model finds it in the picture. */
+/** Whether the mask consists of drawn shapes. Otherwise it is computed from the picture's colours or transparency. */
 export const paintsShapes = ({ source }: Params): boolean => source === undefined || source === 'shapes'
 
 export const shapesOf = ({ shapes }: Params): readonly MaskShape[] =>

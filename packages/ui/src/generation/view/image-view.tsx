@@ -30,7 +30,10 @@ interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
   actions?: ReactNode
 }
 
-/** A conversation's generation graphs. In the video app: only those that make videos, and the timeline editor. */
+/**
+ * A conversation's generation graphs. In the video app: only those for videos, sounds or a story, and the timeline
+ * editor.
+ */
 export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
   const editable = host.mode === 'full'

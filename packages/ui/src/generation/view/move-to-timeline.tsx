@@ -25,7 +25,9 @@ interface Props {
   onView: (id: 'make' | 'edit') => void
 }
 
-/** A button that turns a graph's film into a timeline. Renders nothing if the graph has no film. */
+/**
+ * A button that turns a graph's film into a timeline. Renders nothing if the graph has no film, or has unsaved changes.
+ */
 export const MoveToTimeline = ({
   client,
   sessionKey,

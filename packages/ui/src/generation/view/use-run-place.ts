@@ -10,7 +10,7 @@ export const useRunPlace = (client: EngineClient) => {
   const [chosen, choose] = useState<string>()
   return {
     pcs,
-    /** Undefined if the chosen PC is no longer in the list. */
+    /** Undefined for this PC, and if the chosen PC is no longer in the list. */
     on: pcs.find(({ id }) => id === chosen)?.id,
     choose: (id: string) => choose(id || undefined),
   }

@@ -6,17 +6,17 @@ export const boxOf = (element: Element): Rect => {
 }
 
 /** Also true for an element that is scrolled out of view, but false for a chat that is hidden behind a tool. */
-const isVisible = (element: Element): boolean => {
+const visible = (element: Element): boolean => {
   const { width, height } = boxOf(element)
   return width > 0 && height > 0 && element.checkVisibility({ visibilityProperty: true })
 }
 
 export const guideTargets = (target: string): Element[] =>
-  [...document.querySelectorAll(`[data-guide="${target}"]`)].filter(isVisible)
+  [...document.querySelectorAll(`[data-guide="${target}"]`)].filter(visible)
 
 export const findGuideTarget = (target: string): Element | undefined => guideTargets(target)[0]
 
-export const sameRect = (a: Rect | undefined, b: Rect | undefined): boolean =>
+export const same = (a: Rect | undefined, b: Rect | undefined): boolean =>
   a === b ||
   (a !== undefined &&
     b !== undefined &&

@@ -20,7 +20,8 @@ const PAD = 6
 const BUBBLE_GAP = 8
 const BUBBLE_W = 300
 const BUBBLE_H = 190
-const WINDOW_MARGIN = 12
+/** Between the bubble and the window's edges. */
+const GAP = 12
 const PHONE = 768
 
 const overlaps = (a: Rect, b: Rect): boolean =>
@@ -47,22 +48,20 @@ export const placeBubble = (
   viewportHeight: number,
 ): BubblePlace | null => {
   const phone = viewportWidth < PHONE
-  const width = phone ? viewportWidth - 2 * WINDOW_MARGIN : BUBBLE_W
+  const width = phone ? viewportWidth - 2 * GAP : BUBBLE_W
   const middle = box.left + box.width / 2
-  const left = phone
-    ? WINDOW_MARGIN
-    : Math.min(Math.max(WINDOW_MARGIN, middle - width / 2), viewportWidth - width - WINDOW_MARGIN)
-  const last = viewportHeight - WINDOW_MARGIN - BUBBLE_H
+  const left = phone ? GAP : Math.min(Math.max(GAP, middle - width / 2), viewportWidth - width - GAP)
+  const last = viewportHeight - GAP - BUBBLE_H
   const places: [number, BubblePlace['origin']][] = [
     [box.top + box.height + PAD + BUBBLE_GAP, 'top'],
     [box.top - PAD - BUBBLE_GAP - BUBBLE_H, 'bottom'],
-    [WINDOW_MARGIN, 'bottom'],
+    [GAP, 'bottom'],
     [last, 'top'],
   ]
   const blocked = [padded(box), ...avoid]
   for (const [top, origin] of places) {
     const bubble = { left, top, width, height: BUBBLE_H }
-    if (top < WINDOW_MARGIN || top > last || blocked.some((other) => overlaps(bubble, other))) continue
+    if (top < GAP || top > last || blocked.some((other) => overlaps(bubble, other))) continue
     const from = phone ? '50%' : `${middle - left}px`
     return { left, top, width, origin, transformOrigin: `${from} ${origin}` }
   }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type GuideApp, logGuide } from '../guide-log'
 import { guideResets, markGuideSeen, shouldShowGuide, useGuideState } from '../guide-state'
 import type { TourStepId } from '../texts'
-import { boxOf, findGuideTarget, guideTargets, sameRect } from './guide-target'
+import { boxOf, findGuideTarget, guideTargets, same } from './guide-target'
 import type { Rect } from './place-bubble'
 
 export interface TourStep {
@@ -28,9 +28,9 @@ interface Found {
 const isSameFound = (a: Found | undefined, b: Found | undefined): boolean =>
   a === b ||
   (a?.id === b?.id &&
-    sameRect(a?.box, b?.box) &&
+    same(a?.box, b?.box) &&
     a?.avoid.length === b?.avoid.length &&
-    (a?.avoid.every((box, i) => sameRect(box, b?.avoid[i])) ?? true))
+    (a?.avoid.every((box, i) => same(box, b?.avoid[i])) ?? true))
 
 const seenId = (step: TourStep): string => `tour:${step.id}`
 

@@ -15,7 +15,9 @@ type Props = { client: EngineClient; onOpen: (meetingId: string) => void }
 type Of<Kind> = Extract<BarState, { kind: Kind }>
 type Content = { alarm?: boolean; text: ReactNode; controls?: ReactNode }
 
-/** Shows the state of this page's recorder, or else the meeting that most needs the person. */
+/**
+ * Shows the state of this page's recorder. While that is idle, shows a meeting that is processed or needs the person.
+ */
 export const RecordingBar = (props: Props) => {
   const bar = deriveRecordingBar(
     useMeetingRecorderStore((state) => state),

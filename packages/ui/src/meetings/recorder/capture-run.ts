@@ -18,7 +18,7 @@ import { recorderStore as store } from './store'
 const FLUSH_SEC = 0.5
 const RECONNECT_GAP_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
-/** A microphone that fails sooner than this after opening is not reopened automatically. */
+/** A microphone that fails sooner than this after opening is not reopened at once. */
 const STEADY_SEC = 1
 /** The most sound that a paired device sends in one call. */
 const MAX_DEVICE_PIECE_SEC = 10

@@ -56,7 +56,7 @@ const barOfRecords = (state: RecorderState, client: EngineClient): BarState | nu
   return { kind: 'leftover', meetingId: left.id, seconds: left.durationSec, note: leftover[left.id] ?? null }
 }
 
-/** Why no recording or import can begin through this client. Another PC's meetings do not count. */
+/** Why no recording or import can begin through this client: this page's recorder or the client's PC is busy. */
 export const meetingBusyReason = (state: RecorderState, client: EngineClient) => {
   if (state.phase !== 'idle') return state.phase === 'importing' ? 'processing' : 'recording'
   const own = Object.values(state.records).filter(({ id }) => isOwner(id, client))

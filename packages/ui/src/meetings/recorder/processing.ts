@@ -21,7 +21,7 @@ export const stopAndStore = async (id: string, client: EngineClient, numSpeakers
   recorderStore.upsertRecord(meeting)
 }
 
-/** Stops a leftover meeting that is still recording because its page has gone. Returns false when that failed. */
+/** Stops a leftover meeting if it is still recording. Returns false when that failed. */
 const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> => {
   try {
     if (recorderStore.state().records[id]?.status === 'recording')

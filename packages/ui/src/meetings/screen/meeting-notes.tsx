@@ -110,7 +110,7 @@ interface NoteDraft {
 
 const EMPTY: NoteDraft = { text: '' }
 
-/** A note gets the time at which its first letter was typed. */
+/** During a recording, a note gets the time at which its first letter was typed. */
 const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const [draft, setDraft] = useKeptState(`${draftKeyOf(client, meeting.id)}:note`, EMPTY)
   const [problem, setProblem] = useState<string | null>(null)

@@ -1,4 +1,5 @@
-// The positions of rooms, tables and seats in pixels. Rooms are relative to the floor, everything else to its room.
+// The positions of rooms, tables and seats in pixels. Rooms are relative to the floor, seats to their table, and
+// everything else to its room.
 import { CLOCK, COOLER, SHELF, WINDOW } from '../art/furniture'
 import { DECOR_SCALE, type Sprite, widthOf } from '../art/sprite'
 import { roomRank } from '../map-rooms'

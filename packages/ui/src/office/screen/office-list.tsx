@@ -67,7 +67,7 @@ const TableRow = ({ room: { mine, person }, table, actions }: CardProps & { tabl
     )
   }
   const key = table.seats.find((seat) => seat.key !== null)?.key
-  const { text, tone } = statusOf(table) ?? {}
+  const { text, tone } = summary(table) ?? {}
   const content = (
     <>
       <TableBody table={table} />
@@ -86,7 +86,8 @@ const TableRow = ({ room: { mine, person }, table, actions }: CardProps & { tabl
   )
 }
 
-const statusOf = (table: OfficeTable) => {
+/** The state of a table in one text. Working seats go before failed ones, and these before waiting ones. */
+const summary = (table: OfficeTable) => {
   const working = workingCount([table])
   const states = table.seats.map(({ state }) => state)
   if (working > 0) return { text: OFFICE.working(working), tone: 'text-info' }

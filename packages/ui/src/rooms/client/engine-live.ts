@@ -22,7 +22,10 @@ interface MessageHandlers {
   left?: () => void
 }
 
-/** `acked` settles when the store has confirmed or refused the message. */
+/**
+ * `acked` resolves when the store has confirmed the message. It rejects when the store refuses it or becomes
+ * unavailable.
+ */
 export interface Sent {
   id: string
   acked: Promise<void>

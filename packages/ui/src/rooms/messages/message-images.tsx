@@ -13,7 +13,8 @@ const CACHE_MAX = 48
 /** The pictures loaded last, as data URLs, oldest first. */
 const loaded = new Map<string, string>()
 
-const cacheUrl = (key: string, url: string) => {
+/** Adds a picture to the cache, and removes the oldest ones. */
+const remember = (key: string, url: string) => {
   loaded.delete(key)
   loaded.set(key, url)
   for (const old of loaded.keys()) if (loaded.size > CACHE_MAX) loaded.delete(old)
@@ -45,7 +46,7 @@ const Picture = ({ messageId, index, of }: { messageId: string; index: number; o
         if (stopped) return
         if (!image) return setMissing(true)
         const address = roomImageUrl(image)
-        cacheUrl(key, address)
+        remember(key, address)
         setUrl(address)
       })
     return () => {

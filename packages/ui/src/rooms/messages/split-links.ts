@@ -18,7 +18,7 @@ const trimEnd = (address: string): string => {
   }
 }
 
-/** Splits a text into plain pieces and web addresses. An address ends at the first character that is not ASCII. */
+/** Splits a text into plain pieces and web addresses. An address ends before the first space or non-ASCII character. */
 export const splitLinks = (text: string): LinkPiece[] => {
   const pieces: LinkPiece[] = []
   let from = 0

@@ -9,8 +9,9 @@ type Room = Pick<RoomState, 'live' | 'session' | 'sendDirect' | 'sendFiles'> & {
 }
 
 /**
- * Chooses how to send a message. Text goes straight into the store, unless it calls the AI or is too long. Then it goes
- * through the room server, after its pictures and files, so that the AI finds them in the room.
+ * Chooses how to send a message. Text goes straight into the store, unless the store is unavailable or the text calls
+ * the AI or is too long. Then it goes through the room server, after its pictures and files, so that the AI finds them
+ * in the room.
  */
 export const sendToRoom =
   (

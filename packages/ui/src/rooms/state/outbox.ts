@@ -25,7 +25,7 @@ export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'> &
 export interface OutboxEntry extends Draft {
   id: string
   state: 'pending' | 'failed'
-  /** 1 for the first send, one more for each retry. */
+  /** 1 for the first send, one more for each retry. 0 for a message of an earlier page. */
   try: number
 }
 

@@ -42,7 +42,7 @@ const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
   return { rooms, tables, aiRequests: tables.reduce((sum, { aiPending }) => sum + aiPending, 0) }
 }
 
-/** Null if there are no rooms, nobody is signed in or the load failed. */
+/** Null without `rooms`, until they are loaded, and if nobody is signed in or the load failed. */
 export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null => {
   const [lounge, setLounge] = useState<Lounge | null>(null)
   useEffect(() => {

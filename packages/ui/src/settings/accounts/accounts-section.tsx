@@ -12,7 +12,7 @@ import { ACCOUNTS_COPY } from './texts'
 /** Usage changes without an event, so the list is polled. */
 const ACCOUNTS_REFRESH_MS = 15_000
 
-/** The Claude logins. When one reaches its limit, conversations switch to another. */
+/** The Claude logins. With `auto`, conversations switch to another when one reaches its limit. */
 const AccountsSection = ({ client }: SectionProps) => {
   const { answer, problem, reload } = useAnswer(client, 'accounts.list', {}, changesAccounts)
   useInterval(reload, ACCOUNTS_REFRESH_MS)

@@ -5,7 +5,9 @@ import { type Note, useAction } from '../use-action'
 import { useSetting } from '../use-setting'
 import { HARNESS_COPY } from './texts'
 
-/** Tools that are installed only after the person has agreed. */
+/**
+ * What is installed only after the person has agreed. "terminal" is the plug-in for the Claude program in a terminal.
+ */
 type Consent = 'graphify' | 'terminal'
 
 export const mayChangeHarness = ({ type }: EngineEvent) =>

@@ -16,8 +16,8 @@ const SPREADSHEET = 'application/vnd.openxmlformats-officedocument.spreadsheetml
 export const XLSX_TYPE = `${SPREADSHEET}.sheet`
 
 /**
- * Exports the whole sheet as a workbook, with formulas and values. Cells outside the grid are included. Since we cannot
- * compute with those, such a workbook has no values.
+ * Exports the tabs of a sheet as a workbook, with formulas and their results. Cells outside the grid are included.
+ * Since we cannot compute with those, such a workbook has no results.
  */
 export const sheetToXlsx = (sheet: SheetFile): Uint8Array<ArrayBuffer> => {
   const values = exceedsLimits(sheet) ? undefined : computeSheet(sheet)

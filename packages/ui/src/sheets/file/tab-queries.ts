@@ -34,7 +34,9 @@ export const usedGrid = (tab: TabRecord): GridSize => {
   return size
 }
 
-/** The area that is shown: one spare column and five spare rows after the last cell. */
+/**
+ * The area that is shown: one spare column and five spare rows after the last cell, but at least 8 columns and 30 rows.
+ */
 export const gridSize = (tab: TabRecord): GridSize => {
   const { cols, rows } = usedGrid(tab)
   return { cols: clamp(cols + 1, 8, MAX_COLS), rows: clamp(rows + 5, 30, MAX_ROWS) }

@@ -20,7 +20,7 @@ export type Lookup = (tab: string | undefined) => Cells
 const CACHE_LIMIT = 5000
 const trees = new Map<string, Tree>()
 
-/** Computes a formula. The result is always a single value. Pass the task to `run` to get it. */
+/** Computes a formula. The result is always a single value. Pass the task to `runTask` to get it. */
 export function* evaluate(formula: Tree, get: Lookup): Task<Operand> {
   const value = first(yield evalNode(formula, get))
   return typeof value === 'number' && !Number.isFinite(value) ? { error: '#NUM!' } : value

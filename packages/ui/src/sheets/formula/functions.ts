@@ -6,7 +6,9 @@ import { type CellValue, first, isError, joined, type Operand, toBool, toNum, to
 
 type Func = (args: Operand[]) => CellValue
 
-/** Added before rounding. 2.675 is stored as 2.67499…, but the person expects it to round up. */
+/**
+ * Added before rounding, or subtracted before rounding up. 2.675 is stored as 2.67499…, but the person expects 2.68.
+ */
 const NUDGE = 1e-9
 
 const allValues = (args: Operand[]): CellValue[] => ([] as CellValue[]).concat(...args)

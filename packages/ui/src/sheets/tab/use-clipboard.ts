@@ -22,7 +22,7 @@ const EXACT_TYPE = 'application/x-pelmoria-cells'
 
 interface Copied extends Source {
   file: string
-  /** The text in the clipboard, by which a paste recognises this copy. */
+  /** The text stored as `EXACT_TYPE`, by which a paste recognises this copy. */
   text: string
   formulas: string
   values: string

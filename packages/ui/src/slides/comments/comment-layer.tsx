@@ -43,7 +43,7 @@ interface Props {
   onChange(change: CommentChange): Promise<boolean>
 }
 
-/** Covers the slide, centred on a positioned stage. Only its pins and boxes react to the pointer. */
+/** Covers the slide, centred on a positioned stage. Only its pins and pop-ups react to the pointer. */
 export const CommentLayer = (props: Props) => {
   const { frame, scale, boxes, draft, unsavedTexts, open, busy, onOpen } = props
   const layer = { w: props.width * scale, h: props.height * scale }

@@ -6,7 +6,7 @@ import { COMMENT_COPY, commentPrompt } from './texts'
 interface Props {
   deck: string
   slides: readonly DesignFrame[]
-  /** The number of comments in the whole deck. Not all of its slides have been read. */
+  /** The number of comments in the whole deck, including slides that have not been read. */
   total: number
   busy: boolean
   ref: Ref<HTMLDivElement>
@@ -16,7 +16,7 @@ interface Props {
   onAsk?(text: string): void
 }
 
-/** All comments of a deck, by slide. */
+/** The comments of the slides that have been read, by slide. */
 export const CommentList = ({ deck, slides, total, busy, ref, onClose, onGo, onRemove, onAsk }: Props) => (
   <div
     ref={ref}

@@ -51,7 +51,7 @@ export const pinAt = ({ x, y }: CommentPlace, layer: Size) => ({
 
 const NO_PLACE: CommentPlace = { x: PIN_RADIUS, y: 0, box: { x: PIN_RADIUS, y: 0, w: 0, h: 0 } }
 
-/** The position of the comment's box: below its target, else above it, else at the top of the layer. */
+/** The position of the comment's pop-up: below its target, else above it, else at the top of the layer. */
 export const popAt = (place: CommentPlace | undefined, layer: Size) => {
   const { x, box } = place ?? NO_PLACE
   const left = Math.max(POP_MARGIN, Math.min(x - POP_W + PIN_RADIUS, layer.w - POP_W - POP_MARGIN))

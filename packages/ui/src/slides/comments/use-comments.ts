@@ -42,7 +42,7 @@ interface Options {
 /** The state behind a screen's `CommentLayer` and `CommentList`. */
 export const useComments = (options: Options) => {
   const { store, name, page, slide, on, onPick, onComment, onSay, onAsk, ...host } = options
-  /** At most one draft for each slide. It stays while the person looks at another slide. */
+  /** At most one draft for each slide. A draft with text stays while the person looks at another slide. */
   const [drafts, setDrafts] = useState<readonly CommentDraft[]>([])
   /** Unsaved texts, by the `textBoxId` of a draft or the id of a comment. */
   const [unsavedTexts] = useState(() => new Map<number | string, string>())

@@ -5,7 +5,7 @@ import { PICTURE_TYPES } from '../props'
 import type { RemoteDeck } from '../store'
 import { MOUSE_COPY } from './texts'
 
-/** Lists and uploads the pictures for the properties panel of a phone or another PC. */
+/** Lists and uploads the pictures for the properties panel of `SlideViewer`. */
 interface DevicePanel {
   assets(): Promise<DesignAsset[]>
   /** Resolves to the new picture's `src`, or to null after showing the reason. */

@@ -134,7 +134,7 @@ export const StripItem = ({
   const isCurrent = name === strip.current
   const menuOpen = name === strip.menuOf
   const comments = slide.html ? slide.comments.length : (store.item(name)?.comments ?? 0)
-  // The strip is one stop of the Tab key; the arrows move within it.
+  // The Tab key reaches only the current slide and its menu; the arrows move between the slides.
   const tabIndex = isCurrent ? 0 : -1
 
   return (

@@ -13,7 +13,7 @@ interface Selection {
   /** The version of the page in which `ats` are the positions of the selected elements' start tags. */
   html: string | undefined
   ats: readonly number[]
-  /** The elements as the frame last measured them, and the version that it measured. */
+  /** The selected elements as the frame last measured them, and the version that it measured. */
   items: readonly SelectionItem[]
   measuredOn?: string
   /** Absent until the frame has measured the elements. */

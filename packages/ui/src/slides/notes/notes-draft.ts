@@ -20,7 +20,7 @@ interface NotesView {
   status: 'idle' | 'saving' | 'saved' | 'failed' | 'conflict'
 }
 
-const isSameText = (a: string, b: string) => a.trim() === b.trim()
+const same = (a: string, b: string) => a.trim() === b.trim()
 const withNotes = (frame: DesignFrame) => ({ frame, notes: notesOf(frame.html) })
 
 /** One slide's notes while they are typed. It saves after each pause, and never over notes that it has not seen. */
@@ -63,10 +63,10 @@ export class NotesDraft {
 
   /** Called with each version of the slide that arrives. Its notes are shown unless there is unsaved text. */
   receive(frame: DesignFrame): void {
-    if (!this.recordVersion(frame) || !isSameText(this.view.text, this.base)) return
+    if (!this.recordVersion(frame) || !same(this.view.text, this.base)) return
     if (this.view.status === 'failed') this.set({ status: 'saved' })
     this.base = this.latest.notes
-    if (!isSameText(this.view.text, this.base)) this.set({ text: this.base })
+    if (!same(this.view.text, this.base)) this.set({ text: this.base })
   }
 
   /** One write at a time: text typed meanwhile goes with the next pass. */
@@ -106,14 +106,14 @@ export class NotesDraft {
 
   private async saveOnce() {
     const sent = this.view.text
-    if (isSameText(sent, this.base)) return
-    if (!isSameText(this.latest.notes, this.base)) return this.reportConflict()
+    if (same(sent, this.base)) return
+    if (!same(this.latest.notes, this.base)) return this.reportConflict()
     this.set({ status: 'saving' })
     let answer = await this.host().onSave(this.latest.frame, sent)
     if (answer?.conflict && answer.frame) {
       this.recordVersion(answer.frame)
       // Somebody has changed the slide, but not its notes: save on top of the new version.
-      if (isSameText(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
+      if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.recordVersion(answer.frame)
     if (!answer) return this.reportFailure()

@@ -12,7 +12,7 @@ export const useShow = (slides: readonly DesignFrame[], start: number) => {
   const [position, setPosition] = useState<Position>({ index: start, step: 0 })
   const [infos, setInfos] = useState<ReadonlyMap<string, SlideInfo>>(new Map())
   const infoOf = (index: number) => infos.get(slides[index]?.name ?? '')
-  // The list can shrink during a show.
+  // The audience's window can receive a position before it has the list of slides.
   const clampIndex = (index: number) => Math.max(0, Math.min(index, slides.length - 1))
   const index = clampIndex(position.index)
 

@@ -31,7 +31,7 @@ interface Props {
   onFold(): void
 }
 
-/** Changes the text, the place or the picture of the selected elements. */
+/** Changes the text style, the layout or the picture of the selected elements. */
 export const SlideProps = ({
   items,
   selectionId,

@@ -11,7 +11,7 @@ export const notesOf = (source: string): string =>
     .trim()
 
 /** The offsets of the editable elements, in document order. */
-const editableOffsets = (source: string): number[] =>
+const marksOf = (source: string): number[] =>
   elementsOf(source).flatMap((element) => {
     const mark = attributeOf(element, AT_ATTR)
     return mark === undefined ? [] : [Number(mark)]
@@ -20,7 +20,7 @@ const editableOffsets = (source: string): number[] =>
 /** Finds the same elements in another version of the slide, by their order. Empty if the number of elements differs. */
 export const mapSelection = (before: string, after: string, offsets: readonly number[]): number[] => {
   if (before === after || offsets.length === 0) return [...offsets]
-  const [old, now] = [editableOffsets(before), editableOffsets(after)]
+  const [old, now] = [marksOf(before), marksOf(after)]
   return old.length === now.length ? offsets.flatMap((at) => now[old.indexOf(at)] ?? []) : []
 }
 

@@ -14,7 +14,7 @@ export interface DeckActionHost {
   loadDecks: () => Promise<void>
 }
 
-/** The actions on whole decks. Each reports its result and reloads the list; none rejects. */
+/** The actions on whole decks. Each reports a failure and reloads the list; none rejects. */
 export const deckActions = ({ client, sessionKey, say, loadDecks }: DeckActionHost) => {
   const run = async (work: () => Promise<unknown>) => {
     await work().catch((error) => say(errText(error)))

@@ -10,7 +10,7 @@ export const SlidesInRail = ({ client, shell, chat: { slides, followUp } }: TabB
     <SlidesTab
       client={client}
       sessionKey={slides.sessionKey}
-      reportsPlace
+      notes
       shell={shell}
       remote={!shell}
       pick={slides.deckAsk.pick}

@@ -138,7 +138,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
 
 type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: DesignFrame[] }
 
-/** On this PC the show loads all slides at once and keeps them, like the audience's window. */
+/** On this PC the show loads all slides at once, on other devices only those around the current one. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
   // Whether the edits saved just before the show have arrived. The engine answers in order, so they come before the
   // outline requested here.

@@ -20,7 +20,7 @@ interface SlidesTabProps {
   client: EngineClient
   sessionKey: string
   /** Tells the composer where the person is in the editor. */
-  reportsPlace?: boolean
+  notes?: boolean
   shell?: DesktopShell
   /** Puts a request into the composer. Without it no deck can be started. */
   onAsk?: (text: string) => void
@@ -126,7 +126,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
           deck={open.deck}
           listedTitle={list.decks.find(({ name }) => name === open.deck)?.title}
           follow={open.follow}
-          reportsPlace={props.reportsPlace === true}
+          reportsPlace={props.notes === true}
           shell={shell}
           canProps={list.remote?.props === true}
           inSheet={layers !== undefined}

@@ -14,7 +14,7 @@ type Props = {
   onExport: () => void
 }
 
-/** The export, and a list of features that are available only at the PC. */
+/** The export, and a list of features that are not available here. */
 export const ViewerMenu = ({ canEdit, noPanel, exporting, onExport }: Props) => {
   const popup = usePopup('menu')
   const panelHint = noPanel === 'older' ? MOUSE_COPY.propsUpdate : TOUCH_COPY.pcOnly

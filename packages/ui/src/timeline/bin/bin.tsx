@@ -15,7 +15,7 @@ interface Props {
   unused: readonly ResultEntry[]
 }
 
-/** Lists the media that the timeline uses, and generated ones that it could use. */
+/** Lists the media in the timeline's file, used or not, and generated ones that could be added. */
 export const Bin = ({ timeline: { media, tracks }, sources, unused }: Props) => {
   const [open, setOpen] = useState(false)
   const heading = useId()

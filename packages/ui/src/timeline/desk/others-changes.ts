@@ -10,7 +10,7 @@ export interface OthersChange {
 
 /** Detects changes of the file by someone else. */
 export class OthersChanges {
-  /** The last version without errors. */
+  /** The last recorded version. Of a file with errors, only the valid parts. */
   private seen: { timeline: Timeline; json: string } | undefined
   /** An agent writes many times in a turn. One undo reverts all of it. */
   private inSeries = false
@@ -30,8 +30,8 @@ export class OthersChanges {
   }
 
   /**
-   * Returns the change to show, which continues `last` while an agent keeps writing, and the clips that differ between
-   * `before` and `now`.
+   * Returns two things: `aiChange`, the change to show, which continues `last` while an agent keeps writing, and `lit`,
+   * the clips that differ between `before` and `now`.
    */
   add(
     before: Timeline,

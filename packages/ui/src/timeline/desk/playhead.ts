@@ -45,7 +45,7 @@ export class Playhead extends PageStore<PlayheadState> {
   pause = (): void => this.set({ playing: false })
   toggle = (): void => this.set({ playing: !this.state.playing })
 
-  /** Called for each animation frame, with the seconds since the last one. */
+  /** Moves on while playing. `seconds` is the time since the last call. */
   advance = (seconds: number): void => {
     if (!this.state.playing) return
     const time = this.state.time + seconds

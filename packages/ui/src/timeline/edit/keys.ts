@@ -75,7 +75,7 @@ export const addKey = (timeline: Timeline, id: string, seconds: number): EditRes
   return { ok: true, timeline: { ...withClip(timeline, found, changed), version: 2 } } // version 1 has no keyframes
 }
 
-/** The first keyframe copies the clip's own position. */
+/** The first keyframe copies the clip's own position, opacity and scale. */
 const firstKey = (clip: VideoClip | TextClip, t: number): TimelineKey => {
   const { x = 0.5, y = 0.5 } = clip
   if (isText(clip)) return { t, x, y, opacity: 1 }

@@ -44,7 +44,7 @@ const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline
 }
 
 /** The longest valid length in frames, found by bisection. Every shorter length is valid too. */
-const longestValid = (
+const room = (
   timeline: Timeline,
   found: FoundClip,
   { set, maxFrames }: Ramp,
@@ -73,7 +73,7 @@ const setRamp = (
   sources?: TimelineSources,
 ): EditResult => {
   if (seconds <= 0) return { ok: true, timeline: ramp.set(timeline, 0) }
-  const most = longestValid(timeline, found, ramp, sources)
+  const most = room(timeline, found, ramp, sources)
   if (most === 0) return refused(EDIT_COPY.noRoom)
   const frames = Math.min(Math.max(1, frameOf(seconds, timeline.fps)), most)
   return { ok: true, timeline: ramp.set(timeline, frames) }
@@ -116,7 +116,7 @@ export const transitionRoom = (
   sources?: TimelineSources,
 ): number => {
   const found = clipById(timeline, id)
-  return found ? longestValid(timeline, found, transitionRamp(found, side, kind, timeline.fps), sources) : 0
+  return found ? room(timeline, found, transitionRamp(found, side, kind, timeline.fps), sources) : 0
 }
 
 export const setTransition = (
@@ -143,7 +143,7 @@ export const fadeOf = (clip: TimelineClip, side: Side, track: TrackKind, fps: nu
 export const fadeRoom = (timeline: Timeline, id: string, side: Side, sources?: TimelineSources): number => {
   const { fps } = timeline
   const found = clipById(timeline, id)
-  return found ? secondsOf(longestValid(timeline, found, fadeRamp(found, side, fps), sources), fps) : 0
+  return found ? secondsOf(room(timeline, found, fadeRamp(found, side, fps), sources), fps) : 0
 }
 
 export const setFade = (

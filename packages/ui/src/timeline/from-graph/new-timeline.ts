@@ -12,7 +12,10 @@ import type { GraphCut } from './final-cut'
 const FPS = 30
 const timeOf = (frame: number): number => roundSeconds(secondsOf(frame, FPS))
 
-/** Creates a timeline that refers to the graph's nodes and files. Null if a node's id cannot be used as a name. */
+/**
+ * Creates a timeline that refers to the graph's nodes and files. Null if the id of a clip's node cannot be used as a
+ * name; a sound with such an id is left out.
+ */
 export const timelineFromCut = (
   { clips, audio, files = {} }: GraphCut,
   graphName: string,

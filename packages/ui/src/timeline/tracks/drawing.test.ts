@@ -1,6 +1,6 @@
 import type { TextTrack, Timeline } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { rulerTime, timecode } from '../display'
+import { short, timecode } from '../display'
 import { readTimeline } from '../edit/read-timeline'
 import { PlacedClips } from '../program/placed-clips'
 import { clipsInSight } from './clips-in-sight'
@@ -18,7 +18,7 @@ test.each([
 
 test('ticks never stand too close', () => {
   expect([928 / 60, 112, 0.01].map(tickSpacing)).toEqual([5, 0.5, 600])
-  expect(rulerTime(65.9)).toBe('1:05')
+  expect(short(65.9)).toBe('1:05')
 })
 
 test('a bar is as high as the loudest moment that it stands for', () => {

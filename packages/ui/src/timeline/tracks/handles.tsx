@@ -8,7 +8,7 @@ import { TL } from '../texts'
 import { Grip } from './grip'
 import type { Selection } from './selection'
 
-/** How far a clip can be extended beyond the end of the timeline, in seconds. A slider needs a maximum. */
+/** Screen readers hear the timeline's length plus these seconds as a trim handle's maximum. It limits nothing. */
 const BEYOND_END = 60
 
 export const TrimHandle = ({ side, clip, ...more }: Selection & { side: 'start' | 'end' }) => {

@@ -2,7 +2,7 @@ import type { TimelineMarker } from '@pelmoria/contract'
 import { memo, type PointerEvent } from 'react'
 import { tooltip } from '../../kit'
 import { type Playhead, useTime } from '../desk/playhead'
-import { rulerTime, timecode, toHundredths } from '../display'
+import { short, timecode, toHundredths } from '../display'
 import { TL } from '../texts'
 import type { Sight } from './clips-in-sight'
 import type { Lane } from './lane'
@@ -75,7 +75,7 @@ const Ticks = memo(({ span, pps, from, to }: Sight & { span: number; pps: number
         className="timeline-tick"
         style={{ left: seconds * pps }}
       >
-        {Number.isInteger(seconds) && rulerTime(seconds)}
+        {Number.isInteger(seconds) && short(seconds)}
       </span>
     )
   })

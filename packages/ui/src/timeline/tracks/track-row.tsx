@@ -23,7 +23,7 @@ interface Props {
   handles?: (clip: TimelineClip) => ReactNode
 }
 
-/** One track. It is not rendered again when another one changes. */
+/** One track. Usually it is not rendered again when only another one changes. */
 export const TrackRow = memo(
   ({ track, fps, pps, sight, selected, lit, problems, posters, peaks, handles }: Props) => {
     const { id, kind } = track

@@ -84,10 +84,11 @@ export class TabSignIn {
     if (provisional?.stage !== 'committed') return
     provisional.loadedAt = Date.now()
     clearTimeout(provisional.settleTimer)
-    provisional.settleTimer = setTimeout(() => void this.reportIfSignedIn(provisional), SETTLE_MS).unref()
+    provisional.settleTimer = setTimeout(() => void this.confirm(provisional), SETTLE_MS).unref()
   }
 
-  private async reportIfSignedIn(provisional: ProvisionalLogin): Promise<void> {
+  /** Reports the login, unless the page shows the sign-in form again. */
+  private async confirm(provisional: ProvisionalLogin): Promise<void> {
     const login = { ...provisional.login }
     this.forgetLogin()
     if (Date.now() - provisional.at > CONFIRM_MS) return

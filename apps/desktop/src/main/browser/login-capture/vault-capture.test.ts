@@ -21,7 +21,7 @@ const watchedTab = async () => {
       name: 'shop',
     })),
     save: vi.fn((): { ok: true } | { ok: false; why: string } => ({ ok: true })),
-    neverSave: vi.fn(() => true),
+    never: vi.fn(() => true),
   }
   const emit = vi.fn()
   const capture = new VaultCapture({
@@ -145,7 +145,7 @@ test('a refused save keeps the offer; an update names the kept login; "never" li
 
   await report('spa')
   capture.answer('a', 'o3', 'never')
-  expect(vault.neverSave).toHaveBeenCalledWith(SITE)
+  expect(vault.never).toHaveBeenCalledWith(SITE)
   expect(offer()).toBeNull()
 })
 

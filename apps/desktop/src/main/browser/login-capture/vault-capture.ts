@@ -55,13 +55,11 @@ export class VaultCapture {
     const onSuccess = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
     this.tabs.set(page, new TabSignIn(page, onSuccess))
     page.on('dom-ready', () => {
-      this.watchSignIns(key, page).catch((error) =>
-        console.error('[pelmoria] watching for a sign-in failed:', error),
-      )
+      this.arm(key, page).catch((error) => console.error('[pelmoria] watching for a sign-in failed:', error))
     })
     page.on('committed', (url) => this.handleNavigation(page, url))
     page.on('within-document', (url) => this.handleNavigation(page, url))
-    page.on('gone', () => this.pending?.page === page && this.endOffer(true))
+    page.on('gone', () => this.pending?.page === page && this.drop(true))
   }
 
   /** The offer for the tab in front. An offer ends when its tab is no longer in front. */
@@ -69,7 +67,7 @@ export class VaultCapture {
     if (this.pending?.key !== key) return null
     const { page, id, origin, username, update, name } = this.pending
     if (page === frontPage) return { id, origin, username, update, name }
-    this.endOffer(false)
+    this.drop(false)
     return null
   }
 
@@ -81,7 +79,7 @@ export class VaultCapture {
       const vault = this.deps.vault()
       if (!vault) return { ok: false, why: SAVE_OFFER_COPY.noVault }
       const { origin, username, password, updateId } = pending
-      if (choice === 'never') vault.neverSave(origin)
+      if (choice === 'never') vault.never(origin)
       else {
         const saved = vault.save({
           origin,
@@ -93,21 +91,22 @@ export class VaultCapture {
         if (!saved.ok) return saved
       }
     }
-    this.endOffer(true)
+    this.drop(true)
     return { ok: true }
   }
 
   /** Handles the sign-ins in the tab's document, one after another. */
-  private async watchSignIns(key: string, page: PageHandle): Promise<void> {
+  private async arm(key: string, page: PageHandle): Promise<void> {
     const origin = loginOrigin(originOf(page.url()) ?? '')
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
     const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document is gone
     if (!report || report === 'busy') return // busy: an earlier call still watches this document
-    this.handleReport(key, page, originOf(page.url()), report)
-    return this.watchSignIns(key, page)
+    this.take(key, page, originOf(page.url()), report)
+    return this.arm(key, page)
   }
 
-  private handleReport(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
+  /** Handles one report of the page script. */
+  private take(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
     const tab = this.tabs.get(page)
     const captured = readCaptured(report)
     if (!tab || captured?.origin !== pageOrigin) return
@@ -129,7 +128,7 @@ export class VaultCapture {
   private offer(key: string, page: PageHandle, login: TypedLogin): void {
     const verdict = this.deps.vault()?.check(login.origin, login.username, login.password)
     if (!verdict) return
-    this.endOffer(this.pending?.key !== key) // for the same conversation, the event below is enough
+    this.drop(this.pending?.key !== key) // for the same conversation, the event below is enough
     this.pending = {
       ...login,
       id: `o${++this.lastId}`,
@@ -139,7 +138,7 @@ export class VaultCapture {
       update: verdict.kind === 'update',
       updateId: verdict.kind === 'update' ? verdict.id : undefined,
       at: Date.now(),
-      timer: setTimeout(() => this.endOffer(true), OFFER_MS).unref(),
+      timer: setTimeout(() => this.drop(true), OFFER_MS).unref(),
     }
     this.deps.emit(key)
   }
@@ -147,10 +146,11 @@ export class VaultCapture {
   private handleNavigation(page: PageHandle, url: string): void {
     const { pending } = this
     if (pending?.page !== page || originOf(url) === pending.origin) return
-    if (Date.now() - pending.at > SITE_CHANGE_MS) this.endOffer(true)
+    if (Date.now() - pending.at > SITE_CHANGE_MS) this.drop(true)
   }
 
-  private endOffer(emit: boolean): void {
+  /** Ends the offer to save. With `emit`, sends the new browser state of its conversation. */
+  private drop(emit: boolean): void {
     const { pending } = this
     if (!pending) return
     clearTimeout(pending.timer)

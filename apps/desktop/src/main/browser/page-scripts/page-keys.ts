@@ -17,8 +17,7 @@ export class PageKeys {
     let restStart = 0
     for (const { word, index } of keyLikeWords(text)) {
       hidden +=
-        text.slice(restStart, index) +
-        (origin ? `[hidden key ${this.labelFor(word, origin)}]` : '[hidden key]')
+        text.slice(restStart, index) + (origin ? `[hidden key ${this.label(word, origin)}]` : '[hidden key]')
       restStart = index + word.length
     }
     return hidden + text.slice(restStart)
@@ -33,7 +32,8 @@ export class PageKeys {
     return null
   }
 
-  private labelFor(word: string, origin: string): string {
+  /** Returns the label of a word. A new word gets the next one. */
+  private label(word: string, origin: string): string {
     const entry = this.byValue.get(word) ?? { label: `k${++this.lastNumber}`, seenAt: new Set<string>() }
     entry.seenAt.add(origin)
     this.byValue.set(word, entry)

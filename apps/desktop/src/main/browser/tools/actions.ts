@@ -11,14 +11,14 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
   await tab.untilAnswered() // the old page may ask whether it may be left
-  return tab.textResult(`Opened ${tab.titleAndUrl}`)
+  return tab.say(`Opened ${tab.titleAndUrl}`)
 }
 
 export const click = async (tab: AiTab, { ref }: { ref: string }, signal: AbortSignal) => {
   tab.refuseIfOnMeet()
-  await tab.showCursorAt(ref, 'click', signal)
+  await tab.point(ref, 'click', signal)
   const answer = await tab.runAt(ref, clickJs(ref))
-  return tab.textResult(`${answer} · ${tab.titleAndUrl}`)
+  return tab.say(`${answer} · ${tab.titleAndUrl}`)
 }
 
 export const typeText = async (
@@ -27,11 +27,11 @@ export const typeText = async (
   signal: AbortSignal,
 ) => {
   tab.refuseIfOnMeet()
-  await tab.showCursorAt(ref, 'type', signal)
+  await tab.point(ref, 'type', signal)
   const answer = await tab.runAt(ref, typeJs(ref, text, submit))
   if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
   if (answer === 'not-taken') throw new Refused(PAGE_COPY.notTaken)
-  return tab.textResult(`${answer} · ${tab.titleAndUrl}`)
+  return tab.say(`${answer} · ${tab.titleAndUrl}`)
 }
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
@@ -41,5 +41,5 @@ export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: Abo
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
   await tab.page.key(key, { site, signal })
-  return tab.textResult(`pressed ${key} · ${tab.titleAndUrl}`)
+  return tab.say(`pressed ${key} · ${tab.titleAndUrl}`)
 }

@@ -96,7 +96,7 @@ export class AiTab {
   }
 
   /** Wraps a text as a tool's result, with its keys hidden. Throws if the text contains a filled secret. */
-  textResult(text: string) {
+  say(text: string) {
     if (this.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
     return toolText(this.keys.hide(text, null))
   }
@@ -146,9 +146,9 @@ export class AiTab {
    * Shows the person which element the AI is about to use, unless it is in a frame. Throws if they have stopped the
    * agent meanwhile, or if the page is now a meeting.
    */
-  async showCursorAt(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
+  async point(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this
-    if (page.url() && this.host.isShown(this.sessionKey, page) && !this.frameOf(ref)) {
+    if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
       await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)
     }
     signal.throwIfAborted()

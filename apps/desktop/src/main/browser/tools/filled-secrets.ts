@@ -13,7 +13,10 @@ const spellings = (value: string): string[] => {
   return [value, encoded, encoded.replaceAll('%20', '+'), String(new URLSearchParams({ v: value })).slice(2)]
 }
 
-/** The values that the vault has filled into each conversation's browser. Kept in memory until the application ends. */
+/**
+ * The passwords and one-time codes that the vault has filled into each conversation's browser. Passwords stay in memory
+ * until the application ends, codes count for 15 minutes.
+ */
 export class FilledSecrets {
   private readonly conversations = new Map<string, Filled>()
 

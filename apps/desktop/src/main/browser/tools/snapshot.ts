@@ -38,7 +38,7 @@ export const snapshot = async (tab: AiTab) => {
     // Checked before hiding and cutting: both could leave a part of a password that this search no longer finds.
     const read = [top.title, top.url, ...[top, ...parts].flatMap(({ elements, text }) => [elements, text])]
     if (read.some((text) => tab.holdsFilledSecret(text))) throw new Refused(FILL_COPY.shown)
-    return tab.textResult(formatSnapshot(tab, top, parts))
+    return tab.say(formatSnapshot(tab, top, parts))
   } catch (error) {
     // Remove the new refs: the agent still uses the old ones, which would now name other elements.
     tab.setFrameRefs(page, [])

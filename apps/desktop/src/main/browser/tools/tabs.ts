@@ -16,7 +16,7 @@ export const listTabs = (tab: AiTab) => {
     const line = `${index + 1}. ${title || '(blank)'} — ${url || 'about:blank'}`
     return id === aiTab ? `* ${line}` : `  ${line}${id === activeTab ? PAGE_COPY.watched : ''}`
   })
-  return tab.textResult(lines.join('\n'))
+  return tab.say(lines.join('\n'))
 }
 
 export const changeTab = async (

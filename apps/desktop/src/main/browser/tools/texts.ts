@@ -1,4 +1,4 @@
-// All texts that the browser tools return to agents.
+// The instructions, descriptions and most answers that the browser tools give to agents.
 import type { PageQuestion } from '@pelmoria/contract'
 import type { FillRefusal } from '../page-scripts'
 

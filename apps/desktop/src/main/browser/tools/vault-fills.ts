@@ -24,14 +24,14 @@ export const fillSecret = async (
   tab.refuseIfOnMeet()
   refuseFrame(tab, ref)
   if (!grant) throw new Refused(FILL_COPY.noVault)
-  await tab.showCursorAt(ref, 'type', signal)
+  await tab.point(ref, 'type', signal)
   const origin = grant.origins.find((allowed) => allowed === tab.origin)
   if (!origin) throw new Refused(FILL_COPY.refused.origin)
 
   tab.filled.add(tab.sessionKey, field, grant.value)
   await runFiller(tab, fillJs(ref, grant.value, field, grant.origins, submit), FILL_COPY.failed)
   grant.used(origin)
-  return tab.textResult(`filled ${secret}.${field} · ${tab.titleAndUrl}`)
+  return tab.say(`filled ${secret}.${field} · ${tab.titleAndUrl}`)
 }
 
 export const fillNewPassword = async (
@@ -46,7 +46,7 @@ export const fillNewPassword = async (
   if (confirmRef && refDigits(confirmRef) === refDigits(ref)) throw new Refused(NEW_PASSWORD_COPY.sameField)
   const fields = confirmRef ? [ref, confirmRef] : [ref]
   for (const field of fields) refuseFrame(tab, field)
-  await tab.showCursorAt(ref, 'type', signal)
+  await tab.point(ref, 'type', signal)
   if (tab.origin !== login.origin) throw new Refused(FILL_COPY.refused.origin)
 
   const fillAll = async (value: string | null, failure: string) => {
@@ -60,7 +60,7 @@ export const fillNewPassword = async (
   await fillAll(saved.value, `${FILL_COPY.failed}.`).catch(({ message }: Refused) => {
     throw new Refused(NEW_PASSWORD_COPY.notFilled(login.name, message))
   })
-  return tab.textResult(`${NEW_PASSWORD_COPY.done(login.name, fields.length > 1)} · ${tab.titleAndUrl}`)
+  return tab.say(`${NEW_PASSWORD_COPY.done(login.name, fields.length > 1)} · ${tab.titleAndUrl}`)
 }
 
 export const fillRequest = async (

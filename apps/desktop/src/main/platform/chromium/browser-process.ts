@@ -40,7 +40,7 @@ const FEATURES = [
 /** The running browser program. It ends together with this process, since that closes its pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
-  /** Resolves with the exit code, or null after a signal. */
+  /** Resolves with the exit code, or null after a signal or if the program could not start. */
   readonly ended: Promise<number | null>
   private readonly child: ChildProcess
   private errorOutput = ''

@@ -6,7 +6,7 @@ const POLL_MS = 10_000
 /** Helper processes that should run as long as the browser. Others start and end all the time. */
 const LASTING = ['GPU', 'network.mojom.NetworkService']
 
-/** Reports processes of the browser that end while it runs, until `ended` resolves. */
+/** Reports pages that crash and lasting helper processes that end, until `ended` resolves. */
 export function watchProcesses(
   browser: Session,
   ended: Promise<unknown>,

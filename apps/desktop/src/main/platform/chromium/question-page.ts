@@ -1,9 +1,8 @@
 import type { QuestionOptions } from '../desktop-platform'
 
 /**
- * A question as a page without scripts. Each button is a link whose address ends with the button's number; the window
- * reports which address the page wants to open. The page must also work when the built pages do not load, so it has its
- * own colours.
+ * A question as a page without scripts. Each button opens an address with the button's number; the window reports which
+ * address the page wants to open. The page must also work when the built pages do not load, so it has its own colours.
  */
 export function questionPage({ title, message, detail, buttons, defaultId }: QuestionOptions): string {
   const button = (label: string, id: number) =>

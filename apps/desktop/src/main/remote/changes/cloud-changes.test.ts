@@ -40,12 +40,12 @@ const open = () => {
 
 test('the stream lingers for a minute after the focus has gone, and closes at once at a sign-out', async () => {
   const { account, streams, changes, openAfter } = open()
-  changes.setFocused(true)
-  changes.setFocused(false)
+  changes.screen(true)
+  changes.screen(false)
   expect(await openAfter(MINUTE - 1)).toBe(true)
-  changes.setFocused(true)
+  changes.screen(true)
   expect([await openAfter(MINUTE), streams.length]).toEqual([true, 1])
-  changes.setFocused(false)
+  changes.screen(false)
   expect(await openAfter(MINUTE)).toBe(false)
 
   changes.jobsActive()
@@ -85,7 +85,7 @@ test.each([
   changes.onRooms((table, roomId) => heard.push(`${table} ${roomId}`))
   changes.onJobs(() => heard.push('jobs'))
   changes.roomsLive(live)
-  changes.setFocused(true)
+  changes.screen(true)
   for (const t of ['documents', 'pc_jobs', 'other']) streams[0]?.onChange({ t, op: 'UPDATE', room_id: 'r' })
   streams[0]?.onResync()
   expect(heard).toEqual(expected)

@@ -48,7 +48,7 @@ export class CloudChanges {
   }
 
   /** Call this when the main window gets or loses the focus. */
-  setFocused(on: boolean): void {
+  screen(on: boolean): void {
     this.focused = on
     this.openOrClose()
   }

@@ -9,7 +9,10 @@ export const UPDATE_REQUIRED = 426
 
 const REQUEST_MS = 15_000
 
-/** Every cloud request needs this: a refresh or poll that hangs would block all that wait for it. */
+/**
+ * Every cloud request needs this, except the change stream, which has a limit of its own: a refresh or poll that hangs
+ * would block all that wait for it.
+ */
 export const timeLimit = (): AbortSignal => AbortSignal.timeout(REQUEST_MS)
 
 export const bearer = (token: string) => ({ authorization: `Bearer ${token}` })

@@ -66,7 +66,7 @@ class CloudPcJobs implements PcJobServer {
   }
 
   /** Closes the jobs that an earlier process of this PC left open, once for each registration. */
-  async closeLeftoverJobs(): Promise<void> {
+  async restart(): Promise<void> {
     const pc = this.pcId()
     const call = this.restarts.get(pc) ?? this.rpc('pc_job_restart', { pc }).then(() => {})
     this.restarts.set(pc, call)

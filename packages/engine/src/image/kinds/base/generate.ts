@@ -40,7 +40,7 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
       }
       const images = await Promise.all(pictures.map(readBytes))
       const made = await context.call(model, { prompt: promptOf(context), images, params })
-      const values = await context.storeResults(made.images)
+      const values = await context.keep(made.images)
       const wanted = requestedCount(node)
       const partial = values.length < wanted ? fewerMade(wanted, values.length) : undefined
       return { values, costUsd: made.costUsd, ...(partial && { partial }) }

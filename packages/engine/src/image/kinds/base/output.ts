@@ -3,7 +3,7 @@ import type { MediaValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
 import { needsName, saveNamed } from '../named-outputs'
-import { always, firstFault, only } from '../params'
+import { always, first, only } from '../params'
 import { imageDocName } from '../plain-name'
 import { BASE_COPY } from './texts'
 
@@ -16,7 +16,7 @@ export const OUTPUT_KIND: NodeKinds<'output'> = {
     paid: false,
     cached: false,
     check: (node) =>
-      firstFault(only(node.params, ['name', 'doc']), needsName(node), () =>
+      first(only(node.params, ['name', 'doc']), needsName(node), () =>
         node.params.doc === undefined || imageDocName(node.params.doc)
           ? null
           : 'params.doc must be a plain document name (letters, digits, - _ and spaces; .md optional)',

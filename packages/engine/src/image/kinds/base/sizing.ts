@@ -2,7 +2,7 @@ import type { Fields } from '@pelmoria/contract'
 import type { NodeKinds } from '../../flow/node-kind'
 import type { CropArea, NewSize } from '../../pixels/change-size'
 import { editAll, FREE_EDIT } from '../edit/edit-kind'
-import { firstFault, intIn, only, optInt, str } from '../params'
+import { first, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
 const EDGE_MAX = 16_384
@@ -21,7 +21,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
     kind: 'resize',
     ...COMMON,
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['width', 'height', 'mode']),
         () =>
           [params.width, params.height].some((side) => intIn(side, 1, SIDE_MAX))
@@ -42,7 +42,7 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
     kind: 'crop',
     ...COMMON,
     check: ({ params }) =>
-      firstFault(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {
+      first(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {
         if (params.aspect !== undefined) {
           return ASPECT.test(str(params.aspect)) ? null : 'aspect must look like "16:9"'
         }

@@ -3,7 +3,7 @@ import { textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'
 import { folderFile } from '../folder-file'
-import { firstFault, only, str } from '../params'
+import { first, only, str } from '../params'
 import { BASE_COPY } from './texts'
 
 const INPUT_MAX_BYTES = 25 * 1024 * 1024
@@ -25,7 +25,7 @@ export const SOURCE_KINDS: NodeKinds<'input' | 'prompt'> = {
     paid: false,
     cached: false,
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['text']),
         () => (str(params.text).trim() ? null : 'params.text is required'),
         () => (str(params.text).length > TEXT_MAX ? 'text is too long' : null),

@@ -1,5 +1,5 @@
 import type { FlowNode } from '@pelmoria/contract'
-import { firstFault, intIn, only, optEnum, optInt, str } from '../params'
+import { first, intIn, only, optEnum, optInt, str } from '../params'
 import { MODEL_EXT, SCENE_EXT } from './scene-files'
 
 const SCRIPT_MAX = 20_000
@@ -23,7 +23,7 @@ export const checkBlenderNode = ({ params }: FlowNode, output: 'image' | 'video'
     Array.isArray(stills) &&
     intIn(stills.length, 1, STILLS_MAX) &&
     stills.every((frame) => intIn(frame, 1, Number(frames)))
-  return firstFault(
+  return first(
     only(params, output === 'image' ? [...PARAMS, 'stills'] : PARAMS),
     () =>
       script === undefined || str(script).trim() ? null : 'script must be bpy Python (a non-empty string)',

@@ -45,7 +45,7 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
   if (timedOut) throw new Error(BLENDER_COPY.timeout(seconds))
   const report = /PELMORIA_ERROR: (.*)/s.exec(log)?.[1]
   if (code !== 0 || report !== undefined) throw new Error(BLENDER_COPY.failed(tailOf(report ?? log)))
-  return { values: await context.storeResults(await readRenderedFiles(job.out, output)), costUsd: 0 }
+  return { values: await context.keep(await readRenderedFiles(job.out, output)), costUsd: 0 }
 }
 
 /** Writes the input file of the render script. */

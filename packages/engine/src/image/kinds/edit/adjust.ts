@@ -1,15 +1,15 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import type { Upscale } from '../../pixels/tone-jobs'
-import { firstFault, only, optInt, optNum } from '../params'
+import { first, only, optInt, optNum } from '../params'
 import { editAll, FREE_EDIT } from './edit-kind'
 
-/** The node kinds that change the tone or size of pictures on this PC. */
+/** The node kinds that change the tone of pictures or enlarge them, on this PC. */
 export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
   adjust: {
     kind: 'adjust',
     ...FREE_EDIT,
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['brightness', 'contrast', 'saturation', 'gamma']),
         optNum(params, 'brightness', -1, 1),
         optNum(params, 'contrast', -1, 1),
@@ -25,7 +25,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
     ...FREE_EDIT,
     check: ({ params }) => {
       const { factor, width } = params
-      return firstFault(
+      return first(
         only(params, ['factor', 'width', 'sharpen']),
         optNum(params, 'factor', 1, 4),
         optInt(params, 'width', 1, 8192),

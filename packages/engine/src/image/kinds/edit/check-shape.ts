@@ -1,5 +1,5 @@
 import type { Fields } from '@pelmoria/contract'
-import { firstFault, numIn, only, rec } from '../params'
+import { first, numIn, only, rec } from '../params'
 
 const POINTS_MAX = 4000
 
@@ -35,13 +35,13 @@ export const checkShape = (value: unknown, index: number): string | null => {
   if (erase !== undefined && typeof erase !== 'boolean') return `${name}.erase must be true or false`
   if (type === 'rect' || type === 'ellipse') return checkBox(shape, name)
   if (type === 'polygon') {
-    return firstFault(
+    return first(
       () => checkPoints(shape, name, 3),
       () => (width === undefined ? null : `${name}: a polygon takes no width`),
     )
   }
   if (type === 'stroke') {
-    return firstFault(
+    return first(
       () => checkPoints(shape, name, 1),
       () =>
         numIn(width, 0.001, 1)

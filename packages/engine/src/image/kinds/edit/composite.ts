@@ -8,7 +8,7 @@ import {
 import type { MediaBytes } from '../../flow/media-bytes'
 import type { InputPort, NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
-import { firstFault, intIn, never, numIn, only, optColor, rec } from '../params'
+import { first, intIn, never, numIn, only, optColor, rec } from '../params'
 import { FREE_EDIT } from './edit-kind'
 import { broadcast, pictureForResult } from './pairing'
 import { EDIT_COPY } from './texts'
@@ -18,7 +18,7 @@ const SIDE_MAX = 8192
 const hasSize = ({ params }: FlowNode): boolean =>
   [params.width, params.height].every((side) => intIn(side, 1, SIDE_MAX))
 
-/** The first fault of a layer's position, or null. */
+/** The first fault of a layer's placement, or null. */
 const checkLayer = (value: unknown, port: LayerPort): string | null => {
   const layer = rec(value)
   if (!layer) return `${port} must be an object { x, y, scale, opacity }`
@@ -30,7 +30,7 @@ const checkLayer = (value: unknown, port: LayerPort): string | null => {
       layer[key] === undefined || numIn(layer[key], min, max)
         ? null
         : `${port}.${key}${meaning} must be ${range}`
-  return firstFault(
+  return first(
     within('x', -1, 2, '−1–2', " (the layer's centre, a share of the canvas width)"),
     within('y', -1, 2, '−1–2', " (the layer's centre, a share of the canvas height)"),
     within('scale', 0.01, 4, '0.01–4', " (the layer's width as a share of the canvas width)"),
@@ -56,7 +56,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
       ...Object.fromEntries(LAYER_PORTS.map((port) => [port, layerPort])),
     },
     check: (node) =>
-      firstFault(
+      first(
         only(node.params, ['width', 'height', 'background', ...LAYER_PORTS]),
         () => checkSize(node),
         optColor(node.params, 'background'),
@@ -84,7 +84,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
         })
         made.push(await pixels.run('composeImage', { base, background, layers: drawn }, signal))
       }
-      return { values: await context.storeResults(made), costUsd: 0 }
+      return { values: await context.keep(made), costUsd: 0 }
     },
   },
 }

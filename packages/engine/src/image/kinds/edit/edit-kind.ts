@@ -23,7 +23,7 @@ export const editAll =
   (edit: (images: MediaValue[], context: RunContext) => Promise<MediaBytes[]>): NodeKind['run'] =>
   async (context) => {
     const edited = await edit(imagesIn(context, 'image'), context)
-    return { values: await context.storeResults(edited), costUsd: 0 }
+    return { values: await context.keep(edited), costUsd: 0 }
   }
 
 /** Defaults of the kinds that edit pictures with a model. */

@@ -7,7 +7,7 @@ import { PAINT_KINDS } from './paint'
 import { REMOVE_BG_KIND } from './remove-bg'
 import { TEXT_KIND } from './text'
 
-/** The kinds that change pictures, in the order in which they are listed. */
+/** The kinds that change pictures, except `resize` and `crop`, in the order in which they are listed. */
 export const EDIT_KINDS = {
   ...MASK_KINDS,
   ...PAINT_KINDS,

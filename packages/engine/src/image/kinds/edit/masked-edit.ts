@@ -31,7 +31,7 @@ export const maskedEdit = async (
   })
   // Not aborted with the run: the pictures are paid for, so a stopped run stores them, too.
   const merged = await pixels.run('mergeMasked', { area, answers: answer.images })
-  const values = await context.storeResults(merged)
+  const values = await context.keep(merged)
   const wanted = requestedCount(node)
   return {
     values,

@@ -4,7 +4,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import { parseColor } from '../../pixels/color'
 import { MASK_SOURCES, type MaskParams } from '../../pixels/edits/make-mask'
 import { imagesIn } from '../inputs'
-import { always, firstFault, only, optBool, optColor, optEnum, optInt } from '../params'
+import { always, first, only, optBool, optColor, optEnum, optInt } from '../params'
 import { checkShape } from './check-shape'
 import { editAll, FREE_EDIT, picturesPort } from './edit-kind'
 import { broadcast, pictureForResult } from './pairing'
@@ -17,11 +17,11 @@ const checkShapes = (shapes: unknown): string | null => {
   if (!Array.isArray(shapes) || shapes.length > SHAPES_MAX) {
     return `shapes must be an array of at most ${SHAPES_MAX}`
   }
-  return firstFault(...shapes.map((shape, i) => () => checkShape(shape, i)))
+  return first(...shapes.map((shape, i) => () => checkShape(shape, i)))
 }
 
 const checkMask = ({ params }: FlowNode): string | null =>
-  firstFault(
+  first(
     only(params, ['source', 'shapes', 'color', 'tolerance', 'invert', 'feather', 'grow']),
     optEnum(params, 'source', MASK_SOURCES),
     () => checkShapes(params.shapes),
@@ -54,7 +54,7 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
       image: picturesPort,
       mask: { type: 'mask', multi: true, required: always },
     },
-    check: ({ params }) => firstFault(only(params, ['invert']), optBool(params, 'invert')),
+    check: ({ params }) => first(only(params, ['invert']), optBool(params, 'invert')),
     run: async (context) => {
       const { node, pixels, signal } = context
       const images = imagesIn(context, 'image')
@@ -68,7 +68,7 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
         if (!image || !mask) throw new Error(maskCountError(images.length, masks.length))
         cut.push(await pixels.run('cutOutImage', { image, mask, invert }, signal))
       }
-      return { values: await context.storeResults(cut), costUsd: 0 }
+      return { values: await context.keep(cut), costUsd: 0 }
     },
   },
 }

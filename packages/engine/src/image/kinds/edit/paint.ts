@@ -5,7 +5,7 @@ import { ASPECT } from '../base/sizing'
 import { imagesIn, promptOf } from '../inputs'
 import { requestedCount } from '../makes'
 import { needsPrompt, promptPort } from '../model-node'
-import { always, firstFault, intIn, never, numIn, str } from '../params'
+import { always, first, intIn, never, numIn, str } from '../params'
 import { MODEL_EDIT } from './edit-kind'
 import { estimateShaped, modelFault } from './edit-model-node'
 import { maskedEdit } from './masked-edit'
@@ -49,7 +49,7 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
       prompt: promptPort(needsPrompt),
     },
     check: (node, models) =>
-      firstFault(
+      first(
         () => modelFault(node, models, OWN),
         () => checkFeather(node),
       ),
@@ -73,7 +73,7 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
       prompt: promptPort(never),
     },
     check: (node, models) =>
-      firstFault(
+      first(
         () => modelFault(node, models, OUTPAINT_OWN),
         () => checkFeather(node),
         () => checkExtent(node),

@@ -6,7 +6,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import { fewerMade } from '../base/texts'
 import { imagesIn } from '../inputs'
-import { firstFault, str } from '../params'
+import { first, str } from '../params'
 import { MODEL_EDIT } from './edit-kind'
 import { shapeParams } from './edit-model'
 import { estimateShaped, modelFault, modelOf } from './edit-model-node'
@@ -63,7 +63,7 @@ const run = async (context: RunContext): Promise<NodeResult> => {
       break
     }
   }
-  const values = await context.storeResults(made)
+  const values = await context.keep(made)
   const partial = values.length < images.length ? fewerMade(images.length, values.length) : undefined
   return { values, costUsd, ...(partial && { partial }), ...(note && { note }) }
 }
@@ -75,7 +75,7 @@ export const REMOVE_BG_KIND: NodeKinds<'remove_bg'> = {
     ...MODEL_EDIT,
     portable: true,
     check: (node, models) =>
-      firstFault(
+      first(
         () => modelFault(node, models, OWN),
         () => (node.params.n === undefined ? null : 'remove_bg makes one image per input: no n'),
       ),

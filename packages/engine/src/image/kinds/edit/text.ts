@@ -5,7 +5,7 @@ import type { FontFamily } from '../../fonts/system-fonts'
 import { TEXT_ALIGN, TEXT_VALIGN, type TextParams } from '../../fonts/text-params'
 import { hashFile } from '../../media/hash-file'
 import { folderFile } from '../folder-file'
-import { firstFault, only, optBool, optColor, optEnum, optNum, str } from '../params'
+import { first, only, optBool, optColor, optEnum, optNum, str } from '../params'
 import { editAll, FREE_EDIT } from './edit-kind'
 import { FONT_FILE_COPY } from './texts'
 
@@ -45,7 +45,7 @@ const fontOf = ({ params }: FlowNode, cwd: string): TextParams['font'] =>
     : { file: fontFile(cwd, str(params.font)) }
 
 export const checkText = ({ params }: FlowNode): string | null =>
-  firstFault(
+  first(
     only(params, PARAMS),
     () => (str(params.text).trim() ? null : 'params.text is required'),
     () => (str(params.text).length > TEXT_MAX ? `text is too long (${TEXT_MAX})` : null),

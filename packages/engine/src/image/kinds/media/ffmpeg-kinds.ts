@@ -16,7 +16,7 @@ import type { MediaValue } from '../../flow/flow-value'
 import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
 import { filesIn } from '../inputs'
-import { always, firstFault, numIn, only } from '../params'
+import { always, first, numIn, only } from '../params'
 import { makeMedia, needFfmpeg } from './make-media'
 import { MEDIA_COPY } from './texts'
 
@@ -40,7 +40,7 @@ const firstInput = (context: RunContext, type: 'video' | 'audio'): MediaValue =>
   return value
 }
 
-const noParams: NodeKind['check'] = ({ params }) => firstFault(only(params, []))
+const noParams: NodeKind['check'] = ({ params }) => first(only(params, []))
 
 const num = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined)
 
@@ -62,7 +62,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     output: 'video',
     check: ({ params }) => {
       const { start = 0, end, seconds } = params
-      return firstFault(
+      return first(
         only(params, ['start', 'end', 'seconds']),
         () => (numIn(start, 0, MAX_SECONDS) ? null : `start must be seconds (0–${MAX_SECONDS})`),
         () => (end !== undefined && seconds !== undefined ? 'give end or seconds, not both' : null),
@@ -138,7 +138,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     inputs: { video: singleInput('video'), audio: singleInput('audio') },
     output: 'video',
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['offset', 'volume']),
         () =>
           params.offset === undefined || numIn(params.offset, 0, MAX_SECONDS)
@@ -179,7 +179,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     inputs: { audio: multiInput('audio') },
     output: 'audio',
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['volumes', 'offsets', 'seconds']),
         () =>
           areNumbersUpTo(params.volumes, MAX_VOLUME)

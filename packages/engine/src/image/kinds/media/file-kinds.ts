@@ -3,7 +3,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'
 import { filesIn } from '../inputs'
 import { needsName, saveNamed } from '../named-outputs'
-import { always, firstFault, only } from '../params'
+import { always, first, only } from '../params'
 import { INPUT_COPY } from './texts'
 
 const maxBytes = 512 * 1024 * 1024
@@ -21,7 +21,7 @@ export const VIDEO_OUTPUT_KIND: NodeKinds<'video_output'> = {
     where: 'local',
     paid: false,
     cached: false,
-    check: (node) => firstFault(only(node.params, ['name']), needsName(node)),
+    check: (node) => first(only(node.params, ['name']), needsName(node)),
     run: async (context) => ({
       values: await saveNamed(context, filesIn(context, 'video', 'video')),
       costUsd: 0,

@@ -42,7 +42,7 @@ const keepMade = async (
   if (!mediaType || kindOf(mediaType) !== want || (want === 'video' && !(await hasPicture(context, file)))) {
     throw new Error(FFMPEG_COPY.failed('결과 확인', MEDIA_COPY.wrongResult))
   }
-  return context.storeResults([{ mediaType, path: file }])
+  return context.keep([{ mediaType, path: file }])
 }
 
 /** ffmpeg reports success for a cut beyond the clip's end, but the file has no frames. */

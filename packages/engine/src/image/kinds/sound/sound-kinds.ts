@@ -54,7 +54,7 @@ const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKi
       if (prompt === '') throw new Error(MODEL_NODE_COPY.noPrompt)
       if (prompt.length > longest) throw new Error(MODEL_NODE_COPY.textTooLong(longest))
       const { clips, costUsd } = await context.audio(model, { mode, prompt, params })
-      return { values: await context.storeResults(clips), costUsd }
+      return { values: await context.keep(clips), costUsd }
     },
   }
 }

@@ -2,7 +2,7 @@ import type { Fields, FlowNode } from '@pelmoria/contract'
 import { type NodeInputs, type TextValue, textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { textIn } from '../inputs'
-import { type Check, firstFault, never, only, optEnum, optInt, str } from '../params'
+import { type Check, first, never, only, optEnum, optInt, str } from '../params'
 import { cardText, shotText } from './prompt-texts'
 import { ANGLES, LIGHTS, MOVES, ROLE_WORD, SHOT_SIZES } from './vocabulary'
 
@@ -51,7 +51,7 @@ const neededText = (params: Fields, key: string): Check[] => [needed(params, key
 const ofParams =
   (...checks: Check[]): Check =>
   () => {
-    const fault = firstFault(...checks)
+    const fault = first(...checks)
     return fault && `params.${fault}`
   }
 
@@ -71,7 +71,7 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
     inputs: { image: { type: 'image', multi: true, required: never } },
     ...TEXT_NODE,
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, ['role', 'name', 'description']),
         ofParams(
           optEnum({ role: str(params.role) }, 'role', ROLES),
@@ -87,7 +87,7 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
     inputs: { card: { type: 'text', multi: true, required: never } },
     ...TEXT_NODE,
     check: ({ params }) =>
-      firstFault(
+      first(
         only(params, SHOT_PARAMS),
         ofParams(
           ...neededInt(params, 'scene', 999),

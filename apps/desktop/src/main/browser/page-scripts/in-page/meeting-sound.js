@@ -1,8 +1,8 @@
 // @ts-nocheck -- runs in a page; the process is compiled without the types of the DOM
 
 /**
- * Mixes the sound of the page's media players, and offers it in blocks in the global variable `name`. Returns the
- * sample rate.
+ * Mixes the sound of the live streams that the page plays, and offers it in blocks in the global variable `name`.
+ * Returns the sample rate.
  */
 export function mixSound(name, blockSamples) {
   const context = new AudioContext()

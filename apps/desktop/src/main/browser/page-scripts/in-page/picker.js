@@ -73,7 +73,7 @@ export function makePickBox() {
   return { frame, remove: () => box.remove() }
 }
 
-/** Resolves with the element that the person clicks, or null. The page gets no pointer events meanwhile. */
+/** Resolves with the element that the person clicks, or null. The page gets none of the person's clicks meanwhile. */
 export function pick(makePickBox) {
   window.__pmxPick?.cancel?.()
   return new Promise((resolve) => {

@@ -1,6 +1,6 @@
 /**
- * Serialises values between page and process as JSON. JSON has no typed arrays and no `undefined`, so these are wrapped
- * in a marked record. The function is sent to the page as text and must not use anything outside itself.
+ * Serialises values between page and process as JSON. JSON has no typed arrays, and no `undefined` in lists, so these
+ * are wrapped in a marked record. The function is sent to the page as text and must not use anything outside itself.
  */
 export function wireFormat(): {
   pack(value: unknown): string

@@ -15,9 +15,9 @@ const REFUSED = [
 ]
 
 /**
- * Sets the permissions of sites in windows of their own, which cannot ask our page. All are refused, with two
- * exceptions for which the browser itself asks the person: the meeting site's microphone, and the windows that our own
- * page mirrors.
+ * Sets the permissions of sites in windows of their own, which cannot ask our page. Those in the list are refused, with
+ * two exceptions for which the browser itself asks the person: the meeting site's microphone, and the windows that our
+ * own page mirrors.
  */
 export async function setWindowPermissions(browser: Session): Promise<void> {
   const setPermission = (name: string, setting: 'denied' | 'prompt', origin?: string) =>
