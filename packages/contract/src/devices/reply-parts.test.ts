@@ -13,7 +13,7 @@ test('parts never separate an emoji, and join to the record', () => {
   const parts = splitReply(record, 8).map((text) => JSON.parse(text))
   for (const { text } of parts) expect(text).not.toMatch(/\p{Surrogate}/u)
   const collector = new PartCollector()
-  expect(parts.map((part) => collector.take(part)).filter(Boolean)).toEqual([record])
+  expect(parts.map((part) => collector.add(part)).filter(Boolean)).toEqual([record])
 })
 
 test.each([
@@ -23,7 +23,7 @@ test.each([
   ['no JSON', [0, 1], 2, 'reply_parts_invalid'],
 ])('%s gives an error and forgets the id', (_name, order, parts, error) => {
   const collector = new PartCollector()
-  const taken = order.map((part) => collector.take({ id: 'a', part, parts, text: '{' }))
+  const taken = order.map((part) => collector.add({ id: 'a', part, parts, text: '{' }))
   expect(taken.at(-1)).toEqual({ id: 'a', error })
-  expect(collector.take({ id: 'a', part: 0, parts: 1, text: '{"id":"a"}' })).toEqual({ id: 'a' })
+  expect(collector.add({ id: 'a', part: 0, parts: 1, text: '{"id":"a"}' })).toEqual({ id: 'a' })
 })

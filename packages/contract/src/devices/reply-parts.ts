@@ -56,7 +56,7 @@ export class PartCollector {
   readonly #texts = new Map<string, string[]>()
 
   /** Returns the whole record, a record with an error, or undefined while parts are missing. */
-  take(record: Fields): Fields | undefined {
+  add(record: Fields): Fields | undefined {
     if (!isPart(record)) return record
     const { id, part, parts, text } = record
     const texts = this.#texts.get(id) ?? []

@@ -23,12 +23,12 @@ export class EditHistory {
    * Undoes the last step and returns the text to write. Null if there is no step, or if someone else has changed the
    * file.
    */
-  take(path: string, current: string): string | null {
+  undo(path: string, current: string): string | null {
     return this.moveStep(path, 'undo', (step) => step.after === current)?.before ?? null
   }
 
-  /** Redoes the step that was undone last. Otherwise like `take`. */
-  retake(path: string, current: string): string | null {
+  /** Redoes the step that was undone last. Otherwise like `undo`. */
+  redo(path: string, current: string): string | null {
     return this.moveStep(path, 'redo', (step) => step.before === current)?.after ?? null
   }
 

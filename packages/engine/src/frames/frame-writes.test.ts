@@ -65,7 +65,7 @@ test('an edit that changes nothing, or fails, writes nothing and makes no step',
   const edits = [0, 3].map((at) => ({ at, edit: { text: 'b' } }))
   expect(() => batchFrame(place, history, NAME, before, edits)).toThrow(EDIT_COPY.editNoElement)
   expect(() => editFrame(place, history, NAME, before, 0, { src: 'a.png' })).toThrow(EDIT_COPY.editNoAsset)
-  expect([text() === raw, history.take(join(place.dir, NAME), raw)]).toEqual([true, null])
+  expect([text() === raw, history.undo(join(place.dir, NAME), raw)]).toEqual([true, null])
   expect(Math.floor(statSync(join(place.dir, NAME)).mtimeMs)).toBe(before)
 })
 

@@ -100,11 +100,11 @@ export const batchFrame: typeof writeEdits = (place, history, name, base, edits)
 }
 
 export const undoFrame = (place: FramePlace, history: EditHistory, name: string): FrameUndoResult => {
-  const { frame, done } = stepFrame(place, name, history.take.bind(history), history.retake.bind(history))
+  const { frame, done } = stepFrame(place, name, history.undo.bind(history), history.redo.bind(history))
   return { frame, undone: done }
 }
 
 export const redoFrame = (place: FramePlace, history: EditHistory, name: string): FrameRedoResult => {
-  const { frame, done } = stepFrame(place, name, history.retake.bind(history), history.take.bind(history))
+  const { frame, done } = stepFrame(place, name, history.redo.bind(history), history.undo.bind(history))
   return { frame, redone: done }
 }

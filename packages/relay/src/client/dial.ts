@@ -218,7 +218,7 @@ export class Dial {
     const record = parseJson(plain)
     if (this.#phase === 'authenticated') return this.#onAuthenticated(fields(record))
     if (!isRecord(record)) return
-    const whole = this.#parts.take(record)
+    const whole = this.#parts.add(record)
     if (whole) this.listener.onRecord(whole)
     else this.listener.onPart()
   }

@@ -11,7 +11,7 @@ const open = (answers?: Parameters<typeof scriptedEngine>[0], options?: Partial<
   const records: Fields[] = []
   const send = (text: string) => {
     texts.push(text)
-    const whole = collector.take(JSON.parse(text))
+    const whole = collector.add(JSON.parse(text))
     if (whole) records.push(whole)
   }
   const session = createDeviceSession({ engine, send, ...options })

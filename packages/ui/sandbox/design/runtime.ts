@@ -31,6 +31,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
   showSteps(step) // before adding the rules, or later steps would visibly fade out
   addRules()
   const reportHeight = heightReporter(autoHeight)
+  /** Reports embedded websites. */
   const embeds = embedsReporter()
   if (onCanvas) forwardMoves() // first, since the tools swallow their events
   const interaction = new Interaction()

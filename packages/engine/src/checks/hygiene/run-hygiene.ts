@@ -24,7 +24,7 @@ const diskSpace = async (dir: string) => {
 }
 
 /** Reads what processes, conversations and projects use now. */
-const look = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
+const usageNow = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
   // The system's clock, since this is compared with the times of files.
   now: Date.now(),
   procs: await processes(),
@@ -71,7 +71,7 @@ const removeWithConsent = async (
   let removed = 0
   let lessons = 0
   for (const path of paths.filter((one) => Array.isArray(decided) && decided.includes(one))) {
-    const result = await removeWorktree(card.main, path, await look(context))
+    const result = await removeWorktree(card.main, path, await usageNow(context))
     if (result.ok) {
       removed++
       lessons += result.lessons
@@ -107,7 +107,7 @@ export const runHygiene = async (
   const devices = new Map<number, string>()
   for (const { name, dir } of context.projects()) {
     if (!(await wakeDrive(dir)) || !existsSync(dir)) continue
-    const found = await survey(dir, await look(context))
+    const found = await survey(dir, await usageNow(context))
     if (!found || handled.has(found.main)) continue
     const { main } = found
     handled.add(main)

@@ -101,12 +101,12 @@ export class VaultCapture {
     if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
     const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document is gone
     if (!report || report === 'busy') return // busy: an earlier call still watches this document
-    this.take(key, page, originOf(page.url()), report)
+    this.handleReport(key, page, originOf(page.url()), report)
     return this.arm(key, page)
   }
 
   /** Handles one report of the page script. */
-  private take(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
+  private handleReport(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
     const tab = this.tabs.get(page)
     const captured = readCaptured(report)
     if (!tab || captured?.origin !== pageOrigin) return
