@@ -9,7 +9,7 @@ import {
   useMemo,
   useState,
 } from 'react'
-import { usePageStore } from '../kit'
+import { usePageStore, useTimeout } from '../kit'
 import { BOARD_NODE_TYPES } from '../whiteboard'
 import type { Camera } from './camera'
 import './canvas-view.css'
@@ -136,10 +136,7 @@ const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) =
   // Rounded to the display's pixels: a layer between two pixels would be blurred, and slower to draw.
   const view = useMemo(() => ({ x: toDevicePixel(x), y: toDevicePixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
-  useEffect(() => {
-    const timer = setTimeout(() => setRestingZoom(zoom), ZOOM_REST_MS)
-    return () => clearTimeout(timer)
-  }, [zoom])
+  useTimeout(() => setRestingZoom(zoom), ZOOM_REST_MS, zoom)
   return (
     <ReactFlow
       {...SETTINGS}

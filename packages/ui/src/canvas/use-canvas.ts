@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useTemporary } from '../kit'
+import { useTemporary, useWindowEvent } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
 import { useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
@@ -61,13 +61,8 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
   const [pressedNode, setPressedNode] = useState<string>()
   /** The frame in which the person is dragging or typing. */
   const [busyFrame, setBusyFrame] = useState<string>()
-  useEffect(() => {
-    const release = () => setPressedNode(undefined)
-    for (const type of ['pointerup', 'pointercancel']) addEventListener(type, release, true)
-    return () => {
-      for (const type of ['pointerup', 'pointercancel']) removeEventListener(type, release, true)
-    }
-  }, [])
+  useWindowEvent('pointerup', () => setPressedNode(undefined), true)
+  useWindowEvent('pointercancel', () => setPressedNode(undefined), true)
 
   const { scene, omittedCount, viewport, camera, designs, places, reloads, movable } = useScene({
     client,

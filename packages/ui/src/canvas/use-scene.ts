@@ -1,6 +1,6 @@
 import type { DesignFrame, EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { usePageStore } from '../kit'
+import { usePageStore, useSubscription } from '../kit'
 import type { Say } from '../unsaved'
 import type { Boards } from '../whiteboard'
 import { type Aim, aimAt, targetOf } from './aim'
@@ -70,10 +70,7 @@ export const useScene = ({
     if (kind) aim.current = aimAt(kind, scene)
   })
   useLayoutEffect(() => setAim(focus), [focus])
-  useEffect(
-    () => client.onEvent((event) => setAim(focusOf(event, sessionKey, withDesigns))),
-    [client, sessionKey, withDesigns],
-  )
+  useSubscription(client.onEvent, (event) => setAim(focusOf(event, sessionKey, withDesigns)))
 
   const lastScene = useRef<Scene>(undefined)
   const showScene = useEffectEvent(() => {

@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { ChatContext } from '../chat'
+import { useSubscription } from '../kit'
 import type { OpenTab } from '../rail'
 
 /** Opens the documents tab when a document has changed or is asked for. */
@@ -12,13 +13,12 @@ export const useDocOpening = (
   const show = useEffectEvent(open)
 
   useEffect(() => {
-    if (key === null) return
     // The engine watches the folder only after a listing. An older PC refuses the call.
-    client.call('doc.list', { sessionKey: key }).catch(() => {})
-    return client.onEvent((event) => {
-      if (event.type === 'doc.changed' && event.sessionKey === key) show('popped-out')
-    })
+    if (key !== null) client.call('doc.list', { sessionKey: key }).catch(() => {})
   }, [client, key])
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'doc.changed' && event.sessionKey === key) open('popped-out')
+  })
 
   const handled = useRef(docAsk)
   useEffect(() => {

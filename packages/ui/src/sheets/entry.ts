@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent } from 'react'
-import { lazyComponent, SheetIcon } from '../kit'
+import { useEffect } from 'react'
+import { lazyComponent, SheetIcon, useSubscription } from '../kit'
 import type { RailTab } from '../rail'
 import { RAIL_LABEL } from '../rail/texts'
 
@@ -11,16 +11,14 @@ export const sheetTab: RailTab = {
   ownHeader: true,
   useStatus({ client, chat }, open) {
     const { key } = chat.state
-    const openUnless = useEffectEvent(open)
     useEffect(() => {
-      if (key === null) return
       // The engine watches the folder only after a list call. An older PC rejects the call.
-      client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
-      return client.onEvent((event) => {
-        if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
-          openUnless('own-save')
-      })
+      if (key !== null) client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
     }, [client, key])
+    useSubscription(client.onEvent, (event) => {
+      if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
+        open('own-save')
+    })
     return { offered: key !== null }
   },
   body: lazyComponent(async () => (await import('./tab/sheet-tab')).SheetTabBody),

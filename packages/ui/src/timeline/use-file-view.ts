@@ -1,6 +1,6 @@
 import type { EngineClient, ResultEntry, Timeline, WorkFile } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { usePageStore } from '../kit'
+import { usePageStore, useSubscription, useTimeout, useWindowEvent } from '../kit'
 import { Playhead, useAdvancePlayhead } from './desk/playhead'
 import { TimelineDesk } from './desk/timeline-desk'
 import { MediaStore } from './media/media-store'
@@ -39,22 +39,13 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   useEffect(() => media.open(), [media])
   useEffect(() => peaks.open(), [peaks])
 
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
-        // The agent may have replaced a media file without changing the timeline.
-        if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.requestCheck()
-      }),
-    [client, sessionKey, desk],
-  )
-
-  useEffect(() => {
-    // The person may have replaced a media file in another program.
-    const checkAgain = () => void desk.requestCheck()
-    window.addEventListener('focus', checkAgain)
-    return () => window.removeEventListener('focus', checkAgain)
-  }, [desk])
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
+    // The agent may have replaced a media file without changing the timeline.
+    if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.requestCheck()
+  })
+  // The person may have replaced a media file in another program.
+  useWindowEvent('focus', () => desk.requestCheck())
 
   // A clip may refer to a result that has only now been generated.
   const generatedFiles = results.map((result) => result.file).join('\n')
@@ -68,11 +59,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
     return playhead.subscribe(loadNear)
   }, [media, playhead, shown, sources])
 
-  useEffect(() => {
-    if (lit.size === 0) return
-    const timer = setTimeout(desk.clearHighlights, HIGHLIGHT_MS)
-    return () => clearTimeout(timer)
-  }, [desk, lit])
+  useTimeout(desk.clearHighlights, HIGHLIGHT_MS, lit.size > 0 && lit)
 
   const posters = useMemo(() => postersOf(shown?.media, results), [shown?.media, results])
   return { ...stores, posters }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useSubscription } from '../kit'
 import type { OpenTab, RailProps } from '../rail'
 import { useWork } from '../work-files/use-work'
 
@@ -6,13 +6,9 @@ import { useWork } from '../work-files/use-work'
 export const useTimelineOpening = ({ client, chat }: RailProps, listens: boolean, open: OpenTab): boolean => {
   const key = listens ? chat.state.key : null
   const { files } = useWork(client, key, 'timeline')
-  const openUnless = useEffectEvent(open)
-  useEffect(() => {
-    if (key === null) return
-    return client.onEvent((event) => {
-      if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === key)
-        openUnless('own-save')
-    })
-  }, [client, key])
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === key)
+      open('own-save')
+  })
   return files.length > 0
 }

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useTimeout } from '../../kit'
 
 /** Pages outside the view keep running this long, in case the person returns to them. */
 const REST_MS = 30_000
@@ -7,10 +8,6 @@ const REST_MS = 30_000
 export const useRest = (used: boolean): boolean => {
   const [rests, setRests] = useState(false)
   if (used && rests) setRests(false)
-  useEffect(() => {
-    if (used) return
-    const timer = setTimeout(() => setRests(true), REST_MS)
-    return () => clearTimeout(timer)
-  }, [used])
+  useTimeout(() => setRests(true), REST_MS, !used)
   return rests && !used
 }

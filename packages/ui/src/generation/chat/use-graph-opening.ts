@@ -1,5 +1,6 @@
-import type { EngineEvent, GraphEntry } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import type { GraphEntry } from '@pelmoria/contract'
+import { useRef } from 'react'
+import { useSubscription } from '../../kit'
 import type { OpenTab, RailProps } from '../../rail'
 import { isVideoGraph } from '../is-video-graph'
 
@@ -16,7 +17,8 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
   const { shown, list } = chat.graphs
   const seenRuns = useRef(new Set<string>())
 
-  const handleEvent = useEffectEvent(async (event: EngineEvent) => {
+  const listens = shown[app] && key !== null
+  useSubscription(listens ? client.onEvent : undefined, async (event) => {
     if (event.type === 'image.changed' && event.sessionKey === key) {
       await list.reload()
       const { available, graphs } = list.state
@@ -33,10 +35,4 @@ export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: Ope
       if (appOf(findGraph()) === app) open('popped-out')
     }
   })
-
-  const listens = shown[app] && key !== null
-  useEffect(
-    () => (listens ? client.onEvent((event) => void handleEvent(event)) : undefined),
-    [client, listens],
-  )
 }

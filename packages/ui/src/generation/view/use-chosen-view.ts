@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
+import { useSubscription } from '../../kit'
 import type { ViewId } from './make-view'
 
 /**
@@ -20,16 +21,12 @@ export const useChosenView = (
 ) => {
   const [chosen, setChosen] = useState<ViewId>()
   const chosenAt = useRef(0)
-  useEffect(() => {
-    if (!editable) return
-    return client.onEvent((event) => {
-      if (event.type !== 'work.changed' || event.kind !== 'timeline' || event.sessionKey !== sessionKey)
-        return
-      // The person is typing in the "make" view. Choose that view, or else a first timeline would open the editor.
-      if (screen.current?.querySelector('input:focus, textarea:focus')) setChosen('make')
-      else if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
-    })
-  }, [client, sessionKey, editable, screen])
+  useSubscription(editable ? client.onEvent : undefined, (event) => {
+    if (event.type !== 'work.changed' || event.kind !== 'timeline' || event.sessionKey !== sessionKey) return
+    // The person is typing in the "make" view. Choose that view, or else a first timeline would open the editor.
+    if (screen.current?.querySelector('input:focus, textarea:focus')) setChosen('make')
+    else if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
+  })
   const choose = (view: ViewId) => {
     chosenAt.current = Date.now()
     setChosen(view)

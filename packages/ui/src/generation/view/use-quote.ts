@@ -1,5 +1,6 @@
 import type { EngineClient, MethodResult } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
+import { useWindowEvent } from '../../kit'
 import type { ShownWork } from './shown-work'
 
 export interface Quote extends MethodResult<'image.estimate'> {
@@ -27,12 +28,7 @@ export const useQuote = (
   // Ask again when this window gets the focus: the person may have added a missing key in another one.
   const [focusCount, setFocusCount] = useState(0)
   const lacksKeys = known !== undefined && known.quote.missingKeys.length > 0
-  useEffect(() => {
-    if (!lacksKeys) return
-    const returned = () => setFocusCount((n) => n + 1)
-    window.addEventListener('focus', returned)
-    return () => window.removeEventListener('focus', returned)
-  }, [lacksKeys])
+  useWindowEvent('focus', () => lacksKeys && setFocusCount((n) => n + 1))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change may have its price
   useEffect(() => {

@@ -13,6 +13,7 @@ import {
   type RoomLiveEvent,
   type RoomLiveStatus,
 } from '@pelmoria/contract'
+import { Listeners } from '../../kit/page-store'
 
 type WatchEvent = Extract<RoomLiveEvent, { watch: string }>
 
@@ -38,7 +39,7 @@ const ignore = () => {}
 /** The page's client for live rooms, which the engine connects. Create one per page. */
 export const engineLive = (client: EngineClient, now: () => number = Date.now) => {
   const pageId = clientMessageId(now()).replaceAll('-', '').slice(12, 28)
-  const failureListeners = new Set<() => void>()
+  const failureListeners = new Listeners()
   const watches = new Map<string, (event: WatchEvent) => void>()
   const waiters = new Map<string, ((error: string | null) => void)[]>()
   let status: RoomLiveStatus = { on: null, directText: false }
@@ -60,7 +61,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     const before = failed()
     change()
     if (failed()) for (const id of [...waiters.keys()]) resolveWaiters(id, ROOMS_LIVE_UNAVAILABLE)
-    if (failed() !== before) for (const listener of [...failureListeners]) listener()
+    if (failed() !== before) failureListeners.notify()
   }
   const setStatus = (next: RoomLiveStatus) =>
     changeStatus(() => {
@@ -136,10 +137,7 @@ export const engineLive = (client: EngineClient, now: () => number = Date.now) =
     /** Incremented each time the live rooms become unavailable. */
     generation: () => outages,
     /** Calls the listener when the client becomes unavailable and when it recovers. */
-    onFailed: (listener: () => void) => {
-      failureListeners.add(listener)
-      return () => void failureListeners.delete(listener)
-    },
+    onFailed: failureListeners.subscribe,
     send,
     pending: () => [...waiters.values()].flat().length,
     older: async (roomId: string, before: string) =>

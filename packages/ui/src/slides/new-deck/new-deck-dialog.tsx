@@ -1,14 +1,6 @@
 import { type DeckView, MAX_DECK_TITLE, MAX_SLIDES } from '@pelmoria/contract'
-import {
-  type ChangeEvent,
-  type KeyboardEvent,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from 'react'
-import { Button, blurOnWheel, fieldClass, Labelled, Notice } from '../../kit'
+import { type ChangeEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { Button, blurOnWheel, fieldClass, Labelled, Notice, useWindowEvent } from '../../kit'
 import { deckFormError, MAX_SLUG, MIN_SLIDES, type NewDeckForm, slugOf } from './new-deck-form'
 import { NEW_DECK_COPY as COPY } from './texts'
 
@@ -28,18 +20,13 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
   const slugHint = useId()
 
   // Stay open once something is typed: the person may be looking something up elsewhere.
-  const leave = useEffectEvent(() => {
-    if (!typed.topic && !typed.audience && !typed.tone) onClose()
-  })
-  useEffect(() => {
-    box.current?.querySelector('input')?.focus()
-    const pressed = ({ target }: PointerEvent) => {
-      const inside = box.current?.contains(target as Node)
-      if (!inside && !(target as Element).closest('[data-new-deck-toggle]')) leave()
-    }
-    document.addEventListener('pointerdown', pressed, true)
-    return () => document.removeEventListener('pointerdown', pressed, true)
-  }, [])
+  const isEmpty = !typed.topic && !typed.audience && !typed.tone
+  const pressed = ({ target }: PointerEvent) => {
+    const inside = box.current?.contains(target as Node)
+    if (isEmpty && !inside && !(target as Element).closest('[data-new-deck-toggle]')) onClose()
+  }
+  useWindowEvent('pointerdown', pressed, true)
+  useEffect(() => box.current?.querySelector('input')?.focus(), [])
 
   const topic = typed.topic.trim()
   const names = decks.map(({ name }) => name)

@@ -32,7 +32,12 @@ const opened = () => {
     file.frame = version(notes)
     return file.frame
   }
-  return { draft, file, host, aiWrites, close: draft.subscribe(() => {}) }
+  const unsubscribe = draft.subscribe(() => {})
+  const close = () => {
+    unsubscribe()
+    draft.save()
+  }
+  return { draft, file, host, aiWrites, close }
 }
 
 test('notes are written once per pause, and text typed during a write follows it', async () => {
@@ -45,7 +50,7 @@ test('notes are written once per pause, and text typed during a write follows it
   draft.type('처음 한글')
   draft.save()
   await pause()
-  expect(draft.current().status).toBe('saved')
+  expect(draft.state.status).toBe('saved')
   draft.type('처음 한글  ')
   await pause()
   expect(file.written).toEqual(['처음 한', '처음 한글'])
@@ -54,7 +59,7 @@ test('notes are written once per pause, and text typed during a write follows it
 test('a long text is cut, but not through an emoji', () => {
   const { draft } = opened()
   draft.type(`${'가'.repeat(3999)}😀😀`)
-  expect(draft.current().text).toBe('가'.repeat(3999))
+  expect(draft.state.text).toBe('가'.repeat(3999))
 })
 
 test("the AI's notes show while nothing is unsaved, and its other changes do not stop a save", async () => {
@@ -62,11 +67,11 @@ test("the AI's notes show while nothing is unsaved, and its other changes do not
   const first = file.frame
   draft.receive(aiWrites('AI'))
   draft.receive(first)
-  expect(draft.current().text).toBe('AI')
+  expect(draft.state.text).toBe('AI')
   draft.type('내 것')
   aiWrites('AI')
   await pause()
-  expect([draft.current().status, file.written]).toEqual(['saved', ['내 것']])
+  expect([draft.state.status, file.written]).toEqual(['saved', ['내 것']])
 })
 
 test.each([
@@ -78,10 +83,10 @@ test.each([
   const theirs = aiWrites('AI')
   if (told) draft.receive(theirs)
   await pause()
-  expect([draft.current(), file.written]).toEqual([{ text: '내 것', status: 'conflict' }, []])
+  expect([draft.state, file.written]).toEqual([{ text: '내 것', status: 'conflict' }, []])
   draft[choice]()
   await pause()
-  expect([draft.current().text, file.written]).toEqual([text, written])
+  expect([draft.state.text, file.written]).toEqual([text, written])
 })
 
 test('a failed save keeps the text, which is written when the editor goes away', async () => {
@@ -89,7 +94,7 @@ test('a failed save keeps the text, which is written when the editor goes away',
   file.failing = true
   draft.type('내 것')
   await pause()
-  expect(draft.current()).toEqual({ text: '내 것', status: 'failed' })
+  expect(draft.state).toEqual({ text: '내 것', status: 'failed' })
   file.failing = false
   close()
   await pause()

@@ -1,4 +1,5 @@
 import { cut, type DesignFrame, type FrameEditResult, MAX_SLIDE_NOTES } from '@pelmoria/contract'
+import { PageStore } from '../../kit'
 import { unsavedEdits } from '../../unsaved'
 import { notesOf } from '../source'
 import { NOTES_COPY } from './texts'
@@ -24,38 +25,26 @@ const same = (a: string, b: string) => a.trim() === b.trim()
 const withNotes = (frame: DesignFrame) => ({ frame, notes: notesOf(frame.html) })
 
 /** One slide's notes while they are typed. It saves after each pause, and never over notes that it has not seen. */
-export class NotesDraft {
-  private view: NotesView
+export class NotesDraft extends PageStore<NotesView> {
   /** The saved notes that the person began to edit. */
   private base: string
   private latest: { frame: DesignFrame; notes: string }
   private timer: ReturnType<typeof setTimeout> | undefined
   private saving: Promise<void> | undefined
   private needsSave = false
-  private listener: (() => void) | undefined
 
   constructor(
     frame: DesignFrame,
     private readonly host: () => NotesHost,
   ) {
-    this.latest = withNotes(frame)
-    this.base = this.latest.notes
-    this.view = { text: this.base, status: 'idle' }
-  }
-
-  readonly current = (): NotesView => this.view
-
-  /** Registers the editor on screen. The returned cleanup saves what is still unsaved. */
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listener = listener
-    return () => {
-      this.listener = undefined
-      this.save()
-    }
+    const latest = withNotes(frame)
+    super({ text: latest.notes, status: 'idle' })
+    this.latest = latest
+    this.base = latest.notes
   }
 
   type(text: string): void {
-    const status = this.view.status === 'conflict' ? 'conflict' : 'idle'
+    const status = this.state.status === 'conflict' ? 'conflict' : 'idle'
     this.set({ text: cut(text, MAX_SLIDE_NOTES), status })
     clearTimeout(this.timer)
     this.timer = setTimeout(this.save, NOTES_DEBOUNCE_MS)
@@ -63,10 +52,10 @@ export class NotesDraft {
 
   /** Called with each version of the slide that arrives. Its notes are shown unless there is unsaved text. */
   receive(frame: DesignFrame): void {
-    if (!this.recordVersion(frame) || !same(this.view.text, this.base)) return
-    if (this.view.status === 'failed') this.set({ status: 'saved' })
+    if (!this.recordVersion(frame) || !same(this.state.text, this.base)) return
+    if (this.state.status === 'failed') this.set({ status: 'saved' })
     this.base = this.latest.notes
-    if (!same(this.view.text, this.base)) this.set({ text: this.base })
+    if (!same(this.state.text, this.base)) this.set({ text: this.base })
   }
 
   /** One write at a time: text typed meanwhile goes with the next pass. */
@@ -105,7 +94,7 @@ export class NotesDraft {
   }
 
   private async saveOnce() {
-    const sent = this.view.text
+    const sent = this.state.text
     if (same(sent, this.base)) return
     if (!same(this.latest.notes, this.base)) return this.reportConflict()
     this.set({ status: 'saving' })
@@ -130,19 +119,14 @@ export class NotesDraft {
   }
 
   private reportConflict() {
-    if (this.listener) this.set({ status: 'conflict' })
-    else this.host().onLost(this.view.text)
+    if (this.hasSubscribers) this.set({ status: 'conflict' })
+    else this.host().onLost(this.state.text)
   }
 
   /** The editor shows the failure. Once it has closed, the list of unsaved edits does. */
   private reportFailure() {
     this.set({ status: 'failed' })
-    if (this.listener) return
+    if (this.hasSubscribers) return
     unsavedEdits.add(NOTES_COPY.status.failed, { name: this.host().label, again: this.save })
-  }
-
-  private set(change: Partial<NotesView>) {
-    this.view = { ...this.view, ...change }
-    this.listener?.()
   }
 }

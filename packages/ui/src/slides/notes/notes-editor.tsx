@@ -1,14 +1,6 @@
 import { type DesignFrame, MAX_SLIDE_NOTES } from '@pelmoria/contract'
-import {
-  type RefObject,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react'
-import { Button, classes, fieldClass } from '../../kit'
+import { type RefObject, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { Button, classes, fieldClass, usePageStore } from '../../kit'
 import { NotesDraft, type NotesHost } from './notes-draft'
 import { NOTES_COPY } from './texts'
 
@@ -48,12 +40,13 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     latestHost.current = host
   })
   const [draft] = useState(() => new NotesDraft(frame, () => latestHost.current))
-  const { text, status } = useSyncExternalStore(draft.subscribe, draft.current, draft.current)
+  const { text, status } = usePageStore(draft)
   useEffect(() => draft.receive(frame), [draft, frame])
   useEffect(() => {
     flush.current = draft.save
     return () => {
       if (flush.current === draft.save) flush.current = null
+      draft.save()
     }
   }, [draft, flush])
 

@@ -1,6 +1,6 @@
 import type { DesignFrame } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import { Button, classes } from '../../kit'
+import { useState } from 'react'
+import { Button, classes, useTimeout } from '../../kit'
 import { StillSlide, slideHeight } from '../store'
 import { useFit } from './screen-hooks'
 import { elapsedText } from './show-rules'
@@ -28,11 +28,8 @@ const Preview = ({ frame, loaded }: PreviewProps) => {
 
 const Clock = ({ since }: { since: number }) => {
   const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    // Each tick aims at the next whole second, so that no digit is skipped.
-    const timer = setTimeout(() => setNow(Date.now()), TICK_MS - (Math.max(0, now - since) % TICK_MS))
-    return () => clearTimeout(timer)
-  }, [now, since])
+  // Each tick aims at the next whole second, so that no digit is skipped.
+  useTimeout(() => setNow(Date.now()), TICK_MS - (Math.max(0, now - since) % TICK_MS), now)
   return (
     <span role="timer" aria-label={COPY.clock} className="text-[32px] leading-10 font-semibold tabular-nums">
       {elapsedText(now - since)}

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useMediaQuery } from '../../kit/use-media-query'
+import { useTimeout } from '../../kit/use-timer'
 import { useSize } from '../editor/use-size'
 
 /** The scale at which a page of this size fills the box that gets `ref`; 0 until that is measured. */
@@ -13,11 +14,7 @@ export const usePortrait = (): boolean => useMediaQuery('(orientation: portrait)
 /** A flag that turns false `ms` after it became true. */
 export const useFadingFlag = (first: boolean, ms: number) => {
   const [on, setOn] = useState(first)
-  useEffect(() => {
-    if (!on) return
-    const timer = setTimeout(() => setOn(false), ms)
-    return () => clearTimeout(timer)
-  }, [on, ms])
+  useTimeout(() => setOn(false), ms, on)
   return [on, setOn] as const
 }
 

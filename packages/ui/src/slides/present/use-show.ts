@@ -1,5 +1,6 @@
 import type { DesignFrame } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
+import { useWindowEvent } from '../../kit'
 import { type Direction, type Position, stepper } from './show-rules'
 
 interface SlideInfo {
@@ -34,15 +35,12 @@ export const useShow = (slides: readonly DesignFrame[], start: number) => {
 
 /** Handles keys before the screen under the show can. `handle` returns whether the key had a meaning. */
 export const useShowKeys = (handle: (event: KeyboardEvent) => boolean): void => {
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
+  const onKey = (event: KeyboardEvent) => {
     if (event.metaKey || event.ctrlKey || event.altKey) return
     event.stopImmediatePropagation()
     // A button that was reached with Tab must be pressable.
     const pressesButton = event.target instanceof HTMLButtonElement && ['Enter', ' '].includes(event.key)
     if (!pressesButton && handle(event)) event.preventDefault()
-  })
-  useEffect(() => {
-    addEventListener('keydown', onKey, true)
-    return () => removeEventListener('keydown', onKey, true)
-  }, [])
+  }
+  useWindowEvent('keydown', onKey, true)
 }

@@ -1,6 +1,6 @@
 import { type DesignAsset, IMAGE_TYPES } from '@pelmoria/contract'
 import { type DragEvent, useRef, useState } from 'react'
-import { Button, classes, tooltip } from '../../kit'
+import { Button, classes, FileInput, tooltip } from '../../kit'
 import { Note, Row } from './controls'
 import { PROPS_COPY } from './texts'
 
@@ -42,16 +42,7 @@ export const PictureProps = ({ pictures, uploading, busy, onFile, onPick }: Prop
         <Button size="sm" disabled={uploading || busy} onClick={() => chooser.current?.click()}>
           {PROPS_COPY.choose}
         </Button>
-        <input
-          ref={chooser}
-          type="file"
-          hidden
-          accept={PICTURE_TYPES.join()}
-          onChange={({ target }) => {
-            onFile(target.files?.[0])
-            target.value = '' // The same file can then be chosen again.
-          }}
-        />
+        <FileInput ref={chooser} accept={PICTURE_TYPES.join()} onFiles={([file]) => onFile(file)} />
       </div>
       <Row label={PROPS_COPY.pictures}>
         {!pictures?.length && <Note>{pictures ? PROPS_COPY.noPictures : PROPS_COPY.loadingPictures}</Note>}

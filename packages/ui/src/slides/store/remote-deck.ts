@@ -6,6 +6,7 @@ import {
   type OutlineSlide,
 } from '@pelmoria/contract'
 import { OwnSteps } from '../../design/frame'
+import { Listeners } from '../../kit/page-store'
 import { errText } from '../err-text'
 import { Lru } from './lru'
 import { readFrames } from './read-frames'
@@ -47,7 +48,7 @@ export class RemoteDeck {
   private readonly queue = new Set<string>()
   private readonly reading = new Set<string>()
   private readonly waitUntil = new Map<string, number>()
-  private readonly subscribers = new Set<() => void>()
+  private readonly listeners = new Listeners()
   private outlineSeq = 0
   private running = 0
   private alive = true
@@ -61,10 +62,7 @@ export class RemoteDeck {
     readonly deck: string,
   ) {}
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.subscribers.add(listener)
-    return () => void this.subscribers.delete(listener)
-  }
+  readonly subscribe = this.listeners.subscribe
 
   readonly item = (name: string): OutlineSlide | undefined => this.items.get(name)
 
@@ -145,7 +143,6 @@ export class RemoteDeck {
   close(): void {
     this.alive = false
     for (const timer of [this.readTimer, this.recheckTimer, this.outlineTimer]) clearTimeout(timer)
-    this.subscribers.clear()
   }
 
   private setOutline(outline: DeckOutline) {
@@ -242,7 +239,7 @@ export class RemoteDeck {
 
   private notify() {
     this.version++
-    for (const listener of this.subscribers) listener()
+    this.listeners.notify()
   }
 }
 

@@ -1,6 +1,6 @@
 import { type DesignFrame, shownSlides } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Button, LoadingState, PlayIcon, UNDO_MS, useTemporary } from '../../kit'
+import { Button, LoadingState, PlayIcon, UNDO_MS, useTemporary, useTimeout } from '../../kit'
 import { EmptyDeck } from '../editor'
 import { SlidePresent } from '../present'
 import { type RemoteDeck, useHold, useRemoteDeck } from '../store'
@@ -143,11 +143,7 @@ const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, set
   // Whether the edits saved just before the show have arrived. The engine answers in order, so they come before the
   // outline requested here.
   const [hasLastEdits, setHasLastEdits] = useState(false)
-  useEffect(() => {
-    if (remote) return
-    const timer = setTimeout(() => store.loadOutline().then(() => setHasLastEdits(true)), LAST_EDIT_MS)
-    return () => clearTimeout(timer)
-  }, [store, remote])
+  useTimeout(() => store.loadOutline().then(() => setHasLastEdits(true)), LAST_EDIT_MS, !remote && store)
   const [shown, setShown] = useState({ frames, slides: show.slides })
   if (shown.frames !== frames)
     setShown({ frames, slides: updatedSlides(shown.slides, frames, !remote && hasLastEdits) })

@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import { UNDO_MS, useTemporary } from '../../kit'
+import { useState } from 'react'
+import { UNDO_MS, useSubscription, useTemporary } from '../../kit'
 import type { RemovedDeck } from './deck-actions'
 
 export type ListMemory = ReturnType<typeof useListMemory>
@@ -12,12 +12,8 @@ export const useListMemory = (client: EngineClient, sessionKey: string, remote: 
   // The design tokens may have changed while the tab was closed, so draw the slides again. Remote screens get no event
   // for such changes, and keep their pictures.
   const [tokensAt, setTokensAt] = useState(() => (remote ? 0 : Date.now()))
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'designSystem.changed' && event.sessionKey === sessionKey) setTokensAt(Date.now())
-      }),
-    [client, sessionKey],
-  )
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'designSystem.changed' && event.sessionKey === sessionKey) setTokensAt(Date.now())
+  })
   return { removed, setRemoved, importing, setImporting, tokensAt }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { useSubscription } from '../../kit'
 import type { OpenTab, RailProps } from '../../rail'
 
 /**
@@ -10,16 +11,14 @@ export const useSlidesOpening = (
   open: OpenTab,
 ): void => {
   const { deckAsk } = chat.slides
-  const openUnless = useEffectEvent(open)
 
   useEffect(() => {
-    if (sessionKey === null) return
     // The engine watches the folder only after a list call. An older PC rejects the call.
-    client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
-    return client.onEvent((event) => {
-      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) openUnless('own-save')
-    })
+    if (sessionKey !== null) client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
   }, [client, sessionKey])
+  useSubscription(client.onEvent, (event) => {
+    if (event.type === 'slides.changed' && event.sessionKey === sessionKey) open('own-save')
+  })
 
   const openAskedDeck = useEffectEvent(async (deck: string) => {
     if (sessionKey === null) return
