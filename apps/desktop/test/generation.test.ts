@@ -1,5 +1,5 @@
 // The image and video tabs, with a simulated engine.
-import type { FlowGraph, FlowNode, GraphEntry } from '@pelmoria/contract'
+import { type FlowGraph, type FlowNode, type GraphEntry, wavHeader } from '@pelmoria/contract'
 import jpeg from 'jpeg-js'
 import type { Locator } from 'playwright-core'
 import { PNG } from 'pngjs'
@@ -266,24 +266,8 @@ test('a photo stands upright in the canvas, as the engine turns it', async () =>
 
 test('a sound plays once all its pieces are there; a clip that has gone says so', async () => {
   const seconds = 2
-  const wav = Buffer.alloc(44 + 8000 * seconds, 128)
-  wav.write('RIFF\0\0\0\0WAVEfmt ', 0, 'latin1')
-  for (const [value, at] of [
-    [16, 16],
-    [8000, 24],
-    [8000, 28],
-    [8000 * seconds, 40],
-  ] as const)
-    wav.writeUInt32LE(value, at)
-  for (const [value, at] of [
-    [1, 20],
-    [1, 22],
-    [1, 32],
-    [8, 34],
-  ] as const)
-    wav.writeUInt16LE(value, at)
-  wav.writeUInt32LE(wav.length - 8, 4)
-  wav.write('data', 36, 'latin1')
+  const samples = Buffer.alloc(16_000 * seconds)
+  const wav = Buffer.concat([wavHeader(samples.length, 8000), samples])
 
   const run = runOf('story', GRAPHS.story, { film: { files: ['results/voice.wav'] } })
   const page = await openGraphs(

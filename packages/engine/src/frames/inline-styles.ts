@@ -30,15 +30,18 @@ export const replaceLinks = (
 export const styleElement = (attribute: string, css: string): string =>
   `<style ${attribute}>${css.replace(/<\/style/gi, '<\\/style')}</style>`
 
-/** Replaces the first link to the design tokens by their text, and removes the others. */
-export const withTokens = (html: string, tokens: string | null): string => {
-  if (tokens === null) return html
+/** Replaces the first link to the stylesheet by its text, and removes the others. */
+export const withStylesheet = (html: string, href: RegExp, css: string | null, attribute: string): string => {
+  if (css === null) return html
   let links = 0
-  return replaceLinks(html, (href) => {
-    if (!TOKENS_HREF.test(href)) return null
-    return links++ === 0 ? styleElement('data-pelmoria-tokens', tokens) : ''
+  return replaceLinks(html, (linked) => {
+    if (!href.test(linked)) return null
+    return links++ === 0 ? styleElement(attribute, css) : ''
   })
 }
+
+export const withTokens = (html: string, tokens: string | null): string =>
+  withStylesheet(html, TOKENS_HREF, tokens, 'data-pelmoria-tokens')
 
 /** Inlines each linked theme once. The link stays when the theme is missing or too large for the frame. */
 export const withThemes = (html: string, read: (name: string) => string | null): string => {

@@ -2,11 +2,11 @@ import path from 'node:path'
 import { IMAGE_CARD_PREFIX, type ImageMethods } from '@pelmoria/contract'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
-import { type Core, type Handlers, Stopped } from '../core'
+import { type Core, type Handlers, LazyService } from '../core'
 import type { TimelineService } from '../timeline'
 import { isOwn } from '../tool-servers'
 import { fileIndex } from './jobs/job-index'
-import type { ImageServiceNeeds, LoadedImages } from './service/create-image-service'
+import type { ImageServiceNeeds } from './service/create-image-service'
 import type { ImageService } from './service/image-service'
 import { IMAGE_SERVER } from './tools/declared-tools'
 
@@ -43,26 +43,18 @@ interface ImageNeeds extends Omit<ImageServiceNeeds, 'jobs'> {
 export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds) => {
   const { approvals } = needs
   const jobs = fileIndex(path.join(core.dataDir, 'video-jobs.json'))
-  let loading: Promise<LoadedImages> | undefined
-  let loaded: LoadedImages | undefined
-  let stopped = false
-
-  const loadImages = (): Promise<LoadedImages> => {
-    if (stopped) return Promise.reject(new Stopped())
-    loading ??= import('./service/create-image-service').then(({ createImageService }) => {
-      loaded = createImageService(core, { ...needs, jobs })
-      return loaded
-    })
-    return loading
-  }
+  const images = new LazyService(async () => {
+    const { createImageService } = await import('./service/create-image-service')
+    return createImageService(core, { ...needs, jobs })
+  })
 
   const methods = Object.fromEntries(
-    METHODS.map((name) => [name, async (params: never) => (await loadImages()).handlers[name](params)]),
+    METHODS.map((name) => [name, async (params: never) => (await images.get()).handlers[name](params)]),
   ) as Handlers<Pick<ImageMethods, (typeof METHODS)[number]>>
 
   return {
     /** Loads the service on the first call. Other areas of the engine run nodes and use results through it. */
-    service: async (): Promise<ImageService> => (await loadImages()).service,
+    service: async (): Promise<ImageService> => (await images.get()).service,
     methods: [methods],
     toolServers: [
       {
@@ -71,7 +63,7 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
         available: (kind) => isOwn(kind) && apps.imageTools,
         server: async ({ key, cwd }) => {
           const [{ service }, { imageMcpFor }, { timelineTools }] = await Promise.all([
-            loadImages(),
+            images.get(),
             import('./tools/image-tools'),
             import('./tools/timeline-tools'),
           ])
@@ -84,13 +76,13 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
     ],
     permissionHooks: {
       toolEstimate: async (key, cwd, input) =>
-        (await loadImages()).service.requests.estimateLine(key, cwd, input),
+        (await images.get()).service.requests.estimateLine(key, cwd, input),
     },
     sessionHooks: {
-      handedOver: (from, to) => loaded?.service.runs.live.handOver(from, to),
-      forgetConversation: (key) => loaded?.service.folders.forget(key),
+      handedOver: (from, to) => images.loaded?.service.runs.live.handOver(from, to),
+      forgetConversation: (key) => images.loaded?.service.folders.forget(key),
     },
-    workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
+    workingAlone: () => (images.loaded?.service.runs.live.size ?? 0) > 0,
     /**
      * Closes this area's approval cards of the engine's previous run, since nothing waits for their answers any more.
      * Call it before any new card is created.
@@ -101,11 +93,8 @@ export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds)
       }
     },
     async start() {
-      if (jobs.list().length > 0) (await loadImages()).service.resumePending()
+      if (jobs.list().length > 0) (await images.get()).service.resumePending()
     },
-    async stop() {
-      stopped = true
-      await (await loading)?.stop()
-    },
+    stop: images.stop,
   } satisfies Area & { service(): Promise<ImageService>; closeCards(): void }
 }

@@ -6,10 +6,10 @@ import type { AgentJobs } from '../agent-jobs'
 import type { SecretPaths } from '../approvals'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
-import { type Core, type Handlers, Stopped } from '../core'
+import { type Core, type Handlers, LazyService } from '../core'
 import type { ProjectStore } from '../projects'
 import type { RoomServer } from '../rooms'
-import type { MeetingService, MeetingServiceDeps } from './meeting-service'
+import type { MeetingServiceDeps } from './meeting-service'
 import type { MeetingWorld } from './meeting-world'
 import { MINUTES_COPY } from './minutes/texts'
 import { shareMethod } from './share-method'
@@ -58,24 +58,17 @@ interface MeetingsNeeds {
 /** Meetings. The service is loaded by its first use, or at the start on a PC that has had meetings. */
 export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   const deps = serviceDeps(core, needs)
-  let loading: Promise<MeetingService> | undefined
-  let loaded: MeetingService | undefined
-  let stopped = false
-
-  const service = (): Promise<MeetingService> => {
-    if (stopped) return Promise.reject(new Stopped())
-    loading ??= import('./meeting-service').then(async ({ createMeetingService }) => {
-      loaded = await createMeetingService(core, deps)
-      loaded.start()
-      return loaded
-    })
-    return loading
-  }
+  const service = new LazyService(async () => {
+    const { createMeetingService } = await import('./meeting-service')
+    const meetings = await createMeetingService(core, deps)
+    meetings.start()
+    return meetings
+  })
 
   const served = Object.fromEntries(
-    METHODS.map((name) => [name, async (params: never) => (await service()).handlers[name](params)]),
+    METHODS.map((name) => [name, async (params: never) => (await service.get()).handlers[name](params)]),
   ) as Handlers<Pick<MeetingMethods, (typeof METHODS)[number]>>
-  const isUnused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
+  const isUnused = () => !service.loading && !core.db.prepare('SELECT 1 FROM meetings').get()
   const handlers: typeof served = {
     ...served,
     // Every page asks for the list when it opens. On a PC without meetings that must not load the service.
@@ -85,16 +78,13 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   return {
     methods: [handlers, shareMethod(handlers, needs.world.roomServer, core.log)],
     downloadModels: () => handlers['meeting.downloadModels']({}),
-    flush: () => loaded?.flushForQuit(),
-    workingAlone: () => loaded?.downloading ?? false,
+    flush: () => service.loaded?.flushForQuit(),
+    workingAlone: () => service.loaded?.downloading ?? false,
     /** Without these folders the person has never used meetings, so the service need not be loaded. */
     async start() {
-      if (existsSync(deps.meetingsDir) || existsSync(deps.modelsDir)) await service()
+      if (existsSync(deps.meetingsDir) || existsSync(deps.modelsDir)) await service.get()
     },
-    async stop() {
-      stopped = true
-      await (await loading)?.stop()
-    },
+    stop: service.stop,
   } satisfies Area & { downloadModels(): unknown; flush(): void }
 }
 

@@ -9,7 +9,7 @@ import {
   readFileSync,
   writeSync,
 } from 'node:fs'
-import { MEETING_SAMPLE_RATE, PCM16_SCALE } from '@pelmoria/contract'
+import { MEETING_SAMPLE_RATE, PCM16_SCALE, wavHeader } from '@pelmoria/contract'
 import { meetingError } from './meeting-error'
 import { resampleToRate } from './resample'
 
@@ -164,18 +164,5 @@ const isMeetingFormat = (format: Buffer): boolean =>
   format.readUInt16LE(14) === 16
 
 const writeHeader = (handle: number, dataBytes: number): void => {
-  const header = Buffer.alloc(HEADER_BYTES)
-  header.write('RIFF', 0)
-  header.writeUInt32LE(36 + dataBytes, 4)
-  header.write('WAVEfmt ', 8)
-  header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20) // PCM
-  header.writeUInt16LE(1, 22) // mono
-  header.writeUInt32LE(MEETING_SAMPLE_RATE, 24)
-  header.writeUInt32LE(MEETING_SAMPLE_RATE * BYTES_PER_SAMPLE, 28)
-  header.writeUInt16LE(BYTES_PER_SAMPLE, 32)
-  header.writeUInt16LE(16, 34)
-  header.write('data', 36)
-  header.writeUInt32LE(dataBytes, 40)
-  writeSync(handle, header, 0, HEADER_BYTES, 0)
+  writeSync(handle, wavHeader(dataBytes, MEETING_SAMPLE_RATE), 0, HEADER_BYTES, 0)
 }

@@ -1,5 +1,5 @@
 import { type DeckMeta, THEME_FILE } from '@pelmoria/contract'
-import { FRAME_META, META_SEARCH_LENGTH, replaceLinks, styleElement } from '../frames'
+import { FRAME_META, META_SEARCH_LENGTH, replaceLinks, withStylesheet } from '../frames'
 import { SLIDE_COPY } from './texts'
 
 type Size = Pick<DeckMeta, 'width' | 'height'>
@@ -13,15 +13,8 @@ const DOCTYPE = /<!doctype[^<>]*>/i
 const metaTag = (content: string): string => `<meta name="pelmoria-frame" content="${content}">`
 const findMeta = (text: string) => FRAME_META.exec(text.slice(0, META_SEARCH_LENGTH))
 
-/** Replaces the first link to the deck's theme by its text, and removes the others. */
-export const withDeckTheme = (html: string, theme: string | null): string => {
-  if (theme === null) return html
-  let links = 0
-  return replaceLinks(html, (href) => {
-    if (!DECK_THEME_HREF.test(href)) return null
-    return links++ === 0 ? styleElement('data-pelmoria-theme="deck"', theme) : ''
-  })
-}
+export const withDeckTheme = (html: string, theme: string | null): string =>
+  withStylesheet(html, DECK_THEME_HREF, theme, 'data-pelmoria-theme="deck"')
 
 /** Changes every link to the deck's theme to `href`. */
 export const withThemeHref = (html: string, href: string): string =>

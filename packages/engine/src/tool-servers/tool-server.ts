@@ -1,6 +1,7 @@
 import type { McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk/core'
 import { wellFormed } from '@pelmoria/contract'
 import { loadSdk } from '../agents'
+import { errorText } from '../core'
 
 /** A tool server in this process. It supports one connection, so each agent and each request gets a new one. */
 export type ToolServer = McpSdkServerConfigWithInstance
@@ -23,6 +24,13 @@ type ServerKit = Awaited<ReturnType<typeof loadServerKit>>
 export type ToolKit = Pick<ServerKit, 'tool' | 'z'>
 export type Tools = NonNullable<Parameters<ServerKit['createSdkMcpServer']>[0]['tools']>
 
+/** A tool whose errors are answers too: their text is for the agent. */
+const withErrorAnswers = (tool: Tools[number]): Tools[number] => ({
+  ...tool,
+  handler: (input, extra) =>
+    tool.handler(input, extra).catch((error: unknown) => toolText(errorText(error), true)),
+})
+
 /** Creates one of our tool servers. The instructions are for the agents that use it. */
 export const toolServer = async (
   name: string,
@@ -30,7 +38,12 @@ export const toolServer = async (
   toolsOf: (kit: ToolKit) => Tools,
 ): Promise<ToolServer> => {
   const { createSdkMcpServer, ...kit } = await loadServerKit()
-  return createSdkMcpServer({ name, version: '1.0.0', instructions, tools: toolsOf(kit) })
+  return createSdkMcpServer({
+    name,
+    version: '1.0.0',
+    instructions,
+    tools: toolsOf(kit).map(withErrorAnswers),
+  })
 }
 
 /** A tool's result with one text. */

@@ -1,5 +1,7 @@
 // Audio for meetings. The stand-in models know two voices: a low tone that says "가", and a high one that says "나".
 
+import { PCM16_SCALE, wavHeader } from '@pelmoria/contract'
+
 export const TONE_HZ = { low: 400, high: 2000 }
 const RATE = 16_000
 const LOUDNESS = 0.3
@@ -20,19 +22,6 @@ export const conversation = (turns: Turn[], seconds = Math.max(0, ...turns.map((
 
 /** A 16-bit mono WAV file of samples at 16000 Hz. */
 export const wavOf = (samples: Float32Array): Buffer => {
-  const wav = Buffer.alloc(44 + samples.length * 2)
-  wav.write('RIFF....WAVEfmt ')
-  wav.writeUInt32LE(wav.length - 8, 4)
-  wav.writeUInt32LE(16, 16)
-  wav.writeUInt16LE(1, 20)
-  wav.writeUInt16LE(1, 22)
-  wav.writeUInt32LE(RATE, 24)
-  wav.writeUInt32LE(RATE * 2, 28)
-  wav.writeUInt16LE(2, 32)
-  wav.writeUInt16LE(16, 34)
-  wav.write('data', 36)
-  wav.writeUInt32LE(samples.length * 2, 40)
-  for (let at = 0; at < samples.length; at++)
-    wav.writeInt16LE(Math.round((samples[at] ?? 0) * 32_767), 44 + at * 2)
-  return wav
+  const data = Int16Array.from(samples, (sample) => Math.round(sample * PCM16_SCALE))
+  return Buffer.concat([wavHeader(data.byteLength, RATE), Buffer.from(data.buffer)])
 }

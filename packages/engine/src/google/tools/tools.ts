@@ -28,12 +28,8 @@ interface GoogleToolContext {
 }
 
 const runTool = async (work: () => Promise<unknown>) => {
-  try {
-    const result = await work()
-    return toolText(typeof result === 'string' ? result : JSON.stringify(result, null, 2))
-  } catch (error) {
-    return toolText(errorText(error), true)
-  }
+  const result = await work()
+  return toolText(typeof result === 'string' ? result : JSON.stringify(result, null, 2))
 }
 
 /** Creates the tool server for Gmail and Drive of the linked accounts. */

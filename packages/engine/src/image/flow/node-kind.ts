@@ -10,9 +10,8 @@ export interface InputPort {
   required(node: FlowNode): boolean
 }
 
-/** Everything that the graph engine knows about one kind of node. */
-export interface NodeKind {
-  kind: NodeKindName
+/** What defines a kind of node. */
+export interface KindDefinition {
   /** Nodes of this kind can run on another PC of the person. */
   portable?: true
   /** The output of models that fit this kind; undefined for pictures. */
@@ -46,5 +45,10 @@ export interface NodeKind {
   run(context: RunContext): Promise<NodeResult>
 }
 
+/** Everything that the graph engine knows about one kind of node. */
+export interface NodeKind extends KindDefinition {
+  kind: NodeKindName
+}
+
 /** The definitions of these kinds of nodes, by name. */
-export type NodeKinds<Name extends NodeKindName> = { [Kind in Name]: NodeKind & { kind: Kind } }
+export type NodeKinds<Name extends NodeKindName> = Record<Name, KindDefinition>

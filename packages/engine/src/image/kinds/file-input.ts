@@ -1,6 +1,6 @@
-import type { FlowNode, NodeKindName } from '@pelmoria/contract'
+import type { FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
-import type { NodeKind } from '../flow/node-kind'
+import type { KindDefinition } from '../flow/node-kind'
 import { mediaValue } from '../media/media-value'
 import { isMp4Sound } from '../media/mp4-seconds'
 import { type FolderFileCopy, folderFile } from './folder-file'
@@ -16,10 +16,7 @@ interface FileInput {
  * Creates a kind of node without inputs. Its value is a file of the conversation's folder, which is also read when a
  * run is planned.
  */
-export const fileInputNode = <Kind extends NodeKindName>(
-  kind: Kind,
-  { type, maxBytes, copy }: FileInput,
-): NodeKind & { kind: Kind } => {
+export const fileInputNode = ({ type, maxBytes, copy }: FileInput): KindDefinition => {
   const read = async ({ params }: FlowNode, cwd: string): Promise<MediaValue> => {
     const value = await mediaValue(folderFile(cwd, params.path, maxBytes, copy))
     if (value?.type === type) return value
@@ -29,7 +26,6 @@ export const fileInputNode = <Kind extends NodeKindName>(
     throw new Error(copy.wrongType)
   }
   return {
-    kind,
     inputs: {},
     output: type,
     where: 'local',

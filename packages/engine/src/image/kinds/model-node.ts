@@ -35,7 +35,6 @@ export const needModelParams = (
 }
 
 interface ModelUse<Mode extends string> {
-  kind: NodeKindName
   mode: Mode
   /** The kind of node for each mode. */
   kinds: Readonly<Record<Mode, NodeKindName>>
@@ -50,7 +49,7 @@ interface ModelUse<Mode extends string> {
 export const modeFault = <Mode extends string>(
   node: FlowNode,
   models: readonly ModelAdapter[],
-  { kind, mode, kinds, modesOf, modelMissing, promptMax, promptTooLong }: ModelUse<Mode>,
+  { mode, kinds, modesOf, modelMissing, promptMax, promptTooLong }: ModelUse<Mode>,
 ): string | null => {
   const model = models.find(({ id }) => id === node.model)
   const modes = model && modesOf(model)
@@ -59,7 +58,7 @@ export const modeFault = <Mode extends string>(
     () =>
       modes.includes(mode)
         ? null
-        : `${model.id} cannot do ${kind} (it does: ${modes.map((one) => kinds[one]).join(', ')})`,
+        : `${model.id} cannot do ${kinds[mode]} (it does: ${modes.map((one) => kinds[one]).join(', ')})`,
     () => (str(node.params.prompt).length > promptMax ? promptTooLong : null),
     () => {
       const params = modelParams(node, model)

@@ -1,8 +1,7 @@
-import { type Fields, fields, finite, isRecord, text } from '@pelmoria/contract'
+import { type Fields, fields, finite, isRecord, text, wavHeader } from '@pelmoria/contract'
 import type { MediaBytes, MediaSource } from '../flow/media-bytes'
 import { sniff, sniffMedia } from '../media/media-types'
 import { bytesOf } from './media-json'
-import { wavOf } from './wav-of'
 
 const MAX_DEPTH = 12
 
@@ -46,7 +45,8 @@ const playable = (data: Uint8Array, clip: Fields, usualType: string): MediaBytes
   // For anything but raw samples, look at the bytes first: the declared type can be wrong.
   if (!/^audio\/l16\b/i.test(type)) return { mediaType: sniffMedia(data) ?? type, data }
   const rate = finite(clip.sample_rate) ?? Number(/rate=(\d+)/.exec(type)?.[1] ?? 24_000)
-  return { mediaType: 'audio/wav', data: wavOf(data, rate, finite(clip.channels) ?? 1) }
+  const header = wavHeader(data.length, rate, finite(clip.channels) ?? 1)
+  return { mediaType: 'audio/wav', data: Buffer.concat([header, data]) }
 }
 
 const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): MediaSource[] => {

@@ -1,4 +1,4 @@
-import { bounded, SerialQueue, Stopped, type Timer } from '../../core'
+import { bounded, repeat, SerialQueue, Stopped } from '../../core'
 import type { ImageService } from '../service/image-service'
 import { errText } from './err-text'
 import type { PcJobRow } from './pc-job-server'
@@ -24,7 +24,7 @@ export class ImageJobWorker {
   private ticking: Promise<void> | undefined
   /** Something may have changed since the current pass began. */
   private passAgain = false
-  private timer: Timer | undefined
+  private stopTicking = () => {}
   private unsubscribe = () => {}
   private stopped = true
 
@@ -35,18 +35,18 @@ export class ImageJobWorker {
     this.stopped = false
     this.pruned = prune(dir, clock.now()).catch(() => {}) // old files do no harm
     this.unsubscribe = server.onChange(() => void this.tick())
-    this.schedule(0)
+    this.stopTicking = repeat(clock, TICK_MS, () => void this.tick())
+    void this.tick()
   }
 
   /** Refuses new runs, cancels the current ones and tells their senders. */
   async stop(): Promise<void> {
     this.stopped = true
     this.unsubscribe()
-    const { clock } = this.deps
-    if (this.timer) clock.clearTimeout(this.timer)
+    this.stopTicking()
     for (const { job } of this.activeJobs.values()) job.quit()
     const ended = Promise.all([this.ticking, this.running()])
-    await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
+    await bounded(ended, { ms: STOP_MS, clock: this.deps.clock }).catch(() => {}) // the quit goes on
   }
 
   /** Claims as many jobs as may run at once. */
@@ -59,13 +59,6 @@ export class ImageJobWorker {
   /** Resolves when no job is running. */
   async running(): Promise<void> {
     await Promise.all([...this.activeJobs.values()].map(({ ended }) => ended))
-  }
-
-  private schedule(ms: number): void {
-    if (this.stopped) return
-    const { clock } = this.deps
-    this.timer = clock.setTimeout(() => this.tick().then(() => this.schedule(TICK_MS)), ms)
-    this.timer.unref?.()
   }
 
   private async runPasses(): Promise<void> {

@@ -16,7 +16,7 @@ import type { ImageService } from '../service/image-service'
 import { modelView } from '../service/model-views'
 import { compileStory } from '../story/compile-story'
 import { storyOf } from '../story/story-of'
-import { ANSWER_WITHIN_S, handler } from './handler'
+import { ANSWER_WITHIN_S } from './answer-within'
 import { EDIT_DOCS, STORY_DOCS, VIDEO_DOCS } from './kind-docs'
 import { reportRun } from './run-report'
 import { RESULT_TEXTS } from './texts'
@@ -82,23 +82,21 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
   }
 
   return {
-    image_models: handler(async () => {
+    image_models: async () => {
       await keys.ready()
       const models = runs.models.map((model) => modelView(model, keys))
       const shown = video ? models : models.filter(({ output }) => output !== 'video')
       const kinds = [...EDIT_DOCS, ...(video ? [...STORY_DOCS, ...VIDEO_DOCS] : [])]
       return toolTexts(JSON.stringify(shown, null, 1), RESULT_TEXTS.kinds(kinds))
-    }),
+    },
 
-    image_graph_create: handler(async ({ name, graph }: { name: string; graph: unknown }) =>
+    image_graph_create: async ({ name, graph }: { name: string; graph: unknown }) =>
       toolText(await save(name, graph, 'create')),
-    ),
 
-    image_graph_edit: handler(async ({ name, graph }: { name: string; graph: unknown }) =>
+    image_graph_edit: async ({ name, graph }: { name: string; graph: unknown }) =>
       toolText(await save(name, graph, 'replace')),
-    ),
 
-    video_story: handler(async ({ name, story }: { name: string; story: unknown }) => {
+    video_story: async ({ name, story }: { name: string; story: unknown }) => {
       if (!video) throw new Error(RESULT_TEXTS.notInstalled())
       const compiled = compileStory(story, KNOWN_MODELS)
       if ('error' in compiled) throw new Error(RESULT_TEXTS.invalidStory(compiled.error))
@@ -116,16 +114,16 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
         saved,
         [RESULT_TEXTS.shots(shots.length, seconds), ...notes.map((note) => `- ${note}`)].join('\n'),
       )
-    }),
+    },
 
-    video_story_get: handler(({ name }: { name: string }) => {
+    video_story_get: async ({ name }: { name: string }) => {
       const graph = readGraph(cwd, name)?.graph
       const story = graph && storyOf(graph)
       if (!story) throw new Error(RESULT_TEXTS.storyMissing(name))
       return toolText(JSON.stringify(story, null, 1))
-    }),
+    },
 
-    image_run: handler(async ({ name, force = [], on }: RunInput) => {
+    image_run: async ({ name, force = [], on }: RunInput) => {
       const graph = readGraph(cwd, name)?.graph
       refuseVideo(graph)
       const run = await requests.run(sessionKey, { cwd, name, force, on: on || undefined })
@@ -134,14 +132,14 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
         RESULT_TEXTS.started(run.id, run.graph, run.estimateUsd) +
           (isLong ? RESULT_TEXTS.waitForVideo : RESULT_TEXTS.waitForResults),
       )
-    }),
+    },
 
-    image_pcs: handler(async () => {
+    image_pcs: async () => {
       const pcs = await service.pcs()
       return toolText(pcs.length > 0 ? pcs.map(RESULT_TEXTS.pc).join('\n') : RESULT_TEXTS.noPcs)
-    }),
+    },
 
-    image_results: handler(async ({ name, run_id, wait_seconds = 0 }: ResultsInput) => {
+    image_results: async ({ name, run_id, wait_seconds = 0 }: ResultsInput) => {
       // Models send empty strings for optional texts.
       const id = run_id || runs.list(cwd).find(({ graph }) => !name || graph === name)?.id
       if (id === undefined) throw new Error(RESULT_TEXTS.noRuns)
@@ -150,6 +148,6 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
       if (!run) throw new Error(RESULT_TEXTS.noRun(id))
       const { text, previews } = await reportRun(cwd, run, pixels)
       return { content: [...toolText(text).content, ...previews.map(pictureItem)] }
-    }),
+    },
   }
 }

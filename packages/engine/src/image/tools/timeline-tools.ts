@@ -1,7 +1,7 @@
 import path from 'node:path'
 import type { TimelineService } from '../../timeline'
 import { type ToolKit, type Tools, toolText } from '../../tool-servers'
-import { ANSWER_WITHIN_S, handler } from './handler'
+import { ANSWER_WITHIN_S } from './answer-within'
 import {
   addedSubtitles,
   checkReport,
@@ -32,42 +32,35 @@ export const timelineTools =
     const wait = z.number().optional().describe(words.wait)
     const file = z.string().describe(words.file)
 
-    const check = handler(async (input: { name: string }) => {
-      const result = await (await timelines()).check(cwd, input.name)
-      return toolText(checkReport(result), result.errors.length > 0)
-    })
-
-    const frames = handler(async (input: { name: string; at: number[]; width?: number }) => {
-      const drawn = await (await timelines()).frames(cwd, input.name, input.at, input.width)
-      const pictures = drawn.frames.map(({ data, mediaType: mimeType }) => {
-        return { type: 'image' as const, data, mimeType }
-      })
-      return { content: [...toolText(drawnFrames(input.name, input.at)).content, ...pictures] }
-    })
-
-    const exportFilm = handler(async (input: { name: string; wait_seconds?: number }) => {
-      const began = Date.now()
-      const service = await timelines()
-      const { warnings, ...started } = await service.export(sessionKey, cwd, input.name)
-      const left = ANSWER_WITHIN_S * 1000 - (Date.now() - began)
-      const waitMs = Math.max(0, Math.min((input.wait_seconds ?? 0) * 1000, left))
-      const view = (await service.exports.waitFor(started.id, waitMs)) ?? started
-      if (view.state === 'running') return toolText(exporting(view, warnings))
-      if (!view.file) return toolText(notExported(view), true)
-      const srt = view.srt && path.join(cwd, view.srt)
-      return toolText(exported(view.name, path.join(cwd, view.file), view.seconds ?? 0, srt, warnings))
-    })
-
-    const subtitles = handler(async (input: { name: string; file: string }) =>
-      toolText(
-        addedSubtitles(input.file, await (await timelines()).addSubtitles(cwd, input.name, input.file)),
-      ),
-    )
-
     return [
-      tool('video_timeline_check', texts.check, { name }, check),
-      tool('video_timeline_frames', texts.frames, { name, at, width }, frames),
-      tool('video_timeline_export', texts.export, { name, wait_seconds: wait }, exportFilm),
-      tool('video_timeline_srt', texts.srt, { name, file }, subtitles),
+      tool('video_timeline_check', texts.check, { name }, async ({ name }) => {
+        const result = await (await timelines()).check(cwd, name)
+        return toolText(checkReport(result), result.errors.length > 0)
+      }),
+
+      tool('video_timeline_frames', texts.frames, { name, at, width }, async ({ name, at, width }) => {
+        const drawn = await (await timelines()).frames(cwd, name, at, width)
+        const pictures = drawn.frames.map(({ data, mediaType: mimeType }) => {
+          return { type: 'image' as const, data, mimeType }
+        })
+        return { content: [...toolText(drawnFrames(name, at)).content, ...pictures] }
+      }),
+
+      tool('video_timeline_export', texts.export, { name, wait_seconds: wait }, async (input) => {
+        const began = Date.now()
+        const service = await timelines()
+        const { warnings, ...started } = await service.export(sessionKey, cwd, input.name)
+        const left = ANSWER_WITHIN_S * 1000 - (Date.now() - began)
+        const waitMs = Math.max(0, Math.min((input.wait_seconds ?? 0) * 1000, left))
+        const view = (await service.exports.waitFor(started.id, waitMs)) ?? started
+        if (view.state === 'running') return toolText(exporting(view, warnings))
+        if (!view.file) return toolText(notExported(view), true)
+        const srt = view.srt && path.join(cwd, view.srt)
+        return toolText(exported(view.name, path.join(cwd, view.file), view.seconds ?? 0, srt, warnings))
+      }),
+
+      tool('video_timeline_srt', texts.srt, { name, file }, async ({ name, file }) =>
+        toolText(addedSubtitles(file, await (await timelines()).addSubtitles(cwd, name, file))),
+      ),
     ]
   }

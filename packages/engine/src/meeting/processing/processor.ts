@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MeetingProgress, MeetingRecord } from '@pelmoria/contract'
-import { failureText } from '../../core'
+import { bounded, failureText } from '../../core'
 import { meetingError } from '../meeting-error'
 import type { MeetingStore } from '../meeting-store'
 import { minutesDigest } from '../minutes/minutes-file'
@@ -152,14 +152,11 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       validate(id)
       const job = new AbortController()
       const { signal } = job
-      const cancelled = new Promise<never>((_, reject) =>
-        signal.addEventListener('abort', () => reject(signal.reason)),
-      )
       jobs.set(id, job)
       let done: MeetingRecord
       try {
         setStatus(id, 'processing')
-        const result = await Promise.race([run(id, signal), cancelled])
+        const result = await bounded(run(id, signal), { signal })
         signal.throwIfAborted()
         saveResult(id, result)
         await nextTurn() // Saving the result and writing the minutes in one go would block the engine for a long meeting.

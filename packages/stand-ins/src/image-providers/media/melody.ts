@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { wavHeader } from '@pelmoria/contract'
 
 const RATE = 16_000
 const NOTES = [262, 294, 330, 392, 440, 523]
@@ -14,15 +15,5 @@ export const melody = (prompt: string, seconds: number): Buffer => {
     const note = tune[Math.floor(beat) % tune.length] ?? 0
     samples[at] = 9000 * (1 - (beat % 1)) * Math.sin((2 * Math.PI * note * at) / RATE)
   }
-  const header = Buffer.from('RIFF    WAVEfmt                     data    ', 'latin1')
-  header.writeUInt32LE(36 + samples.byteLength, 4)
-  header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20) // uncompressed samples
-  header.writeUInt16LE(1, 22)
-  header.writeUInt32LE(RATE, 24)
-  header.writeUInt32LE(2 * RATE, 28)
-  header.writeUInt16LE(2, 32)
-  header.writeUInt16LE(16, 34)
-  header.writeUInt32LE(samples.byteLength, 40)
-  return Buffer.concat([header, Buffer.from(samples.buffer)])
+  return Buffer.concat([wavHeader(samples.byteLength, RATE), Buffer.from(samples.buffer)])
 }

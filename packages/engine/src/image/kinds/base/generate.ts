@@ -9,7 +9,6 @@ const emptyPicture = { mediaType: 'image/png', data: new Uint8Array() }
 
 export const GENERATE_KIND: NodeKinds<'generate'> = {
   generate: {
-    kind: 'generate',
     portable: true,
     inputs: {
       prompt: promptPort(needsPrompt),

@@ -9,7 +9,6 @@ import { BASE_COPY } from './texts'
 
 export const OUTPUT_KIND: NodeKinds<'output'> = {
   output: {
-    kind: 'output',
     inputs: { image: { type: 'image', multi: true, required: always } },
     output: null,
     where: 'local',

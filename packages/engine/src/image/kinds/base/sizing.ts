@@ -18,7 +18,6 @@ const COMMON = { ...FREE_EDIT, portable: true } as const
 
 export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
   resize: {
-    kind: 'resize',
     ...COMMON,
     check: ({ params }) =>
       first(
@@ -39,7 +38,6 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
     ),
   },
   crop: {
-    kind: 'crop',
     ...COMMON,
     check: ({ params }) =>
       first(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {

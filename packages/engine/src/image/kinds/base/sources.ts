@@ -16,9 +16,8 @@ export const inputFile = (cwd: string, raw: unknown): string =>
   folderFile(cwd, raw, INPUT_MAX_BYTES, BASE_COPY)
 
 export const SOURCE_KINDS: NodeKinds<'input' | 'prompt'> = {
-  input: fileInputNode('input', { type: 'image', maxBytes: INPUT_MAX_BYTES, copy: BASE_COPY }),
+  input: fileInputNode({ type: 'image', maxBytes: INPUT_MAX_BYTES, copy: BASE_COPY }),
   prompt: {
-    kind: 'prompt',
     inputs: {},
     output: 'text',
     where: 'local',

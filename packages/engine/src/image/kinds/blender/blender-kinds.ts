@@ -1,17 +1,11 @@
 import type { BLENDER_KINDS } from '@pelmoria/contract'
-import type { NodeKind, NodeKinds } from '../../flow/node-kind'
+import type { KindDefinition, NodeKinds } from '../../flow/node-kind'
 import { str } from '../params'
 import { checkBlenderNode } from './check-node'
 import { render } from './render'
 import { filesHash } from './scene-files'
 
-type BlenderKind = (typeof BLENDER_KINDS)[number]
-
-const blenderNode = <Kind extends BlenderKind>(
-  kind: Kind,
-  output: 'image' | 'video',
-): NodeKind & { kind: Kind } => ({
-  kind,
+const blenderNode = (output: 'image' | 'video'): KindDefinition => ({
   inputs: {},
   output,
   where: 'local',
@@ -24,7 +18,7 @@ const blenderNode = <Kind extends BlenderKind>(
   run: (context) => render(context, output),
 })
 
-export const BLENDER_NODE_KINDS: NodeKinds<BlenderKind> = {
-  blender_image: blenderNode('blender_image', 'image'),
-  blender_video: blenderNode('blender_video', 'video'),
+export const BLENDER_NODE_KINDS: NodeKinds<(typeof BLENDER_KINDS)[number]> = {
+  blender_image: blenderNode('image'),
+  blender_video: blenderNode('video'),
 }

@@ -6,7 +6,6 @@ import { editAll, FREE_EDIT } from './edit-kind'
 /** The node kinds that change the tone of pictures or enlarge them, on this PC. */
 export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
   adjust: {
-    kind: 'adjust',
     ...FREE_EDIT,
     check: ({ params }) =>
       first(
@@ -21,7 +20,6 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
     ),
   },
   upscale: {
-    kind: 'upscale',
     ...FREE_EDIT,
     check: ({ params }) => {
       const { factor, width } = params

@@ -48,7 +48,6 @@ const layerPort: InputPort = { type: 'image', multi: true, required: never }
 /** The node kind that lays pictures over one another. */
 export const COMPOSITE_KIND: NodeKinds<'composite'> = {
   composite: {
-    kind: 'composite',
     ...FREE_EDIT,
     makes: (_, arriving) => Math.max(1, arriving),
     inputs: {

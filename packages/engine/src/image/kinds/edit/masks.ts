@@ -39,7 +39,6 @@ const checkMask = ({ params }: FlowNode): string | null =>
 /** The node kinds that select parts of pictures. */
 export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
   mask: {
-    kind: 'mask',
     ...FREE_EDIT,
     output: 'mask',
     check: checkMask,
@@ -48,7 +47,6 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
     ),
   },
   cutout: {
-    kind: 'cutout',
     ...FREE_EDIT,
     inputs: {
       image: picturesPort,

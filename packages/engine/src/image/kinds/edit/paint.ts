@@ -40,7 +40,6 @@ const checkExtent = ({ params }: FlowNode): string | null => {
 /** The node kinds that repaint part of a picture with a model, or extend it beyond its edges. */
 export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
-    kind: 'inpaint',
     ...MODEL_EDIT,
     makes: requestedCount,
     inputs: {
@@ -64,7 +63,6 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
     },
   },
   outpaint: {
-    kind: 'outpaint',
     ...MODEL_EDIT,
     portable: true,
     makes: requestedCount,

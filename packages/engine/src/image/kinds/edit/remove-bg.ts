@@ -71,7 +71,6 @@ const run = async (context: RunContext): Promise<NodeResult> => {
 /** Removes the background of pictures with a model. */
 export const REMOVE_BG_KIND: NodeKinds<'remove_bg'> = {
   remove_bg: {
-    kind: 'remove_bg',
     ...MODEL_EDIT,
     portable: true,
     check: (node, models) =>

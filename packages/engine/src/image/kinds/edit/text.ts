@@ -72,7 +72,6 @@ export const checkText = ({ params }: FlowNode): string | null =>
 /** The node kind that writes text on pictures. */
 export const TEXT_KIND: NodeKinds<'text'> = {
   text: {
-    kind: 'text',
     ...FREE_EDIT,
     check: checkText,
     salt: async (node, cwd) => {

@@ -1,5 +1,4 @@
 // Cutting, joining and mixing, which ffmpeg does on this PC.
-import type { NodeKindName } from '@pelmoria/contract'
 import { hasSdColors, toBt709 } from '../../ffmpeg/bt709-colors'
 import {
   addAudioArgs,
@@ -13,7 +12,7 @@ import {
 } from '../../ffmpeg/media-args'
 import { isHeldAt, lastFrameSeconds, type MediaProbe, probe } from '../../ffmpeg/probe'
 import type { MediaValue } from '../../flow/flow-value'
-import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
+import type { InputPort, KindDefinition, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
 import { filesIn } from '../inputs'
 import { always, first, numIn, only } from '../params'
@@ -25,10 +24,12 @@ const MAX_MIX_SECONDS = 3600
 const MAX_TRACKS = 16
 const MAX_VOLUME = 4
 
-const ffmpegNode = <Kind extends NodeKindName>(
-  kind: Kind,
-  given: Pick<NodeKind, 'inputs' | 'output' | 'check' | 'run'>,
-): NodeKind & { kind: Kind } => ({ kind, where: 'local', paid: false, cached: true, ...given })
+const ffmpegNode = (given: Pick<KindDefinition, 'inputs' | 'output' | 'check' | 'run'>): KindDefinition => ({
+  where: 'local',
+  paid: false,
+  cached: true,
+  ...given,
+})
 
 const singleInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
 const multiInput = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
@@ -40,7 +41,7 @@ const firstInput = (context: RunContext, type: 'video' | 'audio'): MediaValue =>
   return value
 }
 
-const noParams: NodeKind['check'] = ({ params }) => first(only(params, []))
+const noParams: KindDefinition['check'] = ({ params }) => first(only(params, []))
 
 const num = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined)
 
@@ -57,7 +58,7 @@ const firstKnownSize = (probes: readonly MediaProbe[]): { width: number; height:
 type FfmpegKindName = 'trim' | 'concat' | 'last_frame' | 'add_audio' | 'extract_audio' | 'mix_audio'
 
 export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
-  trim: ffmpegNode('trim', {
+  trim: ffmpegNode({
     inputs: { video: singleInput('video') },
     output: 'video',
     check: ({ params }) => {
@@ -88,7 +89,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     },
   }),
 
-  concat: ffmpegNode('concat', {
+  concat: ffmpegNode({
     inputs: { video: multiInput('video') },
     output: 'video',
     check: noParams,
@@ -114,7 +115,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     },
   }),
 
-  last_frame: ffmpegNode('last_frame', {
+  last_frame: ffmpegNode({
     inputs: { video: singleInput('video') },
     output: 'image',
     check: noParams,
@@ -134,7 +135,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     },
   }),
 
-  add_audio: ffmpegNode('add_audio', {
+  add_audio: ffmpegNode({
     inputs: { video: singleInput('video'), audio: singleInput('audio') },
     output: 'video',
     check: ({ params }) =>
@@ -162,7 +163,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     },
   }),
 
-  extract_audio: ffmpegNode('extract_audio', {
+  extract_audio: ffmpegNode({
     inputs: { video: singleInput('video') },
     output: 'audio',
     check: noParams,
@@ -175,7 +176,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     },
   }),
 
-  mix_audio: ffmpegNode('mix_audio', {
+  mix_audio: ffmpegNode({
     inputs: { audio: multiInput('audio') },
     output: 'audio',
     check: ({ params }) =>

@@ -9,13 +9,12 @@ import { INPUT_COPY } from './texts'
 const maxBytes = 512 * 1024 * 1024
 
 export const MEDIA_INPUT_KINDS: NodeKinds<'video_input' | 'audio_input'> = {
-  video_input: fileInputNode('video_input', { type: 'video', maxBytes, copy: INPUT_COPY.video }),
-  audio_input: fileInputNode('audio_input', { type: 'audio', maxBytes, copy: INPUT_COPY.audio }),
+  video_input: fileInputNode({ type: 'video', maxBytes, copy: INPUT_COPY.video }),
+  audio_input: fileInputNode({ type: 'audio', maxBytes, copy: INPUT_COPY.audio }),
 }
 
 export const VIDEO_OUTPUT_KIND: NodeKinds<'video_output'> = {
   video_output: {
-    kind: 'video_output',
     inputs: { video: { type: 'video', multi: true, required: always } },
     output: null,
     where: 'local',

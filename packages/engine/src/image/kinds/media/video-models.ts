@@ -4,7 +4,7 @@ import type { VIDEO_MODEL_KINDS } from '@pelmoria/contract'
 import type { NodeInputs } from '../../flow/flow-value'
 import type { MediaBytes } from '../../flow/media-bytes'
 import type { ModelAdapter, VideoMode } from '../../flow/model-adapter'
-import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
+import type { InputPort, KindDefinition, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
 import { mp4Seconds } from '../../media/mp4-seconds'
 import { filesIn, imagesIn, promptOf, readBytes } from '../inputs'
@@ -58,12 +58,7 @@ const clipFor = async (context: RunContext): Promise<MediaBytes> => {
   return readBytes(sent)
 }
 
-const videoModel = <Kind extends VideoModelKind>(
-  kind: Kind,
-  mode: VideoMode,
-  inputs: Record<string, InputPort>,
-): NodeKind & { kind: Kind } => ({
-  kind,
+const videoModel = (mode: VideoMode, inputs: Record<string, InputPort> = {}): KindDefinition => ({
   portable: true,
   modelOutput: 'video',
   inputs: { prompt: promptPort(PROMPTLESS.includes(mode) ? never : needsPrompt), ...inputs },
@@ -73,7 +68,6 @@ const videoModel = <Kind extends VideoModelKind>(
   cached: true,
   check: (node, models) =>
     modeFault(node, models, {
-      kind,
       mode,
       kinds: VIDEO_MODE_KINDS,
       modesOf: ({ video }) => video?.modes,
@@ -107,9 +101,9 @@ const videoModel = <Kind extends VideoModelKind>(
 })
 
 export const VIDEO_MODEL_NODE_KINDS: NodeKinds<VideoModelKind> = {
-  text_to_video: videoModel('text_to_video', 'text', {}),
-  image_to_video: videoModel('image_to_video', 'image', { image: imagePort(always) }),
-  video_extend: videoModel('video_extend', 'extend', { video: clip }),
-  video_edit: videoModel('video_edit', 'edit', { image: imagePort(never), video: clip }),
-  foley: videoModel('foley', 'foley', { video: clip }),
+  text_to_video: videoModel('text'),
+  image_to_video: videoModel('image', { image: imagePort(always) }),
+  video_extend: videoModel('extend', { video: clip }),
+  video_edit: videoModel('edit', { image: imagePort(never), video: clip }),
+  foley: videoModel('foley', { video: clip }),
 }

@@ -1,7 +1,7 @@
 // The node kinds that make sound from a text with a cloud model.
 import type { AUDIO_MODEL_KINDS } from '@pelmoria/contract'
 import type { SoundMode } from '../../flow/model-adapter'
-import type { NodeKind, NodeKinds } from '../../flow/node-kind'
+import type { KindDefinition, NodeKinds } from '../../flow/node-kind'
 import { promptOf } from '../inputs'
 import { MODEL_NODE_COPY } from '../media/texts'
 import { modeFault, modelParams, needModelParams, needsPrompt, promptPort } from '../model-node'
@@ -19,10 +19,9 @@ const SPEECH_MAX = 5000
 const PROMPT_MAX = 4000
 const MISSING = 'model is required (a sound model, image_models output "audio")'
 
-const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKind & { kind: Kind } => {
+const audioModel = (mode: SoundMode): KindDefinition => {
   const longest = mode === 'speech' ? SPEECH_MAX : PROMPT_MAX
   return {
-    kind,
     portable: true,
     modelOutput: 'audio',
     inputs: { prompt: promptPort(needsPrompt) },
@@ -32,7 +31,6 @@ const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKi
     cached: true,
     check: (node, models) =>
       modeFault(node, models, {
-        kind,
         mode,
         kinds: AUDIO_MODE_KINDS,
         modesOf: ({ audio }) => audio?.modes,
@@ -60,7 +58,7 @@ const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKi
 }
 
 export const SOUND_NODE_KINDS: NodeKinds<SoundKind> = {
-  text_to_speech: audioModel('text_to_speech', 'speech'),
-  music: audioModel('music', 'music'),
-  sound_effect: audioModel('sound_effect', 'sfx'),
+  text_to_speech: audioModel('speech'),
+  music: audioModel('music'),
+  sound_effect: audioModel('sfx'),
 }

@@ -66,7 +66,6 @@ const shotValue = ({ params }: FlowNode, inputs: NodeInputs): TextValue =>
 /** The nodes at the start of a film's graph: cards for people, places and style, and one node for each shot. */
 export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
   card: {
-    kind: 'card',
     // Reference pictures. The compiler also connects them to the keyframes.
     inputs: { image: { type: 'image', multi: true, required: never } },
     ...TEXT_NODE,
@@ -83,7 +82,6 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
     run: async ({ node }) => ({ values: [cardValue(node)], costUsd: 0 }),
   },
   shot: {
-    kind: 'shot',
     inputs: { card: { type: 'text', multi: true, required: never } },
     ...TEXT_NODE,
     check: ({ params }) =>
