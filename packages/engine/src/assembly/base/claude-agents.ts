@@ -67,7 +67,10 @@ export class ClaudeAgents {
   /** Why the program cannot run in code mode, or null. */
   readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
-  /** Searched again at every call, since the person may install, move or remove the program. */
+  /**
+   * Searched again at every call, since the person may install, move or remove the program. Throws if it is not
+   * installed.
+   */
   readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
 
   /** Ignores a program that cannot run agents. Returns whether there is another one. */
