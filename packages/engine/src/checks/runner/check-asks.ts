@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import type { EngineEvent } from '@pelmoria/contract'
 import { bounded, Stopped, TimedOut } from '../../core'
 import type { CheckConversation } from '../../sessions'
@@ -12,7 +13,9 @@ export class CheckAsks {
   private readonly live = new Set<Promise<string>>()
   private readonly stopping = new AbortController()
 
-  constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {}
+  constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {
+    setMaxListeners(0, this.stopping.signal) // One listener for each running question.
+  }
 
   /** `failWhenLimited` is for when the person is waiting: fails at once if all logins have reached their limit. */
   ask(prompt: string, cwd: string, { failWhenLimited = false } = {}): Promise<string> {
