@@ -7,11 +7,9 @@ import {
   type Access,
   GatewayAccess,
   OpenCalls,
+  parseMessage,
   Refusal,
-  RPC_INVALID_REQUEST,
-  RPC_PARSE_ERROR,
   refuse,
-  rpcError,
   serveMessage,
   type ToolServer,
   toolText,
@@ -118,17 +116,5 @@ const readMessage = async (request: IncomingMessage): Promise<Fields> => {
     }
     chunks.push(chunk)
   }
-  const message = parse(Buffer.concat(chunks).toString())
-  if (Array.isArray(message))
-    throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'batches are not accepted'))
-  if (!isRecord(message)) throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'Invalid Request'))
-  return message
-}
-
-const parse = (body: string): unknown => {
-  try {
-    return JSON.parse(body)
-  } catch {
-    throw new Refusal(400, rpcError(RPC_PARSE_ERROR, 'Parse error'))
-  }
+  return parseMessage(Buffer.concat(chunks).toString())
 }

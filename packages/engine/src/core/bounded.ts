@@ -37,3 +37,9 @@ export const bounded = <T>(promise: Promise<T>, { signal, ms, clock = systemCloc
     promise.then(resolve, reject).finally(release)
   })
 }
+
+/** Waits for `ms`. Rejects with `Stopped` as soon as the signal aborts. */
+export const sleep = (ms: number, { signal, clock }: Omit<Bounds, 'ms'>): Promise<void> =>
+  bounded(new Promise<void>(() => {}), { ms, signal, clock }).catch((end) => {
+    if (!(end instanceof TimedOut)) throw end
+  })

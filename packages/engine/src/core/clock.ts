@@ -16,18 +16,24 @@ export const isRecent = (time: number, ms: number, clock: Clock): boolean => {
   return age >= 0 && age < ms
 }
 
+/** Calls `run` once, after `ms`. Returns the function that cancels this. */
+export const startTimer = (clock: Clock, ms: number, run: () => void): (() => void) => {
+  const timer = clock.setTimeout(run, ms)
+  timer.unref?.()
+  return () => clock.clearTimeout(timer)
+}
+
 /** Calls `run` after every `ms`, also after it has thrown. Returns the function that ends this. */
 export const repeat = (clock: Clock, ms: number, run: () => void): (() => void) => {
-  let timer: Timer
+  let cancel: () => void
   const schedule = () => {
-    timer = clock.setTimeout(() => {
+    cancel = startTimer(clock, ms, () => {
       schedule()
       run()
-    }, ms)
-    timer.unref?.()
+    })
   }
   schedule()
-  return () => clock.clearTimeout(timer)
+  return () => cancel()
 }
 
 export const systemClock: Clock = {

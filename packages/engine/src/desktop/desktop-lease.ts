@@ -1,4 +1,4 @@
-import type { Clock, Timer } from '../core'
+import { type Clock, startTimer } from '../core'
 
 /** How long a conversation keeps the lease after its last action. */
 export const IDLE_MS = 60_000
@@ -16,7 +16,7 @@ interface LeaseDeps {
 export class DesktopLease {
   private holder: string | null = null
   private readonly acting = new Set<string>()
-  private idle: Timer | undefined
+  private cancelIdle = () => {}
 
   constructor(private readonly deps: LeaseDeps) {}
 
@@ -40,8 +40,7 @@ export class DesktopLease {
     if (key !== this.holder) return
     if (this.deps.running(key)) {
       this.cancelIdle()
-      this.idle = this.deps.clock.setTimeout(() => this.setHolder(null), IDLE_MS)
-      this.idle.unref?.()
+      this.cancelIdle = startTimer(this.deps.clock, IDLE_MS, () => this.setHolder(null))
     } else this.setHolder(null)
   }
 
@@ -60,10 +59,5 @@ export class DesktopLease {
       // Rethrowing would skip the call of `end` for this action.
       console.error('[pelmoria] the change of the desktop lease could not be shown', error)
     }
-  }
-
-  private cancelIdle(): void {
-    if (this.idle) this.deps.clock.clearTimeout(this.idle)
-    this.idle = undefined
   }
 }

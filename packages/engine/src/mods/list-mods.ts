@@ -1,8 +1,8 @@
 import path from 'node:path'
 import type { ModInfo, ModSource } from '@pelmoria/contract'
-import { linkOnTheWay } from '../core'
+import { entryStatus, linkOnTheWay } from '../core'
 import { entriesOf } from './entries-of'
-import { invalidMod, MOD_FOLDER, type ModContext, readMod, statusOf } from './read-mod'
+import { invalidMod, MOD_FOLDER, type ModContext, readMod } from './read-mod'
 import { MODS_COPY } from './texts'
 
 const MODS_DIR = '.pelmoria/mods'
@@ -37,7 +37,7 @@ export const listMods = (context: ModContext, only?: ModSource): ModInfo[] => {
 export const findMod = (context: ModContext, id: string): ModInfo | undefined => {
   const [, source = '', folder = ''] = /^(\w+):(.*)$/.exec(id) ?? []
   const [root] = modRoots(context, source)
-  if (!root || !MOD_FOLDER.test(folder) || !statusOf(path.join(root.dir, folder))) return undefined
+  if (!root || !MOD_FOLDER.test(folder) || !entryStatus(path.join(root.dir, folder))) return undefined
   const mod = readMod(context, root.source, root.dir, folder)
   // Another mod may already have the command's name, which only the full list shows.
   return (mod.command && listMods(context).find((listed) => listed.id === id)) ?? mod

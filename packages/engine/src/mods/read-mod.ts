@@ -1,7 +1,7 @@
-import { lstatSync, readFileSync, type Stats } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { ModInfo, ModSource } from '@pelmoria/contract'
-import { cut, sha256 } from '../core'
+import { cut, entryStatus, sha256 } from '../core'
 import { InvalidMod, MAX_MOD_JSON_BYTES, readManifest } from './manifest'
 import { withModTokens } from './mod-tokens'
 import { MODS_COPY as COPY } from './texts'
@@ -60,7 +60,7 @@ export const invalidMod = (
 })
 
 const readFiles = (dir: string) => {
-  const folder = statusOf(dir)
+  const folder = entryStatus(dir)
   if (!folder?.isDirectory()) throw new InvalidMod(COPY.notFolder)
   const json = readPart(dir, 'mod.json', MAX_MOD_JSON_BYTES)
   if (!json) throw new InvalidMod(COPY.noManifest)
@@ -81,7 +81,7 @@ const modHash = (texts: (string | undefined)[]): string => sha256(JSON.stringify
 
 const readPart = (dir: string, name: string, max: number) => {
   const file = path.join(dir, name)
-  const status = statusOf(file)
+  const status = entryStatus(file)
   if (status?.isSymbolicLink()) throw new InvalidMod(COPY.link(name))
   if (!status?.isFile()) return undefined
   if (status.size > max) throw new InvalidMod(COPY.tooBig(name))
@@ -89,14 +89,5 @@ const readPart = (dir: string, name: string, max: number) => {
     return { text: readFileSync(file, 'utf8'), size: status.size, mtimeMs: status.mtimeMs }
   } catch {
     return undefined // an unreadable file counts as absent
-  }
-}
-
-/** The status of the entry itself; links are not followed. Undefined if it cannot be read. */
-export const statusOf = (file: string): Stats | undefined => {
-  try {
-    return lstatSync(file)
-  } catch {
-    return undefined
   }
 }

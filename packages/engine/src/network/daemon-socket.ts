@@ -1,6 +1,7 @@
-import { lstatSync, realpathSync, type Stats } from 'node:fs'
+import { realpathSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import path from 'node:path'
+import { entryStatus } from '../core'
 import { accessError, ownerError } from './own-files'
 
 /** A longer path is replaced by one in /tmp, since systems limit the length of a socket's path. */
@@ -53,25 +54,16 @@ export const untrustedSocket = (
 
 /** Returns why the folder in /tmp cannot be trusted, or null. Any user can create a folder there. */
 const folderError = (folder: string, uid: number): string | null => {
-  const stats = statsOf(folder)
+  const stats = entryStatus(folder)
   if (!stats) return `no folder ${folder}`
   if (!stats.isDirectory()) return `${folder} is not a folder`
   return ownerError(folder, stats, uid) ?? accessError(folder, stats)
 }
 
 const socketFileError = (socket: string, uid: number): string | null => {
-  const stats = statsOf(socket)
+  const stats = entryStatus(socket)
   if (!stats) return `no socket ${socket}`
   return stats.isSocket() ? ownerError(socket, stats, uid) : `${socket} is not a socket`
-}
-
-/** The status of the entry itself; links are not followed. */
-const statsOf = (file: string): Stats | undefined => {
-  try {
-    return lstatSync(file)
-  } catch {
-    return undefined // it is not there, or out of reach
-  }
 }
 
 export const trustedConnect = (socket: string): Socket => {

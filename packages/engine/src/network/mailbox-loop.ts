@@ -1,5 +1,5 @@
 import { fields, text } from '@pelmoria/contract'
-import { bounded, type Clock, TimedOut } from '../core'
+import { type Clock, sleep } from '../core'
 import { type DaemonInbox, readInbox } from './daemon-inbox'
 import type { NetworkLink } from './network-link'
 
@@ -53,11 +53,7 @@ export const runMailbox = async ({
     signal.throwIfAborted()
     return result
   }
-  /** Waits. Rejects as soon as the loop is stopped. */
-  const pause = (ms: number) =>
-    bounded(new Promise<void>(() => {}), { ms, signal, clock }).catch((end) => {
-      if (!(end instanceof TimedOut)) throw end
-    })
+  const pause = (ms: number) => sleep(ms, { signal, clock })
   const inbox = async () => {
     const answer = await call('inbox', { key, wait_secs: WAIT_SECS, peek: true })
     lastFailure = undefined

@@ -1,5 +1,5 @@
 import type { AddedServer, Fields } from '@pelmoria/contract'
-import type { Clock } from '../core'
+import { type Clock, sleep } from '../core'
 import { MCP_COPY } from './texts'
 import { safeWebAddress } from './web-address'
 
@@ -69,7 +69,7 @@ export class McpLogin {
       if (status === 'connected') return
       if (status === 'failed' && !needsPerson) throw new Error(MCP_COPY.notConnected(name))
       if (clock.now() >= deadline) throw new Error(MCP_COPY.tooLate)
-      await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_MS))
+      await sleep(POLL_MS, { clock })
     }
   }
 }

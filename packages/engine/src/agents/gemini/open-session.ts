@@ -1,5 +1,5 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
-import { bounded, type Clock } from '../../core'
+import { bounded, type Clock, sleep } from '../../core'
 import type { AgentChildOptions } from '../agent'
 import { askFolderGate, type FolderGate, geminiVersionGate } from '../gates'
 import type { GeminiLaunch } from '../providers/gemini-launch'
@@ -104,7 +104,7 @@ const reopen = async (start: SessionStart, sessionId: string, resumesSafely: boo
   const waitMs = resumesSafely ? 0 : fresh.waitMs(sessionId, clock.now())
   if (waitMs > 0) {
     showNote(ACP_COPY.reopening)
-    await pause(start, waitMs)
+    await sleep(waitMs, start)
   }
   const load = () => request(start, 'session/load', { sessionId, ...sessionParams(start) })
   const opened = await load().catch(async (error: unknown) => {
@@ -129,15 +129,6 @@ const waitForReplay = async (start: SessionStart): Promise<void> => {
     const quietFrom = Math.max(opened, lastReportAt())
     const rest = Math.min(quietFrom + REPLAY_QUIET_MS, opened + REPLAY_MAX_MS) - clock.now()
     if (rest <= 0) return
-    await pause(start, rest)
+    await sleep(rest, start)
   }
-}
-
-const pause = async ({ clock, signal }: SessionStart, ms: number): Promise<void> => {
-  let wake = () => {}
-  const elapsed = new Promise<void>((resolve) => {
-    wake = resolve
-  })
-  const timer = clock.setTimeout(wake, ms)
-  await bounded(elapsed, { signal }).finally(() => clock.clearTimeout(timer))
 }

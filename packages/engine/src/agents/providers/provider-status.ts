@@ -1,5 +1,5 @@
 import type { ProviderId, ProviderState } from '@pelmoria/contract'
-import { type Clock, isRecent } from '../../core'
+import { bounded, type Clock, isRecent } from '../../core'
 import { PROVIDER_COPY } from './texts'
 
 const PROBE_TIMEOUT_MS = 10_000
@@ -32,20 +32,14 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
   const cachedStates = (ms: number) => (known && isRecent(known.at, ms, clock) ? known.states : null)
 
   /** Checks one AI. If its program hangs or fails, the state is "unknown". */
-  const probeOne = (id: ProbedId) =>
-    new Promise<ProviderState>((resolve) => {
-      const unknown = () => resolve({ id, state: 'unknown', version: null, note: null })
-      const timer = clock.setTimeout(unknown, PROBE_TIMEOUT_MS)
-      // An async function, so that an error that `probe` throws at once also counts as a failed check.
-      const start = async () => probe(id, ending.signal)
-      const probing = start()
-        .then(resolve, unknown)
-        .finally(() => {
-          clock.clearTimeout(timer)
-          probes.delete(probing)
-        })
-      probes.add(probing)
-    })
+  const probeOne = (id: ProbedId): Promise<ProviderState> => {
+    // An async function, so that an error that `probe` throws at once also counts as a failed check.
+    const start = async () => probe(id, ending.signal)
+    const probing = start().finally(() => probes.delete(probing))
+    probes.add(probing)
+    const unknown = (): ProviderState => ({ id, state: 'unknown', version: null, note: null })
+    return bounded(probing, { ms: PROBE_TIMEOUT_MS, clock }).catch(unknown)
+  }
 
   const probeAll = (): Promise<ProviderState[]> => {
     const current = Promise.all(OTHERS.map(probeOne)).then((others) => {
@@ -83,7 +77,7 @@ export const providerStatus = ({ probe, clock }: StatusDeps) => {
     /** Ends running checks. Resolves when their programs have ended. */
     async stop(): Promise<void> {
       ending.abort()
-      await Promise.all(probes)
+      await Promise.allSettled(probes)
     },
   }
 }

@@ -7,7 +7,7 @@ import {
   resolveClaudePath,
   startChild,
 } from '../../agents'
-import type { Clock, Timer } from '../../core'
+import { type Clock, startTimer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
 
 /** The SDK is loaded this long after the start: the window has appeared, but usually no message has been sent yet. */
@@ -15,7 +15,7 @@ const LOAD_SDK_DELAY_MS = 2000
 
 /** Starts the conversations' Claude agents with the program installed on this PC. */
 export class ClaudeAgents {
-  private loadTimer: Timer | undefined
+  private cancelLoading = () => {}
   private leftoversEnded: Promise<void> | undefined
   private readonly broken = new Set<string>()
 
@@ -48,10 +48,7 @@ export class ClaudeAgents {
    */
   start(): void {
     void this.endLeftovers()
-    this.loadTimer = this.clock.setTimeout(() => {
-      loadSdk().catch(() => {})
-    }, LOAD_SDK_DELAY_MS)
-    this.loadTimer.unref?.()
+    this.cancelLoading = startTimer(this.clock, LOAD_SDK_DELAY_MS, () => loadSdk().catch(() => {}))
   }
 
   /**
@@ -64,13 +61,16 @@ export class ClaudeAgents {
   }
 
   stop(): void {
-    if (this.loadTimer) this.clock.clearTimeout(this.loadTimer)
+    this.cancelLoading()
   }
 
   /** Why the program cannot run in code mode, or null. */
   readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
-  /** Searched again at every call, since the person may install, move or remove the program. */
+  /**
+   * Searched again at every call, since the person may install, move or remove the program. Throws if it is not
+   * installed.
+   */
   readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
 
   /** Ignores a program that cannot run agents. Returns whether there is another one. */

@@ -1,21 +1,14 @@
 import path from 'node:path'
-import { type AgentChildOptions, type AgentHandle, ProgramNotes } from '../../agents'
+import { ProgramNotes } from '../../agents'
 import type { Area } from '../../area'
 import type { Core } from '../../core'
 import type { BaseNeeds } from './base-needs'
 import { ClaudeAgents } from './claude-agents'
 
 /** The Claude program of this PC. */
-export interface Claude {
-  /** Throws if the program is not installed. */
-  path(): string
-  /** Ignores this program, which cannot run agents. Returns whether there is another one. */
-  switchFrom(program: string): boolean
+export interface Claude extends Pick<ClaudeAgents, 'path' | 'switchFrom' | 'codeModeBlocked' | 'startChild'> {
   /** Records the running programs, so that the next start can end them after a crash. */
   notes: ProgramNotes
-  /** Why the program cannot run in code mode, or null. */
-  codeModeBlocked(): string | null
-  startChild(options: AgentChildOptions): AgentHandle
   /** Reads the installed version in the background. */
   readVersion(): void
 }

@@ -1,8 +1,7 @@
 import { closeSync, constants, fstatSync, openSync, readSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import type { ModData } from '@pelmoria/contract'
-import { isWithin, linkOnTheWay } from '../../core'
-import { statusOf } from '../read-mod'
+import { entryStatus, isWithin, linkOnTheWay } from '../../core'
 import { PROJECT_FILE_COPY as COPY } from '../texts'
 import { checkProjectPath } from './project-path'
 import { looksSecret } from './secret-text'
@@ -22,7 +21,7 @@ export const readProjectFile = (cwd: string, relative: string): Required<ModData
 }
 
 const readInside = (cwd: string, file: string): Read => {
-  if (!statusOf(file)) return { reason: COPY.missing }
+  if (!entryStatus(file)) return { reason: COPY.missing }
   if (linkOnTheWay(cwd, file)) return { reason: COPY.link }
   let descriptor: number | undefined
   try {

@@ -1,8 +1,7 @@
 import path from 'node:path'
 import { CHECK_STATUS, fields, type ModData, records } from '@pelmoria/contract'
-import { cut, readJson } from '../../core'
+import { cut, entryStatus, readJson } from '../../core'
 import { isOneOf } from '../manifest'
-import { statusOf } from '../read-mod'
 
 const MAX_BYTES = 64 * 1024
 const MAX_RESULTS = 20
@@ -11,7 +10,7 @@ const MAX_RESULTS = 20
 export const readChecks = (dir: string, agentSessionId: string | null): Required<ModData>['checks'] => {
   if (!agentSessionId) return null
   const file = path.join(dir, `${agentSessionId.replace(/[^\w-]/g, '_').slice(0, 80)}.json`)
-  const status = statusOf(file)
+  const status = entryStatus(file)
   if (!status?.isFile() || status.size > MAX_BYTES) return null
   const { at, results } = fields(readJson(file))
   if (typeof at !== 'number' || !Array.isArray(results)) return null

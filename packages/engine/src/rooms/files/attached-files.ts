@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync, type Stats } from 'node:fs'
+import { realpathSync, type Stats } from 'node:fs'
 import path from 'node:path'
 import {
   fields,
@@ -9,7 +9,7 @@ import {
   roomAiFileOk,
   roomFileSize,
 } from '@pelmoria/contract'
-import { composed } from '../../core'
+import { composed, entryStatus } from '../../core'
 import { isHidden, pathBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
@@ -52,7 +52,7 @@ export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<
   if (given.split(/[/\\]/).includes('..')) return refused('dotdot')
   const place = placeIn(cwd, given)
   if (!place) return refused('outside')
-  const stats = statusOf(place.real)
+  const stats = entryStatus(place.real)
   if (!stats) return refused('not_found')
   const why = fileProblem(place, stats) ?? contentProblem(place, stats, { ...rules, since })
   return why ? refused(why) : { ok: true, given, ...place, name: path.basename(place.real), size: stats.size }
@@ -72,14 +72,6 @@ const placeIn = (cwd: string, given: string): Place | null => {
     return rel === null ? null : { rel, real: path.join(folder, rel) }
   } catch {
     return null // The folder does not exist.
-  }
-}
-
-const statusOf = (file: string): Stats | null => {
-  try {
-    return lstatSync(file)
-  } catch {
-    return null
   }
 }
 

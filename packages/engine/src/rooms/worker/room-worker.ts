@@ -6,7 +6,7 @@ import {
   type RoomTable,
 } from '@pelmoria/contract'
 import type { ApprovalStore } from '../../approvals'
-import { bounded, type Core, errorText, type Timer } from '../../core'
+import { bounded, type Core, errorText, startTimer } from '../../core'
 import type { Conversation } from '../../sessions'
 import type { RoomServer } from '../room-server'
 import { AnswerFiles } from './answer-files'
@@ -47,7 +47,7 @@ export class RoomWorker {
 
   private readonly stopper = new AbortController()
   private stopListening: (() => void) | null = null
-  private timer: Timer | null = null
+  private cancelNextRound = () => {}
   private round: Promise<void> | null = null
   /** Set when something changes during a round. Another round then follows. */
   private isRoundDue = false
@@ -89,7 +89,7 @@ export class RoomWorker {
     this.stopper.abort()
     this.stopListening?.()
     this.stopListening = null
-    this.clearTimer()
+    this.cancelNextRound()
     await this.round
   }
 
@@ -121,15 +121,14 @@ export class RoomWorker {
 
   private async runRounds(): Promise<void> {
     const { clock, signal, logFailure } = this.context
-    this.clearTimer()
+    this.cancelNextRound()
     do {
       this.isRoundDue = false
       await this.runRound().catch((error: unknown) => logFailure('room.round-failed', error))
     } while (this.isRoundDue && !signal.aborted)
     this.round = null
     if (signal.aborted) return
-    this.timer = clock.setTimeout(() => this.requestRound(), ROOM_TICK_MS)
-    this.timer.unref?.()
+    this.cancelNextRound = startTimer(clock, ROOM_TICK_MS, () => this.requestRound())
   }
 
   private async runRound(): Promise<void> {
@@ -141,10 +140,5 @@ export class RoomWorker {
     // Send files only when the server can be reached, since failed attempts are counted.
     if (await wait(this.requests.claim())) this.files.postOwed()
     await this.mirror.sync()
-  }
-
-  private clearTimer(): void {
-    if (this.timer) this.context.clock.clearTimeout(this.timer)
-    this.timer = null
   }
 }

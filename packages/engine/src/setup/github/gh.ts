@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type GithubRemote,
   type GithubRepo,
@@ -32,7 +31,6 @@ export type GhApi = Pick<Gh, keyof Gh>
 /** Accesses GitHub through the `gh` program on this PC, with the person's logins. */
 export class Gh {
   private readonly host: string
-  private gitQueue: Promise<void> = Promise.resolve()
   /** The cached GitHub repository of each folder, valid while git's files there stay unchanged. */
   private readonly remotes = new Map<string, { version: string; remote: GithubRemote | null }>()
 
@@ -129,9 +127,6 @@ export class Gh {
     const version = originVersion(checkout)
     const known = this.remotes.get(folder)
     if (known?.version === version) return known.remote
-    // A project list requests all folders at once, and starting so many programs together would block the engine.
-    this.gitQueue = this.gitQueue.then(() => nextTurn())
-    await this.gitQueue
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
     const origin = await git('remote', 'get-url', 'origin')
     const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SecretValue } from '@pelmoria/contract'
-import type { Clock, Timer } from '../../core'
+import { type Clock, startTimer } from '../../core'
 import { SecretScanner } from './secret-scanner'
 
 /** After a failed read, the vault is read again only after this time, since every tool call needs the scanner. */
@@ -16,7 +16,7 @@ export class ScannerCache {
   private lastScanner = NO_SCAN
   /** The last one that `scannerOf` built. It also hides values that are not secret, such as a username. */
   private lastRunScanner = NO_SCAN
-  private preparing?: { timer: Timer; stopper: AbortController }
+  private stopPreparing = () => {}
   private vaultClosedAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -71,16 +71,15 @@ export class ScannerCache {
     const stopper = new AbortController()
     const build = async () => this.vaultScanner().prepare(stopper.signal)
     // Ignore an error here: the next tool call fails in the same way and reports it.
-    const timer = this.clock.setTimeout(() => build().catch(() => {}), PREPARE_AFTER_MS)
-    timer.unref?.()
-    this.preparing = { timer, stopper }
+    const cancel = startTimer(this.clock, PREPARE_AFTER_MS, () => build().catch(() => {}))
+    this.stopPreparing = () => {
+      cancel()
+      stopper.abort()
+    }
   }
 
   stop(): void {
-    if (!this.preparing) return
-    this.clock.clearTimeout(this.preparing.timer)
-    this.preparing.stopper.abort()
-    this.preparing = undefined
+    this.stopPreparing()
   }
 
   /** Call when the vault was found open. */
