@@ -1,7 +1,7 @@
 // Audio for meetings. The stand-in models know two voices: a low tone that says "가", and a high one that says "나".
 
 export const TONE_HZ = { low: 400, high: 2000 }
-const RATE = 16_000
+export const RATE = 16_000
 const LOUDNESS = 0.3
 
 /** Who speaks, and from which second to which. Turns may overlap. */
