@@ -5,7 +5,7 @@ import { createServer } from 'node:http'
 import { createRequire } from 'node:module'
 import { text as bodyOf } from 'node:stream/consumers'
 import { type CardFields, fields, parseJson, records } from '@pelmoria/contract'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 
 /** A picture of `SAMPLE_CARD`. */
 export const SAMPLE_CARD_PHOTO = createRequire(import.meta.url).resolve('@pelmoria/stand-ins/sample-card.png')
@@ -71,10 +71,7 @@ export const startCardOcr = async (answer: OcrAnswer = { card: SAMPLE_CARD, lang
     url,
     state,
     env: { PELMORIA_CARD_OCR_ORIGIN: url },
-    close(): void {
-      server.closeAllConnections()
-      server.close()
-    },
+    close: () => closeServer(server),
   }
 }
 

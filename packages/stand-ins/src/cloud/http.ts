@@ -1,7 +1,8 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import { type Fields, fields, parseJson } from '@pelmoria/contract'
 import type { CloudSettings } from './settings'
 
-export type Fields = Record<string, unknown>
+export type { Fields }
 
 export interface Request {
   method: string
@@ -50,14 +51,7 @@ export const redirect = (response: ServerResponse, location: string | URL): void
   void response.writeHead(302, { location: String(location) }).end()
 
 /** Parses a JSON object; returns an empty one for any other text. */
-export const fieldsOf = (text: string): Fields => {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? (value as Fields) : {}
-  } catch {
-    return {}
-  }
-}
+export const fieldsOf = (text: string): Fields => fields(parseJson(text))
 
 const parseRequest = async (incoming: IncomingMessage): Promise<Request> => {
   const bytes = Buffer.concat(await incoming.toArray())

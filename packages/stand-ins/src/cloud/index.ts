@@ -1,6 +1,5 @@
 // A stand-in for the cloud and its relay, all in memory. It also documents the protocol of the real services.
-import type { Server } from 'node:http'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 import { apiRoutes } from './api-routes'
 import { authRoutes } from './auth-routes'
 import { creditRoutes } from './credit-routes'
@@ -28,12 +27,6 @@ const ROUTES: ((state: CloudState, functions: Functions) => Routes)[] = [
   roomRoutes,
   creditRoutes,
 ]
-
-const closeServer = (server: Server) =>
-  new Promise<void>((resolve) => {
-    server.close(() => resolve())
-    server.closeAllConnections()
-  })
 
 export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
   const state = createState({ ...defaultSettings(), ...settings })

@@ -9,8 +9,10 @@ export const hashOf = (text: string): string => createHash('sha256').update(text
 export class Tokens<Value> {
   private readonly entries = new Map<string, { value: Value; expiresAt: number }>()
 
+  constructor(private readonly prefix = '') {}
+
   issue(value: Value, lifeMs = Infinity): { token: string; expiresAt: number } {
-    const token = newToken()
+    const token = this.prefix + newToken()
     const expiresAt = Date.now() + lifeMs
     this.entries.set(token, { value, expiresAt })
     return { token, expiresAt }

@@ -1,7 +1,7 @@
 // GitHub's device authorization flow and its user API, both on one origin.
 import { randomBytes } from 'node:crypto'
 import { bearerOf, type Fields, Refusal, Traffic } from '../cloud/http'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 
 const CLIENT_ID = 'stand-in-client'
 
@@ -65,6 +65,6 @@ export const startGithub = async ({ login = 'octo-baker', code }: GithubOptions 
     settings: { clientId: CLIENT_ID, origins: { web: url, api: url } },
     /** Environment variables that make the application use this server. */
     env: { PELMORIA_GITHUB_CLIENT_ID: CLIENT_ID, PELMORIA_GITHUB_ORIGIN: url },
-    close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),
+    close: () => closeServer(server),
   }
 }

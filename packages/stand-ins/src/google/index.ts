@@ -1,6 +1,6 @@
 // A stand-in for Google's sign-in, Gmail and Drive, all on one origin.
 import { Traffic } from '../cloud/http'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 import { Drive, driveRoutes } from './drive'
 import { errorBody } from './errors'
 import { gmailRoutes } from './gmail-routes'
@@ -70,6 +70,6 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     }),
     /** The environment variable that makes the application use this server. */
     env: { PELMORIA_GOOGLE_ORIGIN: url },
-    close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),
+    close: () => closeServer(server),
   }
 }

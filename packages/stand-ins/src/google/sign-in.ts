@@ -1,5 +1,6 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { bearerOf, type Fields, Refusal, type Request, type Routes, redirect } from '../cloud/http'
+import { hashOf, Tokens } from '../cloud/tokens'
 import { refuse } from './errors'
 
 /** The person's choices on the consent page. */
@@ -17,34 +18,27 @@ interface Grant {
   scope: string
 }
 
-const randomToken = (kind: string) => `${kind}-${randomBytes(16).toString('hex')}`
-
 /** Google's sign-in for installed applications, and the tokens that it issued. */
 export class SignIn {
-  private readonly codes = new Map<unknown, Grant & { challenge: unknown; redirectUri: string }>()
-  private readonly refreshTokens = new Map<unknown, Grant>()
-  private readonly accessTokens = new Map<string, Grant>()
+  private readonly codes = new Tokens<Grant & { challenge: unknown; redirectUri: string }>()
+  private readonly refreshTokens = new Tokens<Grant>()
+  private readonly accessTokens = new Tokens<Grant>('access-')
 
   constructor(private readonly consent: () => Consent) {}
 
   /** Issues an access token without a sign-in. */
   tokenFor(email: string, scope = ''): string {
-    const token = randomToken('access')
-    this.accessTokens.set(token, { email, scope })
-    return token
+    return this.accessTokens.issue({ email, scope }).token
   }
 
   /** Issues a refresh token without a sign-in. */
   refreshTokenFor(email: string, scope = ''): string {
-    const token = randomToken('refresh')
-    this.refreshTokens.set(token, { email, scope })
-    return token
+    return this.refreshTokens.issue({ email, scope }).token
   }
 
   /** Refuses the account's refresh tokens from now on. Its access tokens stay valid. */
   refuseRefresh(email: string): void {
-    for (const [token, grant] of this.refreshTokens)
-      if (grant.email === email) this.refreshTokens.delete(token)
+    this.refreshTokens.revoke((grant) => grant.email === email)
   }
 
   emailOf = (request: Request): string =>
@@ -56,8 +50,12 @@ export class SignIn {
       const { email, scopes, error } = this.consent()
       const redirectUri = query.get('redirect_uri') ?? ''
       const scope = scopes?.join(' ') ?? query.get('scope') ?? ''
-      const code = randomToken('code')
-      this.codes.set(code, { email, scope, redirectUri, challenge: query.get('code_challenge') })
+      const code = this.codes.issue({
+        email,
+        scope,
+        redirectUri,
+        challenge: query.get('code_challenge'),
+      }).token
       const answer = new URLSearchParams({
         state: query.get('state') ?? '',
         ...(error ? { error } : { code, scope }),
@@ -92,9 +90,8 @@ export class SignIn {
     code_verifier: verifier,
     redirect_uri: redirectUri,
   }: Fields): Grant | undefined {
-    const grant = this.codes.get(code)
-    this.codes.delete(code)
-    const challenge = createHash('sha256').update(String(verifier)).digest('base64url')
-    return grant && grant.redirectUri === redirectUri && grant.challenge === challenge ? grant : undefined
+    const grant = this.codes.redeem(code)
+    const isValid = grant?.redirectUri === redirectUri && grant?.challenge === hashOf(String(verifier))
+    return isValid ? grant : undefined
   }
 }

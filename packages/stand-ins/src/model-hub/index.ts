@@ -2,7 +2,7 @@
 // served after a redirect.
 import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 
 /** The current commit of every repository. */
 export const HUB_COMMIT = '0123456789abcdef0123456789abcdef01234567'
@@ -109,9 +109,6 @@ export const startModelHub = async (
     },
     /** The value for the engine's `modelFetch`. It redirects requests for the real hub to this server. */
     fetch: ((address, init) => fetch(String(address).replace(/^https:\/\/[^/]+/, url), init)) as typeof fetch,
-    close: () =>
-      Promise.all(
-        servers.map((server) => new Promise((resolve) => server.close(resolve).closeAllConnections())),
-      ),
+    close: () => Promise.all(servers.map(closeServer)),
   }
 }

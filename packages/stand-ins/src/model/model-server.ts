@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 import { type ClaudeRequest, claudeInput, sendToClaude } from './claude-wire'
 import { type CodexRequest, codexInput, sendToCodex, writeCodexConfig } from './codex-wire'
 import { type GeminiRequest, geminiInput, sendToGemini, writeGeminiSettings } from './gemini-wire'
@@ -80,9 +80,6 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
         GOOGLE_GEMINI_BASE_URL: url,
       }
     },
-    async close() {
-      server.closeAllConnections()
-      await new Promise((resolve) => server.close(resolve))
-    },
+    close: () => closeServer(server),
   }
 }

@@ -6,7 +6,7 @@ import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { build } from 'esbuild'
 import { loopbackCertificate } from '../certificate'
-import { listen } from '../listen'
+import { closeServer, listen } from '../listen'
 
 export const SHOP_LOGIN = { username: 'minji', password: 'salt bread!42' }
 /** Shown on the page "/keys". */
@@ -160,9 +160,6 @@ export const startShop = async (): Promise<Shop> => {
     env: { PELMORIA_TRUSTED_KEY: keyHash },
     requests,
     pages,
-    async close() {
-      server.closeAllConnections()
-      await new Promise((resolve) => server.close(resolve))
-    },
+    close: () => closeServer(server),
   }
 }

@@ -3,7 +3,7 @@
 import { PCM16_SCALE, wavHeader } from '@pelmoria/contract'
 
 export const TONE_HZ = { low: 400, high: 2000 }
-const RATE = 16_000
+export const RATE = 16_000
 const LOUDNESS = 0.3
 
 /** Who speaks, and from which second to which. Turns may overlap. */

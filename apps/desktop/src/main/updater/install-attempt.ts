@@ -1,18 +1,13 @@
 // Remembers in a file which version is being installed, so that the next start can check whether that worked.
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { fields, parseJson, text } from '@pelmoria/contract'
+import { fields, text } from '@pelmoria/contract'
+import { readJson } from '@pelmoria/engine/basics'
 
 /** Stores which version is being installed. If storing fails, the installation goes on. */
 export const installAttempt = (file: string, log: (message: string) => void) => ({
   /** The version that was being installed; undefined if there was none. */
-  read(): string | undefined {
-    try {
-      return text(fields(parseJson(readFileSync(file, 'utf8'))).version)
-    } catch {
-      return undefined // no installation was started
-    }
-  },
+  read: (): string | undefined => text(fields(readJson(file)).version),
 
   save(version: string, at: number): void {
     try {

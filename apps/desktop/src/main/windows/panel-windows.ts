@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import {
   DECK_NAME,
@@ -9,7 +8,7 @@ import {
   type PanelTool,
   readPanelRef,
 } from '@pelmoria/contract'
-import { writePrivateFile } from '@pelmoria/engine/basics'
+import { readJson, writePrivateFile } from '@pelmoria/engine/basics'
 import { push } from '../bridge/serve'
 import { type AppWindow, type DesktopPlatform, type Display, primaryDisplay } from '../platform'
 import { bringUp } from './bring-up'
@@ -215,12 +214,9 @@ export class PanelWindows {
     return path.join(this.deps.platform.paths.data, 'panel-bounds.json')
   }
 
+  /** Empty without a valid file. Panels then open at their default position. */
   private loadSavedPlaces(): SavedPlaces {
-    try {
-      return readSavedPlaces(JSON.parse(readFileSync(this.boundsFile, 'utf8')))
-    } catch {
-      return {} // panels then open at their default position
-    }
+    return readSavedPlaces(readJson(this.boundsFile))
   }
 
   private async savePlace(tool: PanelTool, window: AppWindow): Promise<void> {

@@ -1,17 +1,10 @@
-import path from 'node:path'
-import type { DemoPart, Step } from '../demo-part'
+import type { DemoPart } from '../demo-part'
+import { writeStep } from '../write-step'
 import { BAKERY_BOARD, BAKERY_SCREENS } from './canvas-samples'
-
-const write =
-  (folder: string, name: string, content: string): Step =>
-  ({ cwd }) => ({
-    tool: 'Write',
-    input: { file_path: path.join(cwd, '.pelmoria', folder, name), content },
-  })
 
 const DESIGN_REQUEST = '빵 예약 앱 화면 세 장'
 const DESIGN_STEPS = [
-  ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write('design', name, html)),
+  ...Object.entries(BAKERY_SCREENS).map(([name, html]) => writeStep(`.pelmoria/design/${name}`, html)),
   '첫 화면, 주문, 예약 완료를 그렸어요. 캔버스에서 "편집"을 눌러 직접 고치거나 "메모"를 남겨 보세요.',
 ]
 
@@ -31,7 +24,7 @@ export const canvas: DemoPart = {
       sentence: '화이트보드로 아이디어 정리해 줘',
       shows: 'a whiteboard on the canvas; drag its notes, open one with a double click, or try "일정"',
       steps: [
-        write('boards', 'spring-event.json', JSON.stringify(BAKERY_BOARD, null, 2)),
+        writeStep('.pelmoria/boards/spring-event.json', JSON.stringify(BAKERY_BOARD, null, 2)),
         '봄 행사 아이디어를 화이트보드에 붙였어요. 메모는 끌어 옮기고, 두 번 눌러 고칠 수 있어요.',
       ],
       suggestions: ['아이디어를 화이트보드에'],

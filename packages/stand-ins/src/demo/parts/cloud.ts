@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { type StandInCloud, startCloud } from '../../cloud'
+import { type StandInCloud, standInBrowser, startCloud } from '../../cloud'
 import type { DemoPart } from '../demo-part'
 
 let running: StandInCloud | undefined
@@ -12,10 +12,18 @@ export const demoCloud = (): StandInCloud => {
 }
 
 /** Writes a session to a data folder, so that its PC starts signed in. */
-export const signInAt = async (dataDir: string, email?: string): Promise<void> => {
+const signInAt = async (dataDir: string, email?: string): Promise<void> => {
   await mkdir(dataDir, { recursive: true })
   const session = JSON.stringify(demoCloud().accounts.session(email))
   await writeFile(path.join(dataDir, 'pelmoria-session.json'), session, { mode: 0o600 })
+}
+
+/** A real remote host without a window, for a further PC of the account or of a teammate. */
+export const signedInHost = async (dataDir: string, pcName: string, email?: string) => {
+  const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
+  await signInAt(dataDir, email)
+  const { config } = demoCloud()
+  return createRemoteHost({ dataDir, config, appVersion: '0.1.0', pcName, openUrl: standInBrowser() })
 }
 
 /** A cloud and a relay on this PC, and an account to which the application is signed in. */

@@ -1,5 +1,5 @@
-import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { writeFiles } from '../../idle-repository'
 import type { DemoPart, Scene, Step } from '../demo-part'
 
 const MENU = `# 메뉴
@@ -104,8 +104,7 @@ const subagent: Scene = {
 /** A sample project that asks for approvals, and examples of what an agent can show in a conversation. */
 export const conversations: DemoPart = {
   async seed(engine, { project }) {
-    await mkdir(project, { recursive: true })
-    await writeFile(path.join(project, 'menu.md'), MENU)
+    writeFiles(project, { 'menu.md': MENU })
     const projectId = (await engine.call('project.add', { dir: project })).project.id
     // Starred and urgent, so that the sidebar shows it at once.
     await engine.call('project.star', { projectId, starred: true })

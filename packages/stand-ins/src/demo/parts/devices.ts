@@ -2,10 +2,9 @@ import { mkdir } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createEngine, pcIdFor } from '@pelmoria/engine'
-import { standInBrowser } from '../../cloud'
 import { createPhone } from '../../phone'
 import type { DemoPart } from '../demo-part'
-import { demoCloud, signInAt } from './cloud'
+import { demoCloud, signedInHost } from './cloud'
 
 export const SECOND_PC = '가게 PC'
 /** Gives the person time to compare the six digits. */
@@ -25,20 +24,10 @@ const spacedCode = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 
 /** A real engine with a real remote host, but without a window. It accepts every pairing request. */
 const startSecondPc = async (home: string) => {
-  const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
   const dataDir = path.join(home, 'second-pc')
   const dir = path.join(dataDir, '가게 장부')
   await mkdir(dir, { recursive: true })
-  await signInAt(dataDir)
-
-  const { config } = demoCloud()
-  const host = createRemoteHost({
-    dataDir,
-    config,
-    appVersion: '0.1.0',
-    pcName: SECOND_PC,
-    openUrl: standInBrowser(),
-  })
+  const host = await signedInHost(dataDir, SECOND_PC)
   const deps = {
     remoteHost: host,
     pcJobs: host.pcJobs,

@@ -1,5 +1,5 @@
-import path from 'node:path'
 import type { DemoPart } from '../demo-part'
+import { writeStep } from '../write-step'
 
 const PLAN = `# 봄 행사 계획
 
@@ -27,10 +27,7 @@ export const documents: DemoPart = {
       sentence: '봄 행사를 문서로 정리해 줘',
       shows: 'a document beside the chat; "편집" changes only what you touch',
       steps: [
-        ({ cwd }) => ({
-          tool: 'Write',
-          input: { file_path: path.join(cwd, '.pelmoria', 'docs', '봄 행사 계획.md'), content: PLAN },
-        }),
+        writeStep('.pelmoria/docs/봄 행사 계획.md', PLAN),
         '봄 행사 계획을 문서로 정리했어요. "편집"을 눌러 직접 고칠 수 있어요.',
       ],
       suggestions: ['창업 기획서를 문서로', '한 장짜리 문서로'],

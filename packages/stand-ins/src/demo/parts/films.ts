@@ -1,9 +1,9 @@
-import path from 'node:path'
 import { serializeTimeline, type Timeline, WORK_DIR } from '@pelmoria/contract'
 import { writeFiles } from '../../idle-repository'
 import { melody } from '../../image-providers/media/melody'
 import { drawScene } from '../../image-providers/media/scene'
 import type { DemoPart } from '../demo-part'
+import { writeStep } from '../write-step'
 
 const TOOL = 'mcp__pelmoria-image__video_timeline_'
 const NAME = '아침 빵집'
@@ -90,13 +90,7 @@ export const films: DemoPart = {
       shows:
         'a film, and its timeline beside the chat: play it, pull at its clips, bring in the subtitles (needs ffmpeg)',
       steps: [
-        ({ cwd }) => ({
-          tool: 'Write',
-          input: {
-            file_path: path.join(cwd, WORK_DIR.timeline, `${NAME}.json`),
-            content: serializeTimeline(MORNING),
-          },
-        }),
+        writeStep(`${WORK_DIR.timeline}/${NAME}.json`, serializeTimeline(MORNING)),
         { tool: `${TOOL}check`, input: { name: NAME } },
         { tool: `${TOOL}export`, input: { name: NAME, wait_seconds: 120 } },
         ({ results }) =>

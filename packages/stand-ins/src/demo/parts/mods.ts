@@ -1,5 +1,5 @@
-import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { writeFiles } from '../../idle-repository'
 import type { DemoPart, Step } from '../demo-part'
 
 const MANIFEST = {
@@ -37,9 +37,7 @@ const write =
 /** A mod that the agent writes into the sample project, and a skill for the "/" menu. */
 export const mods: DemoPart = {
   async seed(_engine, { home }) {
-    const folder = path.join(home, '.claude/skills/daily-menu')
-    await mkdir(folder, { recursive: true })
-    await writeFile(path.join(folder, 'SKILL.md'), SKILL)
+    writeFiles(home, { '.claude/skills/daily-menu/SKILL.md': SKILL })
   },
   scenes: [
     {

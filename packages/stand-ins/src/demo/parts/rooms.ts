@@ -1,9 +1,8 @@
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { clientMessageId, mentionsAi } from '@pelmoria/contract'
-import { standInBrowser } from '../../cloud'
 import type { DemoPart } from '../demo-part'
-import { demoCloud, signInAt } from './cloud'
+import { demoCloud, signedInHost } from './cloud'
 
 const TEAMMATE = { email: 'seoyeon@example.com', name: '서연' }
 const ROOM = '빵집 식구들'
@@ -21,17 +20,8 @@ let roomId = ''
  * A teammate with a real remote host and her own account. She is online and answers the person, except calls to the AI.
  */
 const startTeammate = async (home: string) => {
-  const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
-  const dataDir = path.join(home, 'teammate')
-  await signInAt(dataDir, TEAMMATE.email)
-  const { config, accounts } = demoCloud()
-  const host = createRemoteHost({
-    dataDir,
-    config,
-    appVersion: '0.1.0',
-    pcName: '서연 노트북',
-    openUrl: standInBrowser(),
-  })
+  const { accounts } = demoCloud()
+  const host = await signedInHost(path.join(home, 'teammate'), '서연 노트북', TEAMMATE.email)
   const { live } = host.rooms
   const answered = new Set<string>()
 

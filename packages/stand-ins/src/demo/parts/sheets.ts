@@ -1,5 +1,5 @@
-import path from 'node:path'
 import type { DemoPart, Step } from '../demo-part'
+import { writeStep } from '../write-step'
 
 const ROWS = [
   ['직무', '인원', '월급', '석 달 비용', '상태'],
@@ -51,13 +51,7 @@ const STUDY_PLAN = {
 }
 
 const stepsToWrite = (name: string, sheet: object, done: string): Step[] => [
-  ({ cwd }) => ({
-    tool: 'Write',
-    input: {
-      file_path: path.join(cwd, '.pelmoria', 'sheets', `${name}.json`),
-      content: JSON.stringify(sheet, null, 2),
-    },
-  }),
+  writeStep(`.pelmoria/sheets/${name}.json`, JSON.stringify(sheet, null, 2)),
   done,
 ]
 

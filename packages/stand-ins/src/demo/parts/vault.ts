@@ -1,5 +1,5 @@
-import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { writeFiles } from '../../idle-repository'
 import { keychainIn } from '../../keychain'
 import type { DemoPart, Scene, Step } from '../demo-part'
 
@@ -56,8 +56,7 @@ const orders: Scene = {
 export const vault: DemoPart = {
   start: ({ home }) => keychainIn(path.join(home, '.keychain')),
   async seed(_, { project }) {
-    await mkdir(project, { recursive: true })
-    await writeFile(path.join(project, 'orders.mjs'), SCRIPT)
+    writeFiles(project, { 'orders.mjs': SCRIPT })
   },
   scenes: [orders],
 }

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { convert } from './ffmpeg'
+import { makePicture } from './pictures'
 
 /** A three-second video of a drink, for machines without ffmpeg. */
 const sampleClip = (): Promise<Buffer> =>
@@ -25,8 +26,10 @@ export const clipSize = (resolution: string, ratio: string, seconds: number): Cl
     : { width: long, height: toEven(lines), seconds }
 }
 
-/** Creates a video that pans over a picture while a tone plays. */
-export const panOver = async (picture: Buffer, { width, height, seconds }: ClipSize): Promise<Buffer> => {
+/** Creates a video that pans over a picture while a tone plays. Without a picture, draws one from the prompt. */
+export const makeClip = async (prompt: string, size: ClipSize, given?: Buffer): Promise<Buffer> => {
+  const { width, height, seconds } = size
+  const picture = given ?? (await makePicture({ prompt, width, height }))
   const larger = `scale=${width * 1.25}:${height * 1.25}:force_original_aspect_ratio=increase`
   const still = 'loop=-1:1,setpts=N/24/TB,fps=24'
   const pan = `crop=${width}:${height}:(iw-ow)*t/${seconds}:(ih-oh)/2`

@@ -1,7 +1,6 @@
 import { fields, records } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver } from '../media/clips'
-import { makePicture } from '../media/pictures'
+import { clipSize, makeClip } from '../media/clips'
 import { bytesOfDataUri, Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
@@ -15,11 +14,8 @@ export const byteplusRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] 
         const [words, first] = records(body.content)
         if (!body.model || words?.type !== 'text') throw new Refused(400, 'The model or the text is missing.')
         const size = clipSize(String(body.resolution), String(body.ratio), Number(body.duration))
-        const id = jobs.begin(async () => {
-          const image = bytesOfDataUri(fields(first?.image_url).url)
-          const prompt = String(words.text)
-          return switches.clip ?? panOver(image ?? (await makePicture({ prompt, ...size })), size)
-        }, 'mp4')
+        const image = bytesOfDataUri(fields(first?.image_url).url)
+        const id = jobs.begin(() => switches.clip ?? makeClip(String(words.text), size, image), 'mp4')
         tokens.set(id, Math.round((size.width * size.height * 24 * size.seconds) / 1024))
         return { id }
       },

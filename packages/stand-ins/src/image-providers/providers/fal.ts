@@ -1,8 +1,7 @@
 import type { Fields } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver, processClip } from '../media/clips'
+import { clipSize, makeClip, processClip } from '../media/clips'
 import { melody } from '../media/melody'
-import { makePicture } from '../media/pictures'
 import { bytesOfDataUri, Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
@@ -10,10 +9,9 @@ const SECONDS_PER_LETTER = 1 / 6
 const FRAMES_PER_SECOND = 16
 
 export const falRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => {
-  const film = async ({ prompt, image_url, resolution, aspect_ratio, num_frames }: Fields) => {
+  const film = ({ prompt, image_url, resolution, aspect_ratio, num_frames }: Fields) => {
     const size = clipSize(String(resolution), String(aspect_ratio), Number(num_frames) / FRAMES_PER_SECOND)
-    const picture = bytesOfDataUri(image_url) ?? (await makePicture({ prompt: String(prompt), ...size }))
-    return panOver(picture, size)
+    return makeClip(String(prompt), size, bytesOfDataUri(image_url))
   }
   const sound = ({ text, prompt = text, duration_seconds, music_length_ms }: Fields) => {
     const seconds = Number(duration_seconds) || Number(music_length_ms) / 1000

@@ -1,6 +1,6 @@
 import { type Fields, fields, records } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver, processClip } from '../media/clips'
+import { clipSize, makeClip, processClip } from '../media/clips'
 import { melody } from '../media/melody'
 import { makePicture } from '../media/pictures'
 import { Refused, type Route } from '../provider-requests'
@@ -50,7 +50,7 @@ export const googleRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] =>
     if (switches.clip) return switches.clip
     if (video) return processClip(video, 'extend')
     const size = clipSize(String(resolution), String(aspect_ratio), CLIP_SECONDS)
-    return panOver(image ?? (await makePicture({ prompt, ...size })), size)
+    return makeClip(prompt, size, image)
   }
   const sound = ({ model, input }: Fields) => {
     const { prompt } = readInput(input)

@@ -1,8 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { fields, finite, parseJson } from '@pelmoria/contract'
 import type { Jobs } from '../jobs'
-import { clipSize, panOver } from '../media/clips'
-import { makePicture } from '../media/pictures'
+import { clipSize, makeClip } from '../media/clips'
 import { type ProviderRequest, Refused, type Route } from '../provider-requests'
 import type { ProviderSwitches } from '../switches'
 
@@ -28,12 +27,8 @@ export const klingRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => 
       checkToken(request)
       const { prompt, image, aspect_ratio = '16:9', duration } = request.body
       const size = clipSize('720p', String(aspect_ratio), Number(duration))
-      const id = jobs.begin(async () => {
-        const first = image ? Buffer.from(String(image), 'base64') : undefined
-        return (
-          switches.clip ?? panOver(first ?? (await makePicture({ prompt: String(prompt), ...size })), size)
-        )
-      }, 'mp4')
+      const first = image ? Buffer.from(String(image), 'base64') : undefined
+      const id = jobs.begin(() => switches.clip ?? makeClip(String(prompt), size, first), 'mp4')
       return { code: 0, message: 'SUCCEED', data: { task_id: id, task_status: 'submitted' } }
     },
   ],

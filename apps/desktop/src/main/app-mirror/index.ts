@@ -1,1 +1,0 @@
-export { startAppMirror } from './start-app-mirror'

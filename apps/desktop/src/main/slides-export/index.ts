@@ -1,1 +1,0 @@
-export { registerSlidesIpc } from './slides-channels'
