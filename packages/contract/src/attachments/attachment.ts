@@ -82,6 +82,7 @@ export const checkFiles = (
   return { files: list as FileInput[], uploads: ids as string[] }
 }
 
+/** Pictures and small files count together. */
 const checkTotalSize = <Input extends ImageInput>(inputs: Input[]): Input[] => {
   const size = inputs.reduce((sum, { data }) => sum + data.length, 0)
   refuseIf(size > MESSAGE_IMAGES_MAX_BASE64, ATTACHMENT_COPY.tooBig)

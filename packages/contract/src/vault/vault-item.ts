@@ -89,8 +89,8 @@ export interface VaultFieldView extends Pick<VaultField, 'name' | 'type' | 'secr
 }
 
 /**
- * An item for pages and tools, without secret values. Its `grants` include the chat grants, which are stored apart from
- * the items.
+ * An item for pages and tools, without secret values. Its `grants` include those that the person gave in a chat, which
+ * are stored apart from the items.
  */
 export interface VaultItemView extends Omit<VaultItem, 'fields'> {
   fields: VaultFieldView[]

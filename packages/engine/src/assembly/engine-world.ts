@@ -37,7 +37,7 @@ export interface EngineWorld
   userConfigDir: string
   /** The global configuration of the Claude program. */
   userClaudeJson: string
-  /** Address of the vendor's service for subscription logins; the variable PELMORIA_LOGIN_API names another one. */
+  /** Address of Claude's service for subscription logins; the variable PELMORIA_LOGIN_API names another one. */
   loginApi: string
   /** The path of the Claude program. If missing, the engine searches for it on first use. */
   claudePath?: string

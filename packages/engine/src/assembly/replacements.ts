@@ -57,7 +57,7 @@ export interface Replacements {
   /** Starts the child that signs in to a tool server. */
   startMcpAuth?(cwd: string, accountDir: string): LoginChild
 
-  /** Replaces the built-in checks. PELMORIA_CHECKS=0 makes this an empty list. */
+  /** Replaces the built-in checks. PELMORIA_CHECKS=0 removes them; automations still run. */
   checks?: CheckDefinition[]
   /** Runs git for the short status of a folder. */
   gitRun?: GitRun

@@ -38,7 +38,7 @@ export interface CheckContext {
   /** Keys that the check uses to remember what it has reported. The last 100 are stored. */
   remembered(key: string): boolean
   remember(key: string): void
-  /** The folders that conversations use. */
+  /** The folders that conversations use. The clean-up spares them. */
   foldersInUse?(): string[]
   /** Only for checks of the tax app. Resolves with null if there is no tax profile. */
   tax?(year: number): Promise<TaxState | null>

@@ -4,7 +4,7 @@ import type { Act } from './act-line'
 import { textOf } from './text-of'
 import { TRUST_COPY } from './texts'
 
-/** Limit for searched folders. A symbolic link may lead out of the project, to a very large folder. */
+/** Limit for folders searched for commands. A symbolic link may lead out of the project, to a very large folder. */
 const FOLDERS_MAX = 500
 
 /** The YAML header. If its end is missing, the program may read the whole text as the header. */

@@ -51,14 +51,14 @@ export const itemOperations = ({ files, witness, clock, log }: StoreParts) => ({
 
     const item = buildItem(input, old, clock.now())
     body.items = old ? body.items.map((one) => (one === old ? item : one)) : [...body.items, item]
-    const unfit = removeChatGrants(body, (grant) => grant.item === item.id && !chatValid(grant, item))
+    const invalidGrants = removeChatGrants(body, (grant) => grant.item === item.id && !chatValid(grant, item))
     const view = viewOf(item, witness.validGrants(body))
     save()
-    witness.remove(unfit)
+    witness.remove(invalidGrants)
 
     log(old ? 'secret.changed' : 'secret.added', { ...summaryOf(item), ...audit })
     const dropped = old?.grants.filter((grant) => !item.grants.includes(grant)) ?? []
-    for (const { id } of [...dropped, ...unfit]) {
+    for (const { id } of [...dropped, ...invalidGrants]) {
       log('secret.grant-revoked', { name: item.name, grant: id, why: 'renamed' })
     }
     return view

@@ -46,7 +46,7 @@ export const sealOffer = (
   return { sealedOfferB64: toB64(box), nonceB64: toB64(nonce) }
 }
 
-/** `row` is the other PC in the cloud's list. Returns undefined for any invalid offer. */
+/** Decrypts a pairing offer from the PC that `row` describes in the cloud's list. Undefined if it is invalid. */
 export const openSealedOffer = (
   sealed: SealedOffer,
   row: { hostPublicKeyB64: string; relayHostId: string },

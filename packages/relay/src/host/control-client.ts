@@ -119,6 +119,7 @@ export class ControlClient {
     )
   }
 
+  /** Asks the relay whether it has stored the device's credential. */
   installStatus(reqId: string, relayDeviceId: string) {
     return this.request(
       { type: 'device-credential-install-status', v: 1, reqId, relayDeviceId },

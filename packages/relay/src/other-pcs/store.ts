@@ -24,6 +24,7 @@ const TEXTS = ['pcId', 'relayHostId', 'hostPublicKeyB64', 'relayDeviceId', 'devi
 const isPairedPc = (entry: unknown): entry is PairedPc =>
   TEXTS.every((key) => typeof fields(entry)[key] === 'string')
 
+/** Null if the file is missing or malformed. Throws if it cannot be read. */
 const load = (file: string): Store | null => {
   const { owner, pcs } = fields(readSecretFile(file))
   return typeof owner === 'string' && Array.isArray(pcs) ? { owner, pcs: pcs.filter(isPairedPc) } : null

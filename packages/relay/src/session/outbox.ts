@@ -16,8 +16,8 @@ export class Outbox {
   }
 
   /**
-   * Sends short messages at once if nothing is waiting. Resolves when the messages are sent or dropped. If iterating
-   * `texts` splits a long text, `sourceLength` is that text's length.
+   * Sends short messages at once if nothing is waiting. Resolves when the messages are sent or dropped. `sourceLength`
+   * is the length of the text that is split while `texts` is iterated; 0 if there is none.
    */
   add(texts: Texts, sourceLength = 0): Promise<void> {
     if (!this.#closed && this.#waiting.push({ texts, sourceLength }) === 1) this.#sent = this.#sendWaiting()

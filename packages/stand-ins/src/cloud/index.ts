@@ -62,7 +62,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
     },
     async close(): Promise<void> {
       relay.drop()
-      services.drop()
+      services.shutDown()
       await Promise.all([api, relayServer, ...services.servers].map(closeServer))
     },
   }

@@ -30,7 +30,7 @@ export const defaultSettings = () => ({
   roomClockShiftMs: 0,
   /** Display names by address. The default is the part before the "@". */
   names: {} as Record<string, string>,
-  /** The GitHub organisations of each address. */
+  /** The GitHub organisations of each person, by email address. */
   githubOrgs: {} as Record<string, string[]>,
   /** Whether the relay records its messages. Disabled for the demo and for benchmarks. */
   record: true,

@@ -27,7 +27,7 @@ export interface Scene {
   sentence: string
   /** What the scene demonstrates, printed beside the sentence. */
   shows: string
-  /** The first step answers the sentence, each later one answers a tool result. */
+  /** The first step answers `sentence`, each later one answers a tool result. */
   steps: Step[]
   /** Parts of prompts that the start guide suggests. The same steps answer them, as an example. */
   suggestions?: string[]

@@ -62,7 +62,7 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     cutNext: (method: string, pathEnd: string) => traffic.next(pathEnd, { method, cut: 'after' }),
     /** A `GoogleApiHandle` for the account, without a sign-in. */
     api: (address = email) => ({ token: async () => signIn.tokenFor(address), fetch: googleFetch }),
-    /** Dependencies that make an engine use this server. The engine needs a sealer too. */
+    /** Dependencies that make an engine use this server. It also needs a `sealer`, which encrypts its stored tokens. */
     deps: { googleClient: CLIENT, googleFetch, openUrl },
     /** The OAuth client's file, as a person downloads it from Google's console. */
     clientJson: JSON.stringify({

@@ -19,7 +19,7 @@ export const withLength = (value: string | Uint8Array): Buffer => {
   return Buffer.concat([uint32(bytes.length), bytes])
 }
 
-/** A transcript: the length and the bytes of each name and value, in the given order. */
+/** The bytes to sign or hash: each name and value with its length, in the given order. */
 export const namedFields = (fields: Record<string, string | Uint8Array>): Buffer =>
   Buffer.concat(Object.entries(fields).flat().map(withLength))
 

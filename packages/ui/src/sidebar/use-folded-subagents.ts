@@ -2,13 +2,13 @@ import { useStored } from './use-stored'
 
 const read = (text: string | null): ReadonlySet<string> => {
   try {
-    const keys: unknown = JSON.parse(text ?? '')
-    return new Set(Array.isArray(keys) ? keys : [])
+    const conversations: unknown = JSON.parse(text ?? '')
+    return new Set(Array.isArray(conversations) ? conversations : [])
   } catch {
     return new Set()
   }
 }
-const write = (keys: ReadonlySet<string>) => JSON.stringify([...keys])
+const write = (conversations: ReadonlySet<string>) => JSON.stringify([...conversations])
 
 /** The conversations whose sub-agents the person has folded away. */
 export const useFoldedSubagents = () => {

@@ -8,8 +8,8 @@ type WaitingEdit = Pick<UnsavedEdit, 'name' | 'words'>
 const waiting = new Map<string, Set<WaitingEdit>>()
 
 /**
- * Edits of another PC's files, whose saves wait while the connection is lost. If the window closes first, the next one
- * reports them. `place` is the same key as in `keptWork`.
+ * Edits of another PC's files, whose saves wait while the connection is lost. If this window closes first, the next
+ * window reports them. `place` is the same key as in `keptWork`.
  */
 export const waitingEdits = {
   /** Resolves when the save has ended. */

@@ -69,7 +69,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
   })
   registerBrowserChannels({ ipc: platform, host, picks: new ElementPicks(filled), capture, win, windows })
   registerMeetingTab(platform, win, () => host.meetTab())
-  // Runs before the windows close: the host would replace each tab that closes with them.
+  // Runs before the windows close: the host would open a new tab for each one that closes with its window.
   platform.onBeforeQuit(() => host.shutdown())
   return host
 }

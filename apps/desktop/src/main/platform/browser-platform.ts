@@ -36,7 +36,10 @@ import { trayScript } from './os/tray-scripts'
 import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
 
-/** How many crashes within five minutes are repaired without telling the person. */
+/**
+ * How many crashes within five minutes are repaired. After that, a crashed page is not loaded again, and a crash of the
+ * browser ends the application.
+ */
 const MAX_RECOVERIES = 3
 
 interface PlatformWorld {

@@ -18,7 +18,7 @@ interface Machine {
 }
 
 interface ServeOptions extends Machine {
-  /** Called with the reason when the socket could not be opened or registered. */
+  /** Called with the reason when the socket for the team network's daemon could not be opened or registered. */
   onError(error: unknown): void
 }
 

@@ -215,7 +215,7 @@ class CodexChild implements AgentHandle {
       return
     }
     // When the person stops a turn, its commands and sub-agents are about to end, so do not report them as running.
-    // They go on if we stopped the turn because of Codex's question.
+    // They go on if we stopped the turn only to ask the person what Codex wants to know.
     if (status === 'interrupted' && !this.turn?.question) return
     // Leave out the commands of working sub-agents: the sub-agent itself is in the list.
     const left = this.commands.ids((thread) => !this.runningTurns.has(thread))

@@ -8,8 +8,9 @@ const LIMIT_MS = 1000
 const POLL_MS = 50
 
 /**
- * The running commands of Codex. It lists a command about 250 ms after its start, and can then end it cleanly. A
- * younger one is killed with the turn or with Codex, and a killed git leaves a lock file that blocks every later git.
+ * The running commands of Codex. Codex lists a command about 250 ms after its start, and can then end it cleanly. A
+ * younger command is killed with the turn or with Codex, and a killed git leaves a lock file that blocks every later
+ * git.
  */
 export class RunningCommands {
   /** The thread of each running command, by the command's item id. */

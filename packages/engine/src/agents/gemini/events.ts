@@ -27,7 +27,7 @@ export const acpEvents = () => {
   let unfinishedText = ''
   /** The latest complete text. At the end of the turn it is the answer. */
   let lastText = ''
-  /** The agent's summary in the latest step. Some turns end with it and without any other text. */
+  /** The agent's summary in the latest step. It is added to the answer if no text follows it. */
   let summary = ''
   /** The reported tool calls of the turn, each with the files that it is to change. */
   const reportedCalls = new Map<string, string[]>()

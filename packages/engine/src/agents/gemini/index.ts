@@ -1,5 +1,5 @@
 // Workarounds for the `gemini` program name the versions that need them. We checked 0.59 (the oldest that we start),
-// 0.61 and 0.72, but not `agy`.
+// 0.61 and 0.72, but not `agy`, the other program for Gemini.
 
 export { type AcpChildDeps, startAcpChild } from './acp-child'
 export { writeAskingPolicy } from './asking-policy'

@@ -113,7 +113,7 @@ export class ClipWait {
     }
   }
 
-  /** The caller that waits longest pays. Undefined while the clip is made for a later run. */
+  /** The caller that has waited longest pays for the clip. Undefined if none waits: it is then made for a later run. */
   get payer(): ClipCaller | undefined {
     return this.waiting[0]?.caller
   }

@@ -31,7 +31,7 @@ export const allLimitedText = (label: string, until: string): string =>
 export const needsCheckText = (label: string): string =>
   `계정 ${label}의 로그인을 확인해야 해요 · 설정에서 다시 추가해 주세요`
 
-// The notes below are put before the text with which a new agent continues the turn.
+// The notes below are put before the text with which a newly started agent continues the turn.
 
 const START_NOW =
   '한도가 풀리기를 기다리거나 깨우기(ScheduleWakeup 등)를 예약하지 말고, 멈춘 작업을 끊긴 자리부터 지금 바로 다시 시작해 주세요.'

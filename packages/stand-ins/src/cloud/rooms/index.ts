@@ -44,7 +44,7 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
       ...storage.env,
     },
     servers: [signIn, presence.server, storage.server],
-    drop(): void {
+    shutDown(): void {
       void presence.drop()
       store.close()
     },

@@ -17,7 +17,7 @@ const PLAN = '## 토요일\n\n- 소금빵 120개\n- 크루아상 80개\n\n## 더
 let roomId = ''
 
 /**
- * A teammate with a real remote host and her own account. She is online and answers the person, except calls to the AI.
+ * A teammate with an account and a relay host of her own. She is online and answers the person, except calls to the AI.
  */
 const startTeammate = async (home: string) => {
   const { accounts } = demoCloud()

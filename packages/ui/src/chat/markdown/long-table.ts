@@ -9,8 +9,8 @@ export interface LongTable {
 }
 
 const MAX_COLUMNS = 500
-/** The maximum number of empty cells that the parser adds to short rows. */
-const MAX_FILLED_CELLS = 10_000
+/** A long table whose rows lack more cells than this is shown as plain text. */
+const MAX_MISSING_CELLS = 10_000
 /**
  * The size of a group of rows, in elements. It is larger than other pieces, since each group causes a new layout of the
  * whole table.
@@ -44,7 +44,7 @@ export const cutLongTable = (piece: string): (string | LongTable)[] => {
   const [rows = ''] = piece.slice(top.length).split(/(?<=\n)(?=[ \t\r]*(?:\n|$))/, 1)
   const lines = rows.split(/(?<=\n)/)
   const missingCells = lines.reduce((sum, row) => sum + Math.max(0, columns - cellCount(row)), 0)
-  if (missingCells > MAX_FILLED_CELLS || !lines.every((row) => IS_ROW.test(row))) return [piece]
+  if (missingCells > MAX_MISSING_CELLS || !lines.every((row) => IS_ROW.test(row))) return [piece]
 
   const groups: string[] = []
   let groupSize = Number.POSITIVE_INFINITY

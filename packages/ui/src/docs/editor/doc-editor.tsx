@@ -25,8 +25,8 @@ interface Props {
 }
 
 /**
- * Creates the reader of the text to store. It is in this file so that the code for merging edits loads only with the
- * editor.
+ * Returns an object that reads the document's text from the editor, for saving. It is in this file so that the code for
+ * merging edits loads only with the editor.
  */
 const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocReader => {
   const [view, write] = [ctx.get(editorViewCtx), ctx.get(serializerCtx)]

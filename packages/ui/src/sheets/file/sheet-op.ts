@@ -109,7 +109,7 @@ const typedChange = (
 ): [ref: string, value: StoredValue] | undefined => {
   const cell = parseRef(ref)
   const asTyped = parseTyped(value, cell && formatAt(tab, cell).num)
-  // The text may already be in the file, if only the answer to its save was lost.
+  // The text may already be in the file: saved, while the answer to the save was lost.
   const isThere = seen && valueIn(seen, ref) === null && valueIn(tab, ref) === asTyped
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)

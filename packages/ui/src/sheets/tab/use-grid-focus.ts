@@ -23,8 +23,8 @@ export const useGridFocus = (
     const mustScroll = place || (!isLine && (!isCarried || isNewRequest))
     if (mustScroll) cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     lastRequest.current = focusRequest
-    // Do not take the focus from a control outside the grid. While another window is in front, the focus can move there
-    // without an event, so `hasFocus` may be out of date.
+    // Do not take the focus from a control outside the grid. While another window is in front, the focus can move to
+    // such a control without an event, so `hasFocus` may be out of date.
     const focused = document.activeElement
     const mayTakeFocus = focused === document.body || grid.current?.contains(focused)
     if (place === 'bar' || !(isNewRequest || (hasFocus.current && mayTakeFocus))) return

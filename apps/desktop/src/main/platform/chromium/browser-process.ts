@@ -146,7 +146,7 @@ export function browserFlags(
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     ...(headless ? ['--headless=new'] : []),
-    // Accepts the self-signed certificates of the demo and of tests, by the hashes of their keys.
+    // Also accepts the self-signed certificates of the demo and of tests, by the hashes of their keys.
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),

@@ -132,7 +132,7 @@ export class BrowserWindow implements AppWindow {
 
   private finishLoading(target: PageTarget): void {
     this.reloading = false
-    this.link?.requestState() // a window that had the focus before its page loaded raises no focus event
+    this.link?.requestFocusState() // a window that had the focus before its page loaded raises no focus event
     if (this.options.floating && !target.frameless) {
       this.enqueueChange(() => this.frame.addTitleBar(target.session))
         .catch(() => {}) // closed meanwhile
@@ -328,7 +328,7 @@ export class BrowserWindow implements AppWindow {
     // This also puts a floating window above the others.
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
-    this.link?.requestState() // being shown again raises no focus event in the page
+    this.link?.requestFocusState() // being shown again raises no focus event in the page
   }
 
   /** The person may have restored a window that `hide` could only minimise, for example from the Dock. */
@@ -338,7 +338,7 @@ export class BrowserWindow implements AppWindow {
     if (this.minimized) return
     this.visible = true
     await this.deps.screen.setVisible(this.id, true)
-    this.link?.requestState()
+    this.link?.requestFocusState()
   }
 
   private async leaveScreen(): Promise<void> {

@@ -64,7 +64,7 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
       'display-capture': ['self'],
       fullscreen: ['self'],
       'screen-wake-lock': ['self'],
-      // Embedded sites get only the listed permissions; the others are refused without a question.
+      // An embedded site gets a permission only if its list includes the site; others are refused without a question.
       'clipboard-write': ['self', '*'],
       ...(kind === 'framed' && { 'controlled-frame': ['self'], microphone: ['self', MEET_ORIGIN] }),
       ...(kind === 'frameless' && { 'window-management': ['self'] }),

@@ -110,7 +110,7 @@ export class PageLink {
     else if (this.world) this.send(this.world, message)
   }
 
-  requestState(): void {
+  requestFocusState(): void {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
   }
 
