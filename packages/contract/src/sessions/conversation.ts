@@ -34,7 +34,7 @@ export interface MessageMeta {
   queued?: true
   /** The turn failed. A system message with this mark gives the reason; an answer with it may be incomplete. */
   failed?: true
-  /** Sender of a team-network message. */
+  /** The senders of a team-network message, which may be the person's own computers. */
   from?: string
   /**
    * How the agent continued after an account switch. 1: in the same session, 2: in a copy of it, 3: in a new one with a

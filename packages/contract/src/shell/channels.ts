@@ -11,6 +11,7 @@ type KindOf<Member> = Member extends (...args: never[]) => Promise<unknown>
 export type Channel = readonly [kind: 'request' | 'message' | 'push', name: string]
 
 /**
- * The channel name of each member of a group. The page's object and the desktop's handlers are both generated from it.
+ * The kind and channel name of each function of a group. The object that the page calls and the desktop's handlers are
+ * both generated from it.
  */
 export type Channels<Group> = { readonly [M in keyof Group]: readonly [kind: KindOf<Group[M]>, name: string] }

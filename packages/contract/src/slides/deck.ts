@@ -109,7 +109,7 @@ export interface DeckOutline extends DeckMeta {
 export interface DeckPicture {
   /** Stands for the picture in `src` attributes of this reply. */
   token: string
-  /** The path as written in the slide. */
+  /** The path as written in the slide's file, for reading the picture with `slides.asset`. */
   src: string
   bytes: number
   updatedAt: number

@@ -49,7 +49,7 @@ export interface MediaClip extends PlacedClip {
 }
 
 export interface VideoClip extends MediaClip {
-  /** The picture's centre, as fractions of the frame. */
+  /** The picture's centre, as fractions of the frame. It may lie outside. */
   x?: number
   y?: number
   /** The picture's width as a fraction of the frame's width. Missing: it fits inside the frame. */

@@ -50,7 +50,7 @@ interface Frame extends Stream {
   expectedCounter: bigint
 }
 
-const boxInput = ({ payload, counter, ...stream }: Payload) => {
+const sealInput = ({ payload, counter, ...stream }: Payload) => {
   validateFrameInputs(stream.key, stream.sessionId, counter)
   return { nonce: encodeNonce(stream, counter), plain: concat(encodeHeader(stream, counter), payload) }
 }
@@ -73,7 +73,7 @@ const payloadOf = (plain: Uint8Array | undefined, { expectedCounter, ...stream }
     : undefined
 
 export const sealMobileE2EEV2Frame = (payload: Payload): E2EEFrame => {
-  const { nonce, plain } = boxInput(payload)
+  const { nonce, plain } = sealInput(payload)
   return concat(nonce, sealSecretBox(plain, nonce, payload.key))
 }
 
@@ -84,7 +84,7 @@ export const openMobileE2EEV2Frame = (frame: Frame): Uint8Array | undefined => {
 
 /** Like `sealMobileE2EEV2Frame`, but does not block the event loop. */
 export const sealLongFrame = async (payload: Payload): Promise<E2EEFrame> => {
-  const { nonce, plain } = boxInput(payload)
+  const { nonce, plain } = sealInput(payload)
   return concat(nonce, await sealLongBox(plain, nonce, payload.key))
 }
 

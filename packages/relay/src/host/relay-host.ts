@@ -13,8 +13,8 @@ export const backoffDelay = (attempt: number): number =>
   (BACKOFF[Math.min(attempt, BACKOFF.length - 1)] as number) * (0.8 + 0.4 * Math.random())
 
 /**
- * "devices": remote access is on and a device is paired. "pairing": answering a pairing request needs an invite from
- * the relay.
+ * Why this PC must be connected to the relay. "devices": remote access is on and a device is paired. "pairing":
+ * answering a pairing request needs an invite from the relay.
  */
 type RelayDemand = 'devices' | 'pairing'
 

@@ -55,7 +55,7 @@ interface Poll {
 export class PairingInbox {
   readonly #handled = new Set<string>()
   #asking = false
-  /** The number of answers that currently need the relay. */
+  /** The number of pairing requests being answered, for which the relay must stay connected. */
   #busy = 0
   #revokedCheckedAt = -Infinity
   #timer: NodeJS.Timeout | undefined

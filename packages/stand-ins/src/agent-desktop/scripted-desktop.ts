@@ -1,4 +1,5 @@
-// Simulated applications, windows and elements, in the format of the control program, and the effects of its commands.
+// Simulated applications, windows and elements, in the format of the program that controls the desktop, and the effects
+// of its commands.
 
 interface Bounds {
   x: number

@@ -71,7 +71,10 @@ interface NetworkProgram {
 
 const require = createRequire(import.meta.url)
 
-/** The path of the stand-in for the team network's program. Windows cannot start it; `serve` works everywhere. */
+/**
+ * The path of the stand-in for the team network's program. Windows cannot start it. `serve` runs the same inside this
+ * process, on every system.
+ */
 export const NETWORK_PROGRAM = require.resolve('@pelmoria/stand-ins/network-program')
 
 export const { serve, changeSettings }: NetworkProgram = require(NETWORK_PROGRAM)

@@ -23,7 +23,7 @@ export class FrameActs {
     return this.#entered
   }
 
-  /** Whether the person has ever pressed or typed anything here. */
+  /** Whether the person has ever pressed or typed anything here. Only such a page may run on while it is not shown. */
   get wasUsed(): boolean {
     return this.#wasUsed
   }

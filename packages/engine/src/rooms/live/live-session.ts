@@ -12,7 +12,7 @@ export interface StoreConfig {
   databaseURL: string | null
 }
 
-/** The cloud's configuration. Without the store section there are no live rooms. */
+/** The cloud's configuration. If `firebase` is null, rooms work without pictures, files and typing marks. */
 export interface ClientConfig {
   firebase: StoreConfig | null
   rooms: { directText: boolean; files: boolean }

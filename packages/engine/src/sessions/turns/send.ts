@@ -66,8 +66,8 @@ const steerableTurn = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const canSteer = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   if (!canSteer) return null
-  // While an automation's question is open, the message waits for a turn of its own: the automation's turn has fewer
-  // rights than the person.
+  // With an automation's question in sight, the person may ask for something that the automation's turn has no right to
+  // do. So the message waits for a turn of its own.
   const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START
   return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
 }

@@ -46,7 +46,7 @@ export const UiCard = ({ card, place, onFollowUp }: Props) => {
         break
       }
       case 'send':
-        if (frame.current?.consumeAct()) onFollowUp?.(message.text)
+        if (frame.current?.consumeAct()) onFollowUp?.(message.text) // only writes the text into the message box
     }
   }
 

@@ -91,7 +91,7 @@ const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<n
     removed.add(was)
     added.add(is)
   }
-  // If an element disappeared in one place and appeared in another, it was moved.
+  // If an element disappeared in one place and appeared in another, it was moved, not retyped.
   return [...added].some((start) => removed.has(start)) ? null : offsets
 }
 

@@ -126,9 +126,9 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     const { focused } = main
     await setWindowPermissions(host.browser)
     const surface = await (popup?.open(events) ?? openWindowSurface(deps, events))
+    let focusReturnedAt = 0
     // A separate window takes the focus when it opens and when a key is sent to it. Give the focus back, so that what
     // the person types does not go to the site.
-    let focusReturnedAt = 0
     const returnFocus = async () => {
       await main.focus()
       focusReturnedAt = Date.now()

@@ -18,7 +18,7 @@ export class PageStatus {
   url = ''
   title = ''
   loading = false
-  /** True from the start of a navigation until the next page replaces this one. */
+  /** True from the start of a navigation until the next page replaces this one or loading stops. */
   leaving = false
   /** Ids of the neighbouring history entries. */
   previous: number | undefined

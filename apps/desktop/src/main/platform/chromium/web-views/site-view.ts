@@ -196,7 +196,8 @@ export class SiteView implements WebView, PageHandle {
   }
 
   /**
-   * The origin that started a download in this frame, null if it was us. Undefined if the frame is not in this page.
+   * The origin that started a download in this frame; null if it was us or is unknown. Undefined if the frame is not in
+   * this page.
    */
   findDownloadOrigin(frameId: string): { origin: string | null } | undefined {
     const { connection, ownLoad } = this
