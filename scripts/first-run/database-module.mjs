@@ -64,7 +64,7 @@ function compile(folder) {
   })
 }
 
-/** Makes the package in this folder fit the Node.js that runs. */
+/** Makes the better-sqlite3 package in `folder` loadable by the running Node.js. */
 export async function prepareDatabase(folder = ours) {
   const binary = binaryIn(folder)
   const kept = cachedBinary(folder)

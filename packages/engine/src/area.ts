@@ -39,7 +39,7 @@ export interface AppServer extends OwnServer {
   tool?: ProjectToolId
   /** Whether conversations of this kind can have the server now. */
   available(kind: ConversationKind): boolean
-  /** A further condition on a single conversation. */
+  /** Whether this conversation can have the server, if `available` allows its kind. */
   offeredTo?(conversation: Conversation): boolean
   /** The factory may return nothing, so it is also called to find out whether the server is offered. */
   optional?: true
@@ -63,7 +63,7 @@ export interface SessionHooks {
   sessionRemoved(key: string): void
   /** Called before the project's conversations are removed. */
   projectRemoving(projectId: string): void
-  /** Called if that removal has failed. */
+  /** Called if the removal of the project has failed. */
   projectKept(projectId: string): void
   /** Called when the conversation was removed. */
   forgetConversation(key: string): void

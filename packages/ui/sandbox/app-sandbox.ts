@@ -22,8 +22,8 @@ for (const name of Object.getOwnPropertyNames(globalThis)) {
  * so this replaces `parent` with an object that sends over it.
  */
 const replaceParent = () => {
-  // Remove `source`. Otherwise the view could repeat this page's "ready" message, and the chat would send the whole
-  // document each time.
+  // The chat recognises this page's "ready" message by its field `source`. Remove that field, or the view could repeat
+  // the message, and the chat would send the whole document each time.
   const substitute = { postMessage: (message: object) => postToHost({ ...message, source: undefined }) }
   const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'source') as { get(): unknown }
   Object.defineProperty(MessageEvent.prototype, 'source', {

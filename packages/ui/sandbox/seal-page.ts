@@ -64,7 +64,7 @@ const refuseScriptAddresses = () =>
     createScript: (text, _type, sink) => (sink === 'Location href' ? null : text),
   })
 
-/** Call it before the mod's code runs. */
+/** Removes WebRTC for good, since it ignores the content security policy. Call this before the mod's code runs. */
 export const sealPage = () => {
   removeMembers(globalThis, /^(?:webkit|moz)?RTC/)
   removeInnerFrames()

@@ -141,7 +141,7 @@ export const assemble = async (
   engine.onEvent(desktopControl.onEvent)
 
   // Channels: all are registered before the first page loads.
-  // Nobody waits for the window of a background launch, so its page needs no early answer.
+  // Nobody waits for the window of a background launch, so the setup checks need not start early there.
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({ ipc: platform, engine: person.engineSettingAway(forPages, false), windows })
   registerPanelIpc({ ipc: platform, panels, win, windows })

@@ -46,7 +46,10 @@ export type EditRecord =
   | { comment: CommentEdit }
 
 export interface DesignEdit {
-  /** The element's `AT_ATTR` value. Ignored by notes and by comment edits other than a new comment on an element. */
+  /**
+   * The `AT_ATTR` value of the element. Ignored for notes, for a comment on a region, and to change or remove a
+   * comment.
+   */
   at: number
   edit: EditRecord
 }

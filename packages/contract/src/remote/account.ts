@@ -13,7 +13,7 @@ export interface PcRecord {
   pcId: string | null
   /** Null until the host keys are loaded, and as long as no cloud is configured. */
   relayHostId: string | null
-  /** Missing while no cloud is configured, which means false. */
+  /** Whether this is the account's main PC. Missing while no cloud is configured, which means false. */
   isMain?: boolean
 }
 
@@ -23,7 +23,7 @@ export interface GithubTeamStatus {
   available: boolean
   login: string | null
   pending: GithubDeviceCode | null
-  /** Why the last attempt failed. */
+  /** Why the last sign-in to GitHub failed. */
   error: string | null
 }
 

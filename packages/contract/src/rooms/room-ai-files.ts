@@ -39,6 +39,6 @@ export const roomAiFilesNote = (body: string): { note: string | null } | null =>
   return names.length <= ROOM_FILE_MAX && names.every(isNoteName) ? { note } : null
 }
 
-/** Whether this can be a name in the message's line about left-out files. */
+/** Whether `roomAiFilesBody` can have written this file name. */
 const isNoteName = (name: string): boolean =>
   [...name].length <= 255 && name === name.trim() && name === roomAiNoteName(name) && roomAiFileOk(name)

@@ -22,7 +22,7 @@ export interface RoomMember extends RoomPerson {
   /** Joined automatically through the GitHub organisation. */
   auto: boolean
   github?: string | null
-  /** Missing when the person has no registered PC. */
+  /** The person's PC, and whether it is online. Null or missing when none is registered. */
   pc?: { on: boolean } | null
 }
 
@@ -35,9 +35,9 @@ export interface RoomDocument {
   title: string
   /** Markdown. */
   body: string
-  /** The `base` of the next save. */
+  /** Pass this as `base` to `document_update`. */
   version: number
-  /** The name of the person who shared it. */
+  /** The name of the person who shared the document. */
   createdBy: string
   updatedAt: string
   speakers: string[]
@@ -46,7 +46,7 @@ export interface RoomDocument {
 /** The room's copy of an approval that waits on the PC of the person who called the AI. */
 export interface RoomApproval {
   id: string
-  /** The approval's id on that PC. */
+  /** The approval's id on the caller's PC. */
   localId: string
   status: ApprovalStatus
   callerUserId: string

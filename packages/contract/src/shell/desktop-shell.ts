@@ -35,7 +35,7 @@ const GROUPS = {
   updates: UPDATES_CHANNELS,
 }
 
-/** The channels of `pelmoriaShell`: its own members, and those of its groups. */
+/** The channels of `pelmoriaShell`: those of its direct members (`top`) and those of its groups. */
 export const SHELL_CHANNELS = { top: FOLDERS_CHANNELS, groups: GROUPS }
 
 type GroupOf<Table> = Table extends Channels<infer Group> ? Group : never

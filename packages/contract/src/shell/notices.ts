@@ -25,8 +25,8 @@ export interface ShellNotices {
   settings(): Promise<NoticeSettings>
   set(which: NoticeKind, on: boolean): Promise<NoticeSettings>
   /**
-   * Reports the open conversations, by their keys or "zun". They get no notifications while the main window has the
-   * focus.
+   * Reports the team rooms and conversations on screen, the latter by their keys or "zun". They get no notifications
+   * while the main window has the focus.
    */
   viewing(onScreen: { rooms: string[]; sessions: string[] }): void
   /**

@@ -39,7 +39,10 @@ export interface TaxSummary {
   expectedRevenue: number
   /** Null without a profile, and for years before the person left their job. */
   expected: TaxPlanYear | null
-  /** Double-entry books are required from this revenue on; 0 without a profile and for professional industries. */
+  /**
+   * Double-entry books are required from this revenue on. 0 for professional industries, which always need them, and
+   * without a profile.
+   */
   booksThreshold: number
   /** The number of lines that the person has not confirmed. */
   unconfirmed: number

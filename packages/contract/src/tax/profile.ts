@@ -31,7 +31,7 @@ export interface TaxProfile {
   leaveDays?: number
   /** By default the month after the retirement. */
   freelanceStartMonth?: number
-  /** For a person who did not retire from a job. */
+  /** The previous year's revenue. After a retirement it is computed from the contract instead. */
   prevYearRevenue?: number
   /** Expenses as a fraction of the revenue, according to the person's books. */
   booksExpenseRate?: number

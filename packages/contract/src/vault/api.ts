@@ -17,8 +17,8 @@ export interface VaultStoreMethods {
 /** The methods for the card that asks the person for a new secret. */
 export interface VaultMethods {
   /**
-   * Stores what the person typed. Fields that they left empty get the values that the browser has filled in for the
-   * request.
+   * Stores the values that the person typed on the card. A field left empty gets the value that the browser has read
+   * from a page for it.
    */
   'vault.answerRequest': (p: { id: string; values: Record<string, string> }) => { ok: true }
   'vault.requestFilled': (p: { id: string }) => FilledFields

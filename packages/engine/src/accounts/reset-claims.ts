@@ -33,7 +33,8 @@ export class ResetClaims {
   constructor(private readonly deps: ResetClaimsDeps) {}
 
   /**
-   * Called when a login has reached its limit. Logins are handled one after the other, in a later task than the event.
+   * Tries to lift a login's weekly limit with the vendor's reset coupon. Logins are handled one after the other, in a
+   * later task than the event that reported the limit.
    */
   async useCoupon(loginId: string): Promise<void> {
     if (this.stopped) return
@@ -59,6 +60,7 @@ export class ResetClaims {
     if (this.pause) this.deps.clock.clearTimeout(this.pause)
   }
 
+  /** Uses at most one coupon: for this login or, if that fails, for another limited one. */
   private async run(limitedId: string): Promise<void> {
     const { accounts } = this.deps
     if (this.stopped) return

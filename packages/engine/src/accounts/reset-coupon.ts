@@ -30,7 +30,7 @@ const TIMEOUT_MS = 25_000
 const PROGRAM = 'cedar_ember'
 const HEADERS = { 'User-Agent': 'claude-cli/2.1.329 (external, cli)', 'x-app': 'cli' }
 
-/** Lifts a login's weekly limit with one of the vendor's grants, when there is one worth using. */
+/** Lifts a login's weekly limit with a reset that the vendor has granted, if `pickResetGrant` finds one worth using. */
 export const useResetCoupon = async (file: string, deps: ClaimDeps): Promise<ClaimOutcome> => {
   const login = await accountToken(file)
   if (!login) return { kind: 'failed', why: 'no token' }

@@ -17,7 +17,7 @@ export interface ResetGrant {
 interface ResetStatus {
   eligible: boolean
   ineligibleReason: string | null
-  /** The limit windows that are used up. */
+  /** The periods whose limit is used up, such as "seven_day". */
   exhausted: string[]
   grants: ResetGrant[]
   weeklyResetsAt: number | null
@@ -29,7 +29,7 @@ type GrantChoice =
   | { skip: 'ineligible' | 'not_weekly' | 'reset_soon' | 'cooldown' | 'no_grant' }
 
 const WEEKLY = 'seven_day'
-/** A limit that ends by itself within this time is not worth a grant. */
+/** A limit that resets by itself within this time is not worth one of the vendor's resets. */
 const SOON_MS = 24 * 60 * 60_000
 
 const parseTime = (value: unknown): number | null => {

@@ -36,7 +36,7 @@ export const usageReadOf = (answer: unknown): UsageRead => {
 interface UsageDeps {
   api: LoginApi
   now: number
-  /** Renews the login of a folder. */
+  /** Renews the login in this folder of an account. */
   refresh?(folder: string): Promise<void>
   log?(line: string): void
 }

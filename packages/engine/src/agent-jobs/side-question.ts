@@ -42,8 +42,8 @@ export const askSide = async (
     program,
     (end) => {
       const answer = answerOf(end)
-      // The fork may first end a turn for an unreported background task of the conversation. That result has no text, so
-      // wait for the next one.
+      // If a background task of the conversation is still unreported, the fork first ends a turn for that, without a
+      // text. Then wait for the next result.
       return answer.ok || end.failed || end.limited ? answer : undefined
     },
   )

@@ -13,7 +13,7 @@ export type TodoOp =
   | { type: 'update'; id: string; status?: TodoItem['status']; subject?: string }
   | { type: 'delete'; id: string }
   | { type: 'list'; items: TodoItem[] }
-  /** The change cannot be derived from the event, so the list has to be read again. */
+  /** The change cannot be derived from the event, so the to-do list has to be read again. */
   | { type: 'touched' }
 
 export type AgentError = 'rate_limit' | 'authentication_failed' | 'oauth_org_not_allowed' | 'other'
@@ -118,7 +118,7 @@ export interface AgentSkill {
 
 /** The person's consent to settings of a folder that run something automatically, such as hooks. */
 export interface FolderConsent {
-  /** Asks the person if necessary. `signal` aborts when the agent is no longer to be started. */
+  /** Whether the person consents; asks them if necessary. `signal` aborts when the agent is no longer to be started. */
   mayAct(signal: AbortSignal): Promise<boolean>
   /**
    * Whether the consent covers the current settings. After an agent has moved to another git worktree, its program

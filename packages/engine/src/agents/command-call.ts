@@ -44,7 +44,8 @@ export const commandCall = (command: unknown, actions: unknown): ToolCall | unde
   if (program === 'cmd') return { tool: 'PowerShell', input: { command: line }, alwaysAsk: true }
   if (program !== 'powershell' && program !== 'pwsh') return { tool: 'Bash', input: { command: line } }
 
-  // Use the script without the call of PowerShell only if both analyses of the command line agree on it.
+  // Use the script without the call of PowerShell only if the agent program's analysis of the command line and ours
+  // agree on it.
   const [action, ...more] = records(actions)
   const script = more.length ? undefined : text(action?.command)
   const isAgreed = script !== undefined && script.trim() === powershellScript(line)

@@ -85,6 +85,7 @@ export const todoOp = (
   return tool === 'TaskList' ? listOp(fields(result)) : undefined
 }
 
+/** Applies one change to the list. "touched" tells no details, so the list stays as it is. */
 export const applyTodo = (list: readonly TodoItem[], op: TodoOp): TodoItem[] => {
   switch (op.type) {
     case 'create': {

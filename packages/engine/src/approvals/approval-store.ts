@@ -204,7 +204,7 @@ export class ApprovalStore {
     const { sessionKey, tool, summary } = card
     const json = input ?? JSON.stringify(card.input)
     const approval = this.toApproval({ id, session_key: sessionKey, tool, summary, input: json, status })
-    if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval)
+    if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval) // the disk is full
     if (status !== 'approved' && status !== 'edited') this.late.remove(id)
     this.resolveWaiters(approval)
     return approval

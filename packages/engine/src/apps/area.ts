@@ -6,7 +6,7 @@ import { appMethods } from './methods'
 import { usedApps } from './used-apps'
 
 interface AppsNeeds {
-  /** The stored keys of picture and video services; absent where none can be kept. */
+  /** Tells which picture and video services have a stored key. */
   imageKeys?: Pick<ImageKeys, 'has'>
   /** The assistant's folder. */
   zunDir: string

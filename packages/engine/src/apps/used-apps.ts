@@ -13,7 +13,7 @@ interface Traces {
   /** Folders that may hold graphs, besides those of the conversations. */
   folders: string[]
   meetingsDir: string
-  /** The keys of picture and video services; absent where none can be kept. */
+  /** Tells which picture and video services have a stored key. */
   imageKeys?: Pick<ImageKeys, 'has'>
 }
 

@@ -1,8 +1,8 @@
 import type { MethodName } from '@pelmoria/contract'
 
 /**
- * The names of required members. A family typed as `HandlerFamily` has only optional ones, so it counts as answering
- * nothing.
+ * The names of the methods that a group of handlers (`Family`) handles for certain. In the general type `HandlerFamily`
+ * every method is optional, so it counts as handling none.
  */
 type RequiredKeys<Family> = Family extends unknown
   ? { [Name in keyof Family]-?: undefined extends Family[Name] ? never : Name }[keyof Family]

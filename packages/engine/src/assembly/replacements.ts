@@ -31,7 +31,8 @@ export interface Replacements {
   geminiSpawn?: Start
 
   /**
-   * The one-shot runs of the Claude program. Each of the next six members replaces one of them, and takes precedence.
+   * The one-shot runs of the Claude program. The members from `askSide` to `mailReader` replace single ones, and take
+   * precedence.
    */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']

@@ -9,7 +9,7 @@ export interface EngineBrowser {
   mcp(key: string): Promise<ToolServer>
   /** The origin of the page in the AI's tab. */
   origin(key: string): string | null
-  /** Allows the conversation's next such call only on `site`, to which the person agreed. */
+  /** Records the site for which the person approved this call. On another site the browser refuses it. */
   allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   external?: BrowserEndpoint
 }

@@ -96,8 +96,8 @@ export class CardStore {
   }
 
   /**
-   * Deletes the scan and the old photo only after the row is committed. A full disk shows only at the commit, and
-   * deleted files could not be restored.
+   * Stores a card with a new photo. Deletes the scan and the old photo only after the commit: a full disk shows only
+   * then, and deleted files could not be restored.
    */
   private putWithPhoto(row: Row, scan: PendingScan): void {
     const image = `${row.id}.${scan.extension}`

@@ -107,7 +107,8 @@ export class CheckService {
     this.sync()
     const saved = this.automations.save(fields, this.deps.clock.now(), this.events)
     this.lastPutJson.delete(saved.id)
-    // Not `putIfChanged` for an automation with a schedule: the next `sync` would remove it.
+    // `sync` removes what `putIfChanged` has put, except checks that start after an event. So put an automation with a
+    // schedule directly.
     if (saved.after) this.putIfChanged(this.checkOf(saved))
     else this.runner.put(this.checkOf(saved))
     return this.view()

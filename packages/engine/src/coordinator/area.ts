@@ -28,7 +28,7 @@ interface CoordinatorNeeds {
 /** Conversations that delegate work to others, and those among them that manage a project. */
 export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
   const { projects, gh, remotes } = needs
-  const memo = new MainPcMemo(core.settings, needs.mainPc)
+  const mainPcMemo = new MainPcMemo(core.settings, needs.mainPc)
   const coordinator = new CoordinatorService({
     ...core,
     ...needs,
@@ -43,7 +43,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     /** Whether the project's manager runs on another PC. */
     elsewhere(projectId) {
       const dir = projects.get(projectId)?.dir
-      return dir !== undefined && memo.elsewhere(dir, remotes.lastKnown(dir))
+      return dir !== undefined && mainPcMemo.elsewhere(dir, remotes.lastKnown(dir))
     },
   })
 
@@ -79,7 +79,7 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     },
     onEvent(event) {
       if (event.type === 'approval.decided') pm.questions.decided(event.approval)
-      if (event.type === 'auth.changed' && !event.status.signedIn) memo.forget()
+      if (event.type === 'auth.changed' && !event.status.signedIn) mainPcMemo.forget()
     },
     /** Must be called right before the conversations start, and `start` right after. */
     beforeResume: () => coordinator.beforeResume(),

@@ -13,7 +13,7 @@ import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
 interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions' | 'refreshViews'>
   projects: Pick<ProjectStore, 'list'>
-  /** Whether the conversation is a project manager. Its memos then also list the project's events. */
+  /** Whether the conversation is a project manager. Memos about its threads' reports then have another text. */
   isSeat(key: string): boolean
 }
 
@@ -48,7 +48,7 @@ export class CoordinatorService {
     return conversation && this.isCoordinator(conversation) ? conversation : undefined
   }
 
-  /** Whether one of the conversation's threads is still working. A thread that is not loaded has no running work. */
+  /** Whether one of the conversation's threads is working or about to. A thread that is not loaded counts as idle. */
   busy(key: string): boolean {
     const live = this.store.of(key).filter(({ removedAt }) => removedAt === null)
     return live.some(({ id }) => this.deps.sessions.sessions.some((one) => one.hasTag(threadTag(id))))
@@ -151,7 +151,8 @@ export class CoordinatorService {
 
   turnEnded(conversation: Conversation, end: TurnEnd): void {
     const { key } = conversation
-    // A tool call that the person allowed late starts a turn of its own. It still counts as the thread's work.
+    // A tool call that the person allowed late starts a turn of its own. It counts as the thread's work, unless it came
+    // from the person's own message in the thread.
     const isLateCall = lateCallApprovalId(end.tag) !== null && !isWatched(end.network)
     const id = end.tag?.match(THREAD_TAG)?.[1]
     const thread = isLateCall ? this.store.ofConversation(key) : id && this.store.get(id)
@@ -188,7 +189,10 @@ export class CoordinatorService {
     this.deps.log('coordinator.wake', key, { reports: rows.length, held, pm: eventKeys?.length })
   }
 
-  /** Moves all threads to another coordinator. Returns true when that dropped a memo still queued in the old one. */
+  /**
+   * Moves all threads to another coordinator. If a memo about their reports is still queued in the old one, drops it
+   * and returns true.
+   */
   moveSeat(from: string, to: string): boolean {
     const threads = this.store.of(from)
     this.store.move(from, to)
@@ -210,6 +214,7 @@ export class CoordinatorService {
     for (const report of this.store.unreported()) this.store.addReport(report)
   }
 
+  /** Wakes the coordinators with unread reports, after the conversations have resumed their interrupted turns. */
   afterResume(): void {
     for (const key of this.store.coordinatorsWithUnread()) {
       const coordinator = this.coordinatorOf(key)
@@ -235,7 +240,7 @@ export class CoordinatorService {
     this.store.removeConversation(key)
     this.lastMemoIds.delete(key)
     this.refreshViews(orphans)
-    // No link to the thread: its conversation is being removed.
+    // The notice gets no link to the thread, since its conversation is being removed.
     if (workingThread) this.notifyCoordinator(workingThread, 'interrupted', { kind: 'thread' })
   }
 
@@ -280,7 +285,7 @@ export class CoordinatorService {
     this.wake(coordinator)
   }
 
-  /** The thread of this conversation, if it is still working for a coordinator. */
+  /** The conversation's thread, if a task is running or waiting in it or its agent works on in the background. */
   private findWorkingThread(key: string): ThreadRow | undefined {
     const thread = this.store.ofConversation(key)
     if (!thread || thread.removedAt !== null || thread.coordinator === null) return undefined

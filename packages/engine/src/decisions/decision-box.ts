@@ -27,6 +27,7 @@ interface BoxDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>
   seat(projectId: string): PmSeatBrief | null
   /** Informs the project manager that the person has set its question aside, or has taken that back. */
   aside(approvalId: string, on: boolean): void
+  /** Whether the project's manager runs on another PC. */
   pmElsewhere(projectId: string): boolean
 }
 
@@ -141,6 +142,7 @@ export class DecisionBox {
     return true
   }
 
+  /** Sets a waiting approval aside, or takes that back. For a project manager's question, the manager is informed. */
   dismiss(id: unknown, dismissed: unknown): boolean {
     const { clock, emit, log, aside } = this.deps
     const approval = this.findPending(id)
@@ -171,7 +173,10 @@ export class DecisionBox {
     })
   }
 
-  /** The content of the morning card; null if nothing waits for the person. */
+  /**
+   * The content of the morning card; null if nothing waits for the person. Leaves out questions that belong to the main
+   * PC.
+   */
   morning(): MorningDigest | null {
     const { groups, at } = this.view()
     const here = groups.map((one) => ({

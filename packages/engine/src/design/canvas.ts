@@ -94,6 +94,7 @@ export class Canvas {
 
   constructor(private readonly cwdOf: (sessionKey: string) => string) {}
 
+  /** Frames that are edited while this runs are read again at the end. */
   list(cwd: string) {
     this.editedDuringListing.clear()
     return listFrames(canvasPlace(cwd), this.editedDuringListing)

@@ -56,7 +56,7 @@ export class DesktopLease {
     try {
       this.deps.changed?.(holder)
     } catch (error) {
-      // Rethrowing would skip the call of `end` for this action.
+      // If `begin` threw here, its caller would never call `end`, and the conversation could not act again.
       console.error('[pelmoria] the change of the desktop lease could not be shown', error)
     }
   }

@@ -10,7 +10,7 @@ export interface LeasePair {
 
 /** How the application lets agents control the desktop. */
 export interface EngineDesktop {
-  /** The conversation's tool server; undefined while the tools of the control program are unknown. */
+  /** The conversation's tool server; undefined while the tools of the desktop control program are unknown. */
   mcp(key: string, lease: LeasePair): Promise<ToolServer | undefined> | undefined
   /** What a call would act on, for its approval. */
   targets(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>

@@ -31,12 +31,12 @@ export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }:
   const ready = () => central?.running === true && enabled()
   const alerts = new DispatchAlerts({ ...core, calls, approvals, assistant, ready })
 
-  /** Starts or ends the central as the app is switched on or off. Paired agents can connect only while it runs. */
+  /** Starts or ends the central, the process to which paired agents connect, as the app is switched on or off. */
   const syncCentral = (): void => {
     if (!central) return
     if (!enabled()) central.close()
     else if (!central.running && hasState()) {
-      // Any call starts the central.
+      // Any call starts the central process.
       central.call('list').catch((error) => log('dispatch.start-failed', null, { error: String(error) }))
     }
   }

@@ -10,7 +10,10 @@ interface WaitingCall {
   reject(error: Error): void
 }
 
-/** The dispatch central as a child process: a JSON record on each line, replies matched by their id. */
+/**
+ * Runs "dispatch-central", the process to which the agents on remote PCs connect. Each line is a JSON record; replies
+ * are matched by their id.
+ */
 export class CentralLink {
   private child: ChildProcess | undefined
   private lastId = 0
@@ -36,7 +39,7 @@ export class CentralLink {
     })
   }
 
-  /** Resolves when the central has ended. */
+  /** Ends the central's process, and kills it if that takes too long. */
   async close(): Promise<void> {
     if (this.child) this.fail(this.child, 'closed')
     await Promise.all(

@@ -54,7 +54,7 @@ export class DispatchAlerts {
       try {
         if (alert.agentActive) this.notifyPerson(alert)
       } catch (error) {
-        logFailure(error) // The central hands out each alert only once, so continue with the others.
+        logFailure(error) // The central program hands out each alert only once, so continue with the others.
       }
     }
   }

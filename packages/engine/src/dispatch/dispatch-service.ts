@@ -17,12 +17,15 @@ interface DispatchDeps {
   central: Pick<CentralLink, 'running' | 'call'> | null
   /** Whether the central process has run on this PC before. */
   hasState(): boolean
-  /** Whether the app is on. */
+  /** Whether the person has switched the dispatch app on. */
   enabled(): boolean
   log: Log
 }
 
-/** What agents and the alert watcher may call. Pairing, revoking and settling stay with the person. */
+/**
+ * What agents and the alert watcher may call. Only the person pairs and revokes agents, and marks orders as confirmed
+ * or closed.
+ */
 export interface DispatchCalls {
   list(): Promise<DispatchView>
   order(agent: unknown, action: unknown, args: unknown): Promise<DispatchOrder>

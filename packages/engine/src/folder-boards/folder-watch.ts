@@ -37,14 +37,14 @@ const watchNatively = (folder: string, listener: WatchListener, recursive = fals
  */
 const watchTree = (folder: string, listener: WatchListener): FolderWatch => {
   const children = new Map<string, FolderWatch>()
-  // Drop the folder's own name here: its parent already reports that it was removed.
-  const below: WatchListener = { changed: () => listener.changed(), failed: listener.failed }
+  // Leave out names from subfolders: one that equals this folder's own name would look like its removal.
+  const childListener: WatchListener = { changed: () => listener.changed(), failed: listener.failed }
   const watchChild = (name: string): void => {
     children.get(name)?.close()
     children.delete(name)
     try {
       if (lstatSync(join(folder, name)).isDirectory())
-        children.set(name, watchTree(join(folder, name), below))
+        children.set(name, watchTree(join(folder, name), childListener))
     } catch {
       // The folder was removed meanwhile or cannot be read. The rest of the tree is still watched.
     }

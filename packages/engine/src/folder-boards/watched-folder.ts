@@ -74,12 +74,13 @@ export class WatchedFolder {
     else this.close()
   }
 
+  /** Handles a change in the watched folder. While `dir` is missing, that is a folder above it. */
   private onReport(name?: string | null): void {
     const { live } = this
     const { cwd, dir, changed } = this.options
     if (!live) return
-    // A folder deleted and created again within one clock tick keeps its identity. Its deletion is still reported,
-    // under the folder's own name.
+    // A folder that is deleted and created again within one clock tick has the same identity, but its deletion is still
+    // reported, under the folder's own name.
     const stale = !this.isCurrent(live) || name === basename(live.target)
     if (live.target === dir) {
       if (stale) this.start(false)

@@ -33,6 +33,7 @@ export class FolderTrust {
     private readonly settings: Pick<Settings, 'get' | 'set'>,
     /** The configuration file of the Claude program, which contains the folders that the person trusts there. */
     private readonly claudeConfig: string,
+    /** The Claude program reads the settings of this folder in place of those of an untrusted project. */
     readonly emptyFolder: string,
   ) {}
 
@@ -64,7 +65,10 @@ export class FolderTrust {
     return found === null || this.isCovered(checkout, found) || this.storedConsent(place) === found.digest
   }
 
-  /** Like `isAgreed`, for an agent that is about to start. Asks the person if they are watching. */
+  /**
+   * Whether the settings of the conversation's folder may run something when its agent starts. Asks the person if they
+   * are watching.
+   */
   private async mayAct(conversation: StartingConversation, signal: AbortSignal): Promise<boolean> {
     const { key, cwd } = conversation
     const canAsk = isWatchedStart(conversation) // read now, since the turn may end during the wait

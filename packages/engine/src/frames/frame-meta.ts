@@ -12,6 +12,7 @@ const DECK = /^[\p{L}\p{N}_-]{1,40}$/u
 const GROUP = /^[\p{L}\p{M}\p{N}_·-][\p{L}\p{M}\p{N}_· -]{0,39}$/u
 const BOARD_FILE = /^(?!.*\.\.)[\p{L}\p{M}\p{N}_-][\p{L}\p{M}\p{N}_ .·-]{0,79}\.json$/iu
 
+/** The group from an "@dsCard" comment at the start of the page. */
 const cardGroup = (html: string): string | null => {
   const group = CARD_COMMENT.exec(html.slice(0, CARD_SEARCH_LENGTH))?.[1]?.trim() ?? ''
   return GROUP.test(group) ? group : null

@@ -65,7 +65,7 @@ const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
     if (succeeds(() => renameSync(at(rename.to), at(rename.hidden)))) rename.now = 'hidden'
     else stuck.push(rename.to)
   }
-  // Without the plan, a crash from here on also ends with the old names: see `recoverRenames`.
+  // Delete the plan first: without it, `recoverRenames` restores the old names if the engine is killed from here on.
   succeeds(() => unlinkSync(plan))
   for (const { hidden, from } of latestFirst.filter(({ now }) => now === 'hidden')) {
     try {

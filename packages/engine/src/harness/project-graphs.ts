@@ -65,7 +65,7 @@ export class ProjectGraphs {
     return { projectId, state: existsSync(markOf(folder)) ? 'stale' : 'fresh', updatedAt: graph.mtimeMs }
   }
 
-  /** Whether the last build failed recently and the project has not changed since. */
+  /** Whether the last build failed recently and the graph has not been marked as outdated again since. */
   private failedRecently(folder: string): boolean {
     const last = this.failedBuilds.get(folder)
     if (!last || last.marked !== markedAt(folder)) return false
@@ -84,7 +84,8 @@ export class ProjectGraphs {
       if (code === null || (built && existsSync(graphOf(folder)))) this.failedBuilds.delete(folder)
       else this.failedBuilds.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
-      // The mark is removed only after the build, which may be interrupted. A newer mark stays.
+      // Remove the "outdated" mark only now, since the build may have been interrupted. Keep it if it was renewed
+      // meanwhile.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
       log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
     } finally {

@@ -14,7 +14,7 @@ const EVOLVE_STATE = `${LIB}/evolve.json`
 const LESSON_NAME = /^\d{8}-\d{6}-[0-9a-z가-힣][0-9a-z가-힣-]{0,39}\.md$/
 const LESSON_MAX_BYTES = 64_000
 const MAX_LESSONS = 60
-/** A lesson with this line is closed. */
+/** Only a closed lesson has this line, for example "- 상태: 거절됨". */
 const STATUS = /^- 상태: /m
 
 export interface PendingLesson {
@@ -105,6 +105,7 @@ export const lastSignature = (dir: string): string | null => {
   }
 }
 
+/** Stores the signature of the lessons about which the AI was asked; null lets it be asked again. */
 export const saveSignature = (dir: string, value: string | null): void => {
   if (noLink(dir, EVOLVE_STATE)) writeIn(dir, EVOLVE_STATE, `${JSON.stringify({ signature: value })}\n`)
 }

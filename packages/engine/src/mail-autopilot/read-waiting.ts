@@ -106,7 +106,7 @@ const isAnswered = async (context: MailContext, item: MailItem): Promise<boolean
   return answer !== undefined && context.store.inThread(item.accountId, item.threadId, 'sending').length === 0
 }
 
-/** Deletes the Gmail draft of an earlier read that was interrupted before it had stored the draft's id. */
+/** Deletes the Gmail draft that an interrupted attempt to read this mail has left behind without storing its id. */
 const removeLeftDraft = async (
   context: MailContext,
   { accountId, threadId }: MailItem,

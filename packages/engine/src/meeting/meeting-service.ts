@@ -25,7 +25,7 @@ export interface MeetingServiceDeps {
   modelsDir: string
   minutesDir: string
   world: MeetingWorld
-  /** Whether the meeting app is installed. */
+  /** Whether the person has switched the meeting app on. */
   installed(): boolean
   askCopilot(asked: { projectId: string | null; prompt: string; emptyDir: string }): Promise<CopilotAnswer>
 }
@@ -119,7 +119,7 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
 
     /** Never throws: a meeting, file or folder with an error is logged and skipped. */
     start(): void {
-      voices()
+      voices() // loads the voice profiles
       for (const record of store.recoverInterrupted(recorder.isLive)) events.recovered(record)
       store.sweepExpiredAudio()
       tidying = speech.removeRetiredModel()

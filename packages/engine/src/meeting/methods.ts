@@ -125,8 +125,8 @@ const contentMethods = ({ store, events, voices, now, log }: MethodDeps) => {
   }
 
   /**
-   * Applies a change of the record to its minutes file. If another program has locked the file, `inMinutes` stores what
-   * it still shows, and the next change or reading of the minutes writes this change too.
+   * Writes a change of the record to its minutes file. While another program locks the file, `inMinutes` stores the
+   * content that the file still has, and the next change or reading of the minutes tries again.
    */
   const writeToMinutes = (before: MeetingRecord, saved: MeetingRecord): MeetingRecord => {
     if (saved.status !== 'done') return saved

@@ -134,7 +134,9 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       emitRecord(store.save({ ...record, captureGaps: record.captureGaps + 1 }))
     },
 
-    /** Ends the recording. If it has already ended by itself, only sets the number of speakers. */
+    /**
+     * Ends the recording. If it is no longer running, repairs its file if necessary and sets the number of speakers.
+     */
     stop(id: string, numClusters: number | null, device: boolean): MeetingRecord {
       const hint = numClusters === null ? undefined : { numClustersHint: numClusters }
       if (active?.id === id) return finish(recordingFor(id, device), hint)

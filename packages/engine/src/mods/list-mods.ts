@@ -39,6 +39,6 @@ export const findMod = (context: ModContext, id: string): ModInfo | undefined =>
   const [root] = modRoots(context, source)
   if (!root || !MOD_FOLDER.test(folder) || !entryStatus(path.join(root.dir, folder))) return undefined
   const mod = readMod(context, root.source, root.dir, folder)
-  // Another mod may already have the command's name, which only the full list shows.
+  // If an earlier mod has the same command name, this one is invalid. Only the full list shows that.
   return (mod.command && listMods(context).find((listed) => listed.id === id)) ?? mod
 }

@@ -124,7 +124,7 @@ export class ModService {
 
   private context(cwd: string, conversation?: Conversation): ModContext {
     const { home, settings, reserved } = this.deps
-    // Store the agents' commands at every call: they are unknown while no agent runs.
+    // Store the commands that running agents have announced. They stay reserved while no agent runs.
     reserved.storeAnnounced()
     return {
       cwd,

@@ -15,7 +15,7 @@ export interface DaemonInbox {
   text: string
   /** The cloud account that the daemon is linked to. */
   account?: string
-  /** Ids of the messages that were sent from `account`. */
+  /** The ids of those messages that were sent from the cloud account above. */
   sameAccount: string[]
 }
 

@@ -31,7 +31,9 @@ interface MailboxLoop {
     agent_session_id?: string
     hidden?: true
   }
-  /** Called after each registration. The loop ends when this resolves. */
+  /**
+   * Called after each registration. The loop ends when this resolves; when it rejects, the mailbox is registered again.
+   */
   serve(mailbox: OpenMailbox): Promise<void>
   /** Called only once for an error that repeats, since the daemon may be off for days. */
   onFailure(error: string): void

@@ -35,8 +35,8 @@ export class NetworkDelivery {
   private stopUpdates: (() => void) | undefined
   private readonly loops = new Map<Conversation, Loop>()
   /**
-   * Delivered messages that are not confirmed to the daemon yet, by agent session id. They must survive a restart of
-   * the loop.
+   * Delivered messages that are not confirmed to the daemon yet, by agent session id. Not part of `Loop`, since hiding
+   * the conversation from teammates starts a new loop.
    */
   private readonly unconfirmed = new Map<string, { msgId: string; ids: string[] }>()
 
@@ -48,7 +48,7 @@ export class NetworkDelivery {
     this.updateLoops()
   }
 
-  /** Updates the mailboxes now instead of at the next scan. */
+  /** Opens and closes mailboxes as needed now, instead of at the next scan. */
   refresh(): void {
     if (this.stopUpdates) this.updateLoops()
   }

@@ -69,7 +69,10 @@ export const teamRooms = (directory: TeamDirectory, now: number): TeamSnapshot =
   return { team: cleanName(directory.team), me, rooms }
 }
 
-/** Groups a computer's sessions by repository or folder. Leaves out the application's own mailbox. */
+/**
+ * Groups a computer's sessions by repository or folder. Leaves out the application's own mailbox, to which no
+ * conversation belongs.
+ */
 const groupsOn = (pc: DirectoryMachine, { sessions }: TeamDirectory) => {
   const groups = new Map<string, OfficeSeat[]>()
   for (const { isMe, person, machine, agent, status, repo, cwd = '', since = 0 } of sessions) {

@@ -20,6 +20,7 @@ interface Arrival {
   msgId: string
   /** The sender's peer address. */
   from: string
+  /** Whether it comes from one of the person's own computers. */
   own: boolean
   sentAt?: number
 }

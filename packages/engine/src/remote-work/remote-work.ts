@@ -97,6 +97,7 @@ export class RemoteWork {
     }
   }
 
+  /** Waits some time for messages, and handles them. */
   private async handleMail(mailbox: OpenMailbox): Promise<void> {
     const inbox = await mailbox.inbox()
     const sameAccount = isLinkedToAccount(inbox, this.deps.account()) ? inbox.sameAccount : []

@@ -169,7 +169,8 @@ export class SentWork {
         ),
       )
     if (found.length > 1) throw new Refused(REMOTE_COPY.sameName(reference, found))
-    // Mailboxes name only the person and the machine, so a computer of the same name could get the work instead.
+    // A mailbox is known only by the names of its person and computer, so another computer of the same name could get
+    // the work.
     const hasTargetName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
       !isMe && person === target.person && machine === target.machine
     const mailbox = appMailboxes(directory).find(hasTargetName)

@@ -11,7 +11,7 @@ import { isRefusal, rethrowReadable } from './refusals'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
-/** How many earlier messages a claimed request includes. */
+/** How many earlier messages of the room come with each AI request that this PC claims. */
 const CONTEXT_MAX = 30
 
 interface RoomServerOptions {

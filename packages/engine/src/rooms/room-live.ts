@@ -43,7 +43,7 @@ export interface RoomLive {
   typing(roomId: string, on: boolean): void
   onEvent(listener: (event: RoomLiveEvent) => void): () => void
   onSignal(listener: (table: RoomTable, roomId: string | null) => void): () => void
-  /** Called when a session starts to run or stops. */
+  /** Calls `listener` when a session is ready, and when it ends. Returns the unsubscribe function. */
   onLive(listener: (on: boolean) => void): () => void
   /** Starts or ends the session after a sign-in or sign-out. */
   refresh(): void

@@ -104,7 +104,7 @@ export interface Conversation {
   confirm: PermissionCheck['confirm']
   /** The reason why the running turn may not change the person's automations, or null. */
   automationChangeRefusal(): string | null
-  /** Runs the agent's tool for reading and changing its modes. */
+  /** Runs the agent's tool that reads the workflow and code modes, and may change the workflow mode. */
   agentModes(input: unknown): Promise<ModesAnswer>
   /** Asks the child for its tool servers; without an answer, returns the last known ones. */
   liveConnections(): Promise<Readonly<Connections> | null>

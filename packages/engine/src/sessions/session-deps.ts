@@ -32,7 +32,7 @@ export interface SessionDeps {
   onChildCount(delta: 1 | -1): void
   /** Whether another agent child may start now. If not, the message waits for a slot. */
   mayStart(conversation: Conversation): boolean
-  /** Called when a slot may be free. */
+  /** Called when a slot for an agent child may be free. */
   onIdle(): void
   /** Whether the application is about to end, perhaps because the system shuts down and ends the agent programs too. */
   ending?(): boolean
@@ -55,7 +55,7 @@ export interface SessionDeps {
   judgeCode?(question: CodeQuestion): Promise<CodeAnswer>
   /** The reason why this PC's agent program cannot run in code mode, or null. */
   codeModeBlocked?(): string | null
-  /** Whether an agent session ran in code mode; null while its record does not show it. */
+  /** Whether an agent session ran in Claude's code mode; null if it has no transcript. */
   transcriptCodeMode?(providerSessionId: string): Promise<boolean | null>
   briefOf?(key: string): SessionBrief | null
   /** Whether the conversation works for a coordinator. */

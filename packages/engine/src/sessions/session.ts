@@ -41,7 +41,7 @@ import { sessionView } from './views/view'
 
 /**
  * One conversation with one agent. Other areas see it as a `Conversation`. The functions of this area take the session
- * as an argument; only what other areas call, or functions that cannot import each other, is a method too.
+ * as an argument. They are methods too only where other areas call them, or where an import would make a circle.
  */
 export class Session extends SessionState implements Conversation, CheckedConversation {
   check: ToolCheck = this.deps.permissionCheck(this)
@@ -74,10 +74,15 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return send(this, text, options)
   }
 
+  /** Handles a message from the team network. */
   receive(text: string, from: string, fromOwnPc?: boolean): string {
     return receive(this, text, from, fromOwnPc)
   }
 
+  /**
+   * Stops the agent's work. With `takeBack`, deletes the messages that it has not worked on yet, and returns their
+   * texts.
+   */
   interrupt(takeBack = false, removing = false): Promise<string[]> {
     return interrupt(this, takeBack, removing)
   }
@@ -105,6 +110,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return before === undefined ? latestMessages(this, limit) : messagesBefore(this, before, limit)
   }
 
+  /** The texts of the agent's answers that contain `text`, including answers from before `startOver`. */
   answersContaining(text: string): string[] {
     return answersContaining(this, text)
   }
@@ -155,6 +161,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
     setCodeSetting(this, setting)
   }
 
+  /** In a beta conversation, the log records which provider and model each new thread uses. */
   setBeta(on: boolean): void {
     setBeta(this, on)
   }

@@ -16,14 +16,14 @@ export const startOver = async (session: SessionState, archiveKey: string): Prom
   clearIdle(session)
   const childGone = retire(session)
   session.record.moveHistory(archiveKey)
-  forgetHistory(session)
+  resetState(session)
   session.log('session.start-over', { archive: archiveKey })
   deps.emit({ type: 'session.cleared', sessionKey: key })
   await childGone
   return true
 }
 
-const forgetHistory = (session: SessionState): void => {
+const resetState = (session: SessionState): void => {
   session.historyState = new HistoryState(session.key, session.deps.tables)
   session.queue = new MessageQueue()
   session.check = session.deps.permissionCheck(session.conversation)

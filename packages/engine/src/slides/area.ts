@@ -91,7 +91,7 @@ export const slidesArea = (
 
   /**
    * Starts to watch the slides folder with the first message, since the agent may write a deck before any page has
-   * requested one.
+   * requested one. A "/design" message asks for no deck.
    */
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
     if (isOwn(kind) && apps.installed('slides') && designBrief(text) === null) boards.watch(key, cwd)

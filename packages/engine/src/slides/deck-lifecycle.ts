@@ -81,7 +81,8 @@ export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => 
     return status !== undefined && (status.isFile() || status.isDirectory())
   }
   try {
-    // Keep the slides' different file times: a slide's version is its name and time.
+    // Keep the file times. A slide's version is its name and time, so with equal times nobody would notice that the
+    // agent has renamed slides.
     await cp(dir, work, {
       recursive: true,
       force: false,

@@ -28,6 +28,7 @@ const jsonBytes = (value: unknown): number => Buffer.byteLength(JSON.stringify(v
 const pictureTokens = (cwd: string, deck: string) => {
   const tag = randomBytes(12).toString('hex')
   const pictures = new Map<string, DeckPicture>()
+  /** The token that stands for the picture in the slides' HTML; null if there is no such picture. */
   const tokenOf = (src: string): string | null => {
     const file = pictures.has(src) ? null : pictureFile(cwd, src, deckDir(cwd, deck))
     const status = file && entryStatus(file)

@@ -59,7 +59,10 @@ const orderOf = (order: unknown): ListedSlide[] => {
 export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): Handlers<SlidesMethods> => {
   const history = new EditHistory()
   const placeOf = ({ sessionKey, deck }: DeckRef) => liveDeck(cwdOf(sessionKey), deck)
-  /** Starts to watch the conversation's slides; returns its folder. */
+  /**
+   * Starts to watch the conversation's slides, and with `tokens` also its design system. Returns the conversation's
+   * folder.
+   */
   const watchFolderOf = (sessionKey: string, tokens: boolean): string => {
     const cwd = cwdOf(sessionKey)
     watch(sessionKey, cwd, { tokens })

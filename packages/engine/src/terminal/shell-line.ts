@@ -11,7 +11,7 @@ import { TERMINAL_COPY } from './texts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
 const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
 const LINE_END = '\x1b[?2004l'
-/** How many characters of a `SWITCHES` sequence can be at the end of the previous output. */
+/** Output can be cut within a mode switch. At most this many characters of it are then in the earlier part. */
 const SPLIT = 7
 
 /** Input that the terminal itself sends: answers to a program's queries, and changes of the focus. */
@@ -79,8 +79,8 @@ export class ShellLine {
   /** What would receive a line typed now, such as a running program. Null when the shell would run it as a command. */
   holder(output: string): string | null {
     const { pty } = this
-    // Start after the last command line: the second line of a two-line prompt may look like that of an unfinished
-    // command.
+    // Read up to two lines after the last command line: the second line of a two-line prompt, if read alone, may look
+    // like the prompt of an unfinished command.
     const lineEnd = output.lastIndexOf(LINE_END)
     const newest = output.slice(Math.max(0, lineEnd, output.length - LINE_MAX))
     const shown = lastLines(newest, lineEnd < 0 ? 1 : 2, LINE_MAX).trim()
@@ -90,7 +90,8 @@ export class ShellLine {
       return name ? TERMINAL_COPY.heldByProgram(name) : TERMINAL_COPY.held
     }
     if (this.hasTypedText || CONTINUATION_PROMPT.test(shown)) return TERMINAL_COPY.heldByLine
-    // A built-in command of the shell is waiting for input.
+    // While it edits a line, the shell reads single keys. In line mode, a built-in command such as `read` waits for
+    // input.
     return this.readsSingleKeys && pty.inLineMode ? TERMINAL_COPY.held : null
   }
 }

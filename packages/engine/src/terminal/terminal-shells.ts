@@ -31,7 +31,7 @@ export class TerminalShells {
   private readonly byId = new Map<string, ShellEntry>()
   /** Removed shells whose process has not exited yet. */
   private readonly ending = new Set<Promise<void>>()
-  /** The time until which a pager may still open in a shell. */
+  /** Until when a typed command may still open a pager in a shell. The pager would receive the next line. */
   private readonly pagerDue = new WeakMap<Pty, number>()
   private stopped = false
 
@@ -110,8 +110,8 @@ export class TerminalShells {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
       return entry.lineHolder
     }
-    // Wait for a pager that may still open. Then look again, since the line may be held by a command that is just
-    // ending.
+    // First wait for a pager that may still open. If something holds the line then, look again: it may be a command
+    // that is just ending.
     return (await holderAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) && holderAfter(PROMPT_MS)
   }
 

@@ -34,6 +34,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
   let stopped = false
 
   const changed = () => emit({ type: 'vault.changed' })
+  /** Also clears the cached list of usable AIs: it depends on the vault's key for Gemini. */
   const grantsChanged = () => {
     changed()
     forgetProviders()
@@ -63,7 +64,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     ],
     toolServers: [{ ...VAULT_SERVER, available: (kind) => !!deps && isOwn(kind), server: agents.server }],
     onEvent: agents.onEvent,
-    // The vault stays closed until the keychain answers.
+    // If the keychain takes longer to answer, the engine starts all the same. The vault stays closed until then.
     start: () => unlocking && bounded(unlocking, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
     stop: () => {
       stopped = true // the keychain may still answer later

@@ -11,13 +11,14 @@ const KEY = 'vault.chatGrants'
 export class ChatWitness {
   constructor(private readonly settings: Settings) {}
 
+  /** The chat grants that were created on this PC. */
   validGrants({ chatGrants = [] }: VaultBody): ChatGrant[] {
     const ids = this.ids()
     return chatGrants.filter(({ id }) => ids.includes(id))
   }
 
-  add(id: string): void {
-    this.store([...this.ids(), id])
+  add(grantId: string): void {
+    this.store([...this.ids(), grantId])
   }
 
   /** Removes grants that are no longer in the vault file. */

@@ -13,7 +13,10 @@ const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant 
   item.grants.find(({ id }) => id === grantId) ??
   body.chatGrants?.find((grant) => grant.id === grantId && grant.item === item.id)
 
-/** Adds, finds, counts and revokes standing grants. */
+/**
+ * Adds, finds, counts and revokes standing grants. `witness` knows the chat grants that were created on this PC; any
+ * other in the vault file is invalid.
+ */
 export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
   /** Saves if `change` returns true. Ignores errors. */
   const updateQuietly = (change: (body: VaultBody) => boolean): void => {

@@ -52,7 +52,8 @@ export const loginOperations = (
   let captureCache: { stamp: string; at: number; ok: boolean; never: Set<string> } | undefined
 
   /**
-   * Unlocks the keychain while the person reads the offer or the card. The save itself is synchronous and cannot wait.
+   * Unlocks the keychain while the person reads the offer to save the login, or the approval card. The save itself is
+   * synchronous and cannot wait.
    */
   const unlockKeychain = () => void files.ready()
 

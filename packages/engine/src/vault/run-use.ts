@@ -20,6 +20,7 @@ export const runUseFor = async (input: unknown, base: string): Promise<Derived> 
   return 'why' in shape ? shape : pinFiles(run, shape, base).catch(() => NO_SCRIPT)
 }
 
+/** The run with the hashes of its script and interpreter, so that a grant holds only for these very files. */
 const pinFiles = async (run: RunInput, shape: RunShape, base: string): Promise<Derived> => {
   const cwd = runFolder(run.cwd, base)
   const program = cwd && resolveProgram(run.argv[0] ?? '', cwd)

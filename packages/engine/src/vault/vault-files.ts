@@ -8,6 +8,7 @@ import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
 import { decryptBody, emptyBody, encryptBody, type VaultBody } from './vault-body'
 
+/** The setting with the number of the latest vault file. A file with a lower number is an older copy. */
 const GENERATION = 'vault.gen'
 const KEY_BYTES = 32
 
@@ -35,8 +36,8 @@ export class VaultFiles {
   private cachedKey?: { text: string; key: Buffer }
   private corruptLogged = false
   /**
-   * Generation of a rolled-back vault file whose corrected body could not be written yet. Its rollback is logged only
-   * once.
+   * Generation of an older vault copy whose corrected body could not be stored yet. Keeps each `open` from logging
+   * the rollback again.
    */
   private unrepairedGen?: number
   private unreportedRollback = false
@@ -56,7 +57,10 @@ export class VaultFiles {
     await this.deps.sealer?.ready?.()
   }
 
-  /** Decrypts the vault. First corrects and stores an older copy, or a file that an older version wrote. */
+  /**
+   * Decrypts the vault. If the file is an older copy, removes its grants; if an older version wrote it, converts it.
+   * Either result is stored.
+   */
   open(): Opened {
     const { sealer } = this.deps
     const stored = sealer?.available() && this.readFiles()

@@ -14,8 +14,8 @@ const readDoc = (dir: string, name: string): DocFile | undefined => {
 }
 
 /**
- * Includes names that cannot be saved, since such files can still be read. Excludes names that saving would change,
- * since it would then write another file.
+ * Includes names that cannot be saved, since such files can still be read, but not names with a leading space: saving
+ * would trim them and write another file.
  */
 const isListed = (name: string): boolean => /^[^.].*\.md$/is.test(name) && (docName(name) ?? name) === name
 

@@ -36,8 +36,8 @@ export class FileWatches {
     const sessions = new Set<string>()
     let missing = false
     const listener: Watch['listener'] = (now, before) => {
-      // Ignore reports without a change. For a file that returns, `before` is its state before it disappeared, so its
-      // return is always reported.
+      // Ignore reports without a change, but not the return of a file: its `before` is the state before it disappeared,
+      // which may be the same.
       const isUnchanged = now.mtimeMs === before.mtimeMs && now.size === before.size && now.ino === before.ino
       const hasReturned = missing && now.ino !== 0
       missing = now.ino === 0

@@ -38,8 +38,8 @@ export const replaceVersion = (
       const old = statusOf(file)
       if (old?.isFile()) fchmodSync(handle, old.mode)
       writeFileSync(handle, text)
-      // The new time is later than the old version's, but in the past, so that the next write by anyone gets another
-      // time. The half millisecond keeps rounding from changing the version.
+      // The modification time is the version. It is later than the old one, but in the past, so that the next write by
+      // anyone gets another. The half millisecond keeps rounding from changing it.
       const seconds = (Math.max((expected ?? 0) + 1, Date.now() - FILE_TICK_MS) + 0.5) / 1000
       futimesSync(handle, seconds, seconds)
       fsyncSync(handle)

@@ -156,6 +156,7 @@ export class Dial {
     closeSocket(this.#socket, reason)
   }
 
+  /** Expects a pong only if the relay has answered a ping before, since some relays never do. */
   #ping(): void {
     if (this.#activeAt) this.#pongTimer ??= this.#startPongTimer()
     this.#socket.ping(String(++this.#pingsSent))
@@ -165,7 +166,8 @@ export class Dial {
     const bytesBefore = this.#tcpSocket?.bytesRead
     return setTimeout(() => {
       this.#pongTimer = this.#startPongTimer()
-      // If bytes have arrived, the connection works and a long message delays the pong.
+      // If bytes have arrived, the connection works and a long message delays the pong. A pong counts as missing only
+      // once everything that we sent should have left this PC.
       if (this.#tcpSocket?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
       else if (this.#expectedSentAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onMissingPong()
     }, PONG_MS)

@@ -35,7 +35,7 @@ export class PendingCalls {
   #isSuspended = false
 
   constructor(
-    /** While true, no call times out. */
+    /** Whether a long message is arriving. It delays the replies behind it, so no call times out meanwhile. */
     private readonly isReceiving: () => boolean,
     /**
      * Called when a call that changes something has no reply in time. Must check the connection. If that is dead, the
@@ -111,7 +111,10 @@ export class PendingCalls {
     for (const id of this.#calls.keys()) this.#fail(id, message)
   }
 
-  /** Returns the `once` ids of changes that ended since the last call of this method. */
+  /**
+   * Returns the `once` ids of changes that ended since the last call of this method. The PC can forget its replies to
+   * them.
+   */
   drainEndedChanges(): string[] {
     const done = this.#endedChanges
     this.#endedChanges = []

@@ -79,7 +79,7 @@ export class DataLink {
       )
     })
     this.#socket.on('message', (data, isBinary) => {
-      if (this.#activeAt < Infinity) this.#activeAt = Date.now()
+      if (this.#activeAt < Infinity) this.#activeAt = Date.now() // stays Infinity until the first pong
       this.#frameQueue = this.#frameQueue
         .then(() => (isBinary ? this.#fail() : this.#handleFrame(String(data))))
         .catch(this.#fail)

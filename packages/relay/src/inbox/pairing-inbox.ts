@@ -160,7 +160,10 @@ export class PairingInbox {
     }
   }
 
-  /** A paired device needs no consent: the invite is useless without its device token. */
+  /**
+   * Invites a paired device again without asking the person, since the invite is useless without its device token.
+   * `unpaired`: the device was removed elsewhere.
+   */
   async #reinvite(request: ListedRequest, deviceId: string, unpaired: boolean): Promise<void> {
     const { registry, userId } = this.deps
     if (unpaired || !registry.list(userId()).some(({ id }) => id === deviceId)) return this.#refuse(request)

@@ -217,8 +217,8 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     }
 
     /**
-     * Repeats the request, since the other PC may be off for longer than a request lasts, with nobody there to allow a
-     * new pairing.
+     * Repeats the request, since the other PC may be off for longer than a request lasts. Without an answer the two
+     * would have to be paired anew, which somebody at that PC must allow.
      */
     const askUntilAnswered = async () => {
       while (!(await askForInvite())) {

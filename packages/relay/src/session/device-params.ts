@@ -9,6 +9,7 @@ const MAX_HISTORY_LIMIT = 500
 
 const isOneOf = (kinds: string[], edit: unknown) => kinds.some((kind) => isExactRecord(edit, [kind]))
 
+/** Whether a paired device may send these slide edits. */
 const deviceBatch = (edits: unknown): boolean =>
   Array.isArray(edits) &&
   edits.every((entry) => isExactRecord(entry, ['at', 'edit']) && isOneOf(DEVICE_BATCH_EDITS, entry.edit))

@@ -1,7 +1,7 @@
 /** An encrypted record that arrives in several parts. */
 interface Box {
   nonce: string | null
-  /** The total number of parts. */
+  /** The total number of parts; null for a result that has not been sent yet. */
   count: number | null
   parts: string[]
 }

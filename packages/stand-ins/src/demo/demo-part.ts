@@ -29,7 +29,7 @@ export interface Scene {
   shows: string
   /** The first step answers `sentence`, each later one answers a tool result. */
   steps: Step[]
-  /** Parts of prompts that the start guide suggests. The same steps answer them, as an example. */
+  /** Parts of prompts that the start guide suggests. `steps` answers these prompts too, as an example. */
   suggestions?: string[]
   /** Steps for other prompts that the scene causes, such as the task of a sub-agent. */
   prompts?: Record<string, Step[]>

@@ -15,8 +15,8 @@ const asExample = (step: Step): Step =>
   typeof step === 'string' ? `데모라서 준비해 둔 예시를 보여 드려요. ${step}` : step
 
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
-  // Match `prompts` first: the task of a thread also contains its coordinator's title, which is the `sentence` of a
-  // scene.
+  // Match `prompts` first: the task of a thread also contains its coordinator's title, which would match the `sentence`
+  // of the coordinator's scene.
   [
     ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
     ...scenes.flatMap(({ suggestions = [], steps }) =>

@@ -33,7 +33,8 @@ Object.assign(process.env, model.claudeEnv(home), {
 })
 for (const part of DEMO_PARTS) Object.assign(process.env, await part.start?.(folders))
 
-// Sample pictures are paid with the application's credits. This engine only stores that choice.
+// Some parts choose credits to pay for sample pictures. The engine accepts that only with a credits service, which it
+// does not call here.
 const deps = { imageCredits: { url: '', accessToken: () => null } }
 const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir), deps })
 for (const part of DEMO_PARTS) await part.seed?.(engine, folders)

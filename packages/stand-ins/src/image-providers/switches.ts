@@ -16,7 +16,7 @@ export interface ProviderSwitches {
   sound?: Buffer
   /** Whether Google returns the URL of a sound instead of its data. */
   soundAsUrl: boolean
-  /** An origin to which every request that was made to another one is redirected. */
+  /** Redirects every request for another origin to this one. */
   redirect?: string
 }
 

@@ -18,7 +18,7 @@ export interface HubFault {
   ignoreRange?: boolean
   /** Sent instead of the file. */
   content?: Buffer
-  /** Sends this page instead, as a company's proxy might. */
+  /** An HTML page that is sent instead of the file, as a company's proxy might do. */
   page?: string
 }
 

@@ -20,7 +20,7 @@ export const showSteps = (step: number) => {
 }
 
 /** Reports the slide's build steps and speaker notes to the host. */
-export const deck = () =>
+export const reportDeck = () =>
   postToHost({
     type: 'deck',
     steps: all('[data-step]').reduce((most, element) => Math.max(most, stepOf(element)), 0),
@@ -38,7 +38,7 @@ const sharedElements = (): Map<string, HTMLElement> => {
 }
 
 /** Reports the boxes of the `data-morph` elements. The next slide animates its own elements from there. */
-export const morphs = () => {
+export const reportMorphs = () => {
   const items = [...sharedElements()]
     .slice(0, LIMITS.morphs)
     .map(([id, element]): MorphRect => ({ id: id.slice(0, LIMITS.morphId), ...rounded(viewBox(element)) }))

@@ -42,7 +42,7 @@ const autoHeightMeasure = (): (() => number) => {
   // Until the frame has grown to the page's height, a scroll bar would change the layout.
   addRules(':root { scrollbar-width: none }')
   let last = { height: DESIGN_VIEW_HEIGHT, view: 0, overflow: 0, content: 0 }
-  /** How often in a row the page has grown together with its frame. */
+  /** How often in a row the page grew after its frame did. If this repeats, its height depends on the frame's. */
   let growthsInARow = 0
 
   return () => {

@@ -85,8 +85,8 @@ export class Interaction {
     document.documentElement.toggleAttribute('data-pmx-gestures', mode === 'pick' || mode === 'edit')
   }
 
-  select(ats: number[]): void {
-    this.withEditTool((tool) => tool.select(ats.map(markedAt)))
+  select(offsets: number[]): void {
+    this.withEditTool((tool) => tool.select(offsets.map(markedAt)))
   }
 
   /** Call it when pictures or fonts have loaded, since they move the selected elements. */

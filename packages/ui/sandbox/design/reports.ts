@@ -5,7 +5,7 @@ import { markedAt, onPage, viewBox } from './elements'
 import { postToHost } from './host'
 
 /** Reports where the elements with pins are, so that the host can place them. */
-export const boxes = (pins: number[]) => {
+export const reportPins = (pins: number[]) => {
   if (pins.length === 0) return
   const items = pins.flatMap((at) => {
     const element = markedAt(at)

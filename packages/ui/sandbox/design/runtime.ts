@@ -1,12 +1,12 @@
 import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
 import { host } from '../host'
 import { forwardMoves } from './canvas-moves'
-import { deck, morphFrom, morphs, showSteps } from './deck'
+import { morphFrom, reportDeck, reportMorphs, showSteps } from './deck'
 import { offsetsIn, targetOf } from './elements'
 import { heightReporter } from './height'
 import { postToHost } from './host'
 import { Interaction } from './interaction'
-import { boxes, embedsReporter } from './reports'
+import { embedsReporter, reportPins } from './reports'
 import { addRules } from './styles'
 
 /** The design's scripts may add, move and remove iframes at any time, without an event. */
@@ -32,31 +32,31 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
   addRules()
   const reportHeight = heightReporter(autoHeight)
   /** Reports embedded websites. */
-  const embeds = embedsReporter()
+  const reportEmbeds = embedsReporter()
   if (onCanvas) forwardMoves() // first, since the tools swallow their events
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 
-  setInterval(embeds, EMBEDS_POLL_MS)
+  setInterval(reportEmbeds, EMBEDS_POLL_MS)
   addEventListener('load', () => {
     reportHeight()
-    deck()
+    reportDeck()
     showSteps(step)
-    embeds()
-    morphs()
-    boxes(pins)
+    reportEmbeds()
+    reportMorphs()
+    reportPins(pins)
     interaction.remeasure()
   })
   new ResizeObserver(() => {
     reportHeight()
-    boxes(pins)
-    embeds()
+    reportPins(pins)
+    reportEmbeds()
   }).observe(document.documentElement)
   setTimeout(reportHeight, FIRST_LAYOUT_MS)
   setTimeout(() => {
     reportHeight()
-    morphs()
-    boxes(pins)
+    reportMorphs()
+    reportPins(pins)
   }, SETTLED_MS)
 
   const setMode = (wanted: unknown) => {
@@ -72,7 +72,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
         if (typeof message.step !== 'number') break
         step = message.step
         showSteps(step)
-        embeds()
+        reportEmbeds()
         break
       case 'pelmoria-design:mode':
         setMode(message.mode)
@@ -99,7 +99,7 @@ export const startRuntime = ({ firstStep, mode, autoHeight, onCanvas }: Options)
       case 'pelmoria-design:boxes':
         if (!Array.isArray(ats)) break
         pins = offsetsIn(ats)
-        boxes(pins)
+        reportPins(pins)
         break
       case 'pelmoria-design:nudge': {
         const [dx, dy] = [finite(message.dx), finite(message.dy)]

@@ -11,6 +11,7 @@ interface OpenText {
   collapses: boolean
 }
 
+/** The text for the host. If the element's style shows newlines as spaces, `TYPED_BREAK` stands for them. */
 const editedText = ({ element, collapses }: OpenText): string => {
   const text = element.textContent ?? ''
   return collapses ? text.replaceAll('\n', TYPED_BREAK) : text

@@ -66,7 +66,7 @@ const fixSheet = (sheet: CSSStyleSheet) => {
   }
 }
 
-/** Replaces every length that depends on the view's height. Fast when nothing is new. */
+/** Replaces every length that depends on the view's height by pixels. Fast when nothing is new. */
 export const fixViewUnits = () => {
   for (const sheet of [...document.styleSheets, ...document.adoptedStyleSheets]) fixSheet(sheet)
   for (const element of all('[style*="vh" i], [style*="vmin" i], [style*="vmax" i]')) {

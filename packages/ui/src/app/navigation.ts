@@ -13,8 +13,8 @@ export type Move = { route?: SetStateAction<Route>; sheet?: boolean }
 export const START: Navigation = { route: { kind: 'zun' }, sheet: false }
 
 /**
- * Choosing a route closes the sheet, even if that route is on screen already. An updater function that returns the
- * current route does not.
+ * Choosing a route closes the sidebar's sheet, even if that route is on screen already. An updater function that
+ * returns the current route does not.
  */
 export const navigate = (now: Navigation, move: Move): Navigation => {
   const route = typeof move.route === 'function' ? move.route(now.route) : (move.route ?? now.route)

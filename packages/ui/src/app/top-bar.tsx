@@ -6,7 +6,7 @@ import { APP_COPY } from './texts'
 type Props = {
   /** Returns to the list on a phone. */
   onBack?: () => void
-  /** Absent where the sidebar never is a sheet. */
+  /** Opens the sidebar, which covers the screen on a tablet. Absent on a phone and in the settings. */
   sheet?: { open: boolean; set: (open: boolean) => void }
   /** The state of the connection. */
   children: ReactNode

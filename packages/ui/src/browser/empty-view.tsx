@@ -6,7 +6,7 @@ import { BROWSER_COPY } from './texts'
 interface Props {
   client: EngineClient
   onNavigate(address: string): void
-  /** More ways to begin. */
+  /** More buttons below the text, such as the one for another application's window. */
   children?: ReactNode
 }
 

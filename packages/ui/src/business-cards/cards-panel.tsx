@@ -14,10 +14,7 @@ import { useViewFocus } from './use-view-focus'
 
 const TYPED: CardScan = { scanId: '', fields: EMPTY_CARD_FIELDS, reader: 'none', language: null }
 
-/**
- * The business-card book. An open card hides a review, so the review of a photo that is read meanwhile appears
- * afterwards.
- */
+/** The business-card book. An opened card covers the review of a new one, which appears when the card is closed. */
 export const CardsPanel = ({ client }: { client: EngineClient }) => {
   const { answer, problem, reload } = useAnswer(
     client,

@@ -77,12 +77,16 @@ export class Camera extends PageStore<View> {
     if (dx !== 0 || dy !== 0) this.panBy(dx, dy)
   }
 
+  /** After a frame's first report, the view goes on adapting to the content for `REFIT_MS`. */
   onHeightReported(key: string): void {
     if (!this.reported.has(key)) this.reportedAt = this.now()
     this.reported.add(key)
   }
 
-  /** The heights that determine the shelves' width. They are frozen once the view has settled. */
+  /**
+   * The heights from which the layout chooses the width of its rows. They are frozen once the view has settled, so that
+   * the width stays the same while frames grow.
+   */
   shelfHeights(heights: Heights): Heights {
     if (this.isSettling()) this.frozenHeights = heights
     return this.frozenHeights

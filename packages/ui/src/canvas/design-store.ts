@@ -27,7 +27,7 @@ interface Designs {
   reloads: ReadonlyMap<string, number>
 }
 
-/** The minimum time between two layouts of the canvas for new heights. */
+/** The minimum time between two layouts of the canvas while pages report new heights. */
 const LAYOUT_MS = 100
 
 const versionOf = ({ name, updatedAt }: DesignFrame) => `${name}\n${updatedAt}`
@@ -205,7 +205,10 @@ export class DesignStore extends PageStore<Designs> {
     )
   }
 
-  /** Each change of a file reloads the whole list, but the engine sends only the HTML that is not known here. */
+  /**
+   * Each change of a file reloads the whole list, but the engine sends only the HTML whose fingerprint (`marks`) is not
+   * known here.
+   */
   private async listFrames(): Promise<FrameListing> {
     const { client, sessionKey, pages: knownPages } = this
     const answer = await client.call('design.list', {

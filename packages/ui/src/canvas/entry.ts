@@ -7,6 +7,7 @@ import { focusOf } from './canvas-focus'
 /** Away from the PC the tab shows the whiteboards alone. */
 const WHITEBOARD_LOOK = { label: RAIL_LABEL.whiteboard, icon: StickyNoteIcon }
 
+/** Opens the canvas when its content changes, unless the person has just closed it or it is in its own window. */
 const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => {
   const sessionKey = chat.state.key
   const designs = shell !== undefined

@@ -5,7 +5,7 @@ import { draftKeyOf } from '../unsaved'
 
 /** What covers chats at the moment, such as a view in full screen. Several things may cover the same chat. */
 class Covers extends PageStore<{ list: readonly { chat: string }[] }> {
-  /** Returns the function that removes the cover. */
+  /** Counts the chat as covered until the returned function is called. */
   add(chat: string): () => void {
     const cover = { chat }
     this.set({ list: [...this.state.list, cover] })

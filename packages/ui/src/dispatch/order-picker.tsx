@@ -24,6 +24,7 @@ const optionsOf = ({ choices }: DispatchAgent): Record<keyof Picks, Options> => 
   lines: { label: UI.lines, values: ['20', '50', '100', '200'], show: UI.linesOf },
 })
 
+/** Names what the remote PC's allow list lacks for this action. */
 const missingKind = (action: DispatchAction): string => {
   if (action === 'network.check') return UI.host
   return action === 'services.status' ? UI.service : dispatchActionLabel('app.logs')

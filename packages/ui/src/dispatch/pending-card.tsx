@@ -5,7 +5,7 @@ import { DISPATCH_UI as UI } from './texts'
 interface Props {
   agent: PendingAgent
   busy: boolean
-  /** Only given on the central PC. */
+  /** Only given on the central PC, to which the agents connect. */
   onAnswer?: (allow: boolean) => void
 }
 

@@ -33,7 +33,8 @@ export const KeptPlace = ({ name, place }: Props) => {
     if (place.current?.name !== name) place.current = { name, block: 0, part: -1 }
     const { block, part } = place.current
     const stop = block > 0 || part > 0 ? showPlace(view, block, part) : undefined
-    // Runs after each scroll, not on unmount: a notice above the view may just have disappeared and moved it.
+    // Runs after each scroll. On unmount it would be too late: a notice above the view may have disappeared and moved
+    // it.
     const storePlace = () => {
       const top = view.getBoundingClientRect().top + view.clientTop
       const blocks = blocksIn(view)

@@ -59,7 +59,8 @@ const MISSED_PINGS = 3
 const MAX_MISSED_PINGS = 10
 
 /**
- * A frame with a page that somebody else wrote. Other pages cannot find it, and it is removed if it harms the window.
+ * A frame with a page that somebody else wrote. Pages in other frames cannot get a reference to it, and it is removed
+ * if it harms the window.
  */
 export class ForeignPage {
   readonly #frame = document.createElement('iframe')
@@ -152,7 +153,7 @@ export class ForeignPage {
     return this.#acts.consume()
   }
 
-  /** Called when the person turns to something outside the page. */
+  /** Forgets the person's last click or key press in the page, since they have turned to something outside. */
   personLeft(): void {
     this.#acts.personLeft()
   }
@@ -176,7 +177,9 @@ export class ForeignPage {
     if (port) this.#connect(port)
   }
 
-  /** Called after the window was blocked until `end`. Stops a page that has caused this several times. */
+  /**
+   * Called after the window was blocked until `end`. Stops a page whose message came right after several such pauses.
+   */
   recordPause(end: number): void {
     const after = this.#messageAt - end
     if (after >= 0 && after < RIGHT_AFTER_MS && this.#pauseLimit.isExceededBy(1)) this.#stop('floods')

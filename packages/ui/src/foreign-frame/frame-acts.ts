@@ -37,7 +37,7 @@ export class FrameActs {
     if (type === 'keydown' && !NOT_TYPING.test(String(key))) this.#typing = true
 
     const presses = type === 'keydown' && (key === 'Enter' || (key === ' ' && !this.#typing))
-    // The act may expire during a long press, so the release renews it.
+    // A long press may outlast `FRESH_MS`, so the release renews the act.
     const releases =
       (type === 'mouseup' || (type === 'keyup' && key === ' ' && !this.#typing)) && this.#hasUnusedAct
     if (type === 'mousedown' || (presses && this.#entered) || releases) this.#actAt = now

@@ -18,7 +18,7 @@ export const shelve = (frame: HTMLIFrameElement): boolean => {
   frame.blur() // otherwise it would go on receiving keys
   shelf ??= openShelf()
   shelf.moveBefore(frame, null)
-  // With another width its text would wrap differently, and its page would scroll.
+  // Keep its size: with another width its text would wrap differently, and its page would scroll.
   Object.assign(frame.style, { width: `${offsetWidth}px`, height: `${offsetHeight}px` })
   return true
 }

@@ -1,8 +1,8 @@
 import { foreignFrameHasFocus } from '../kit/foreign-focus'
 
 /**
- * For this long after a text field got the focus, the field takes it back from a frame: the frame's attempt to get it
- * may have begun earlier.
+ * How long a newly focused text field takes the focus back from frames. A frame may have requested the focus before its
+ * activation was ended.
  */
 const GRAB_MS = 1000
 /** How long to wait for the frame to report a click. If it reports one, the person has moved the focus there. */

@@ -14,6 +14,7 @@ export const imageTab: RailTab = {
   useStatus(rail, open) {
     useGraphOpening(rail, 'image', open)
     const { state, graphs } = rail.chat
+    // `shown.image`: the image app is installed.
     return { offered: state.key !== null && graphs.shown.image }
   },
   button: ImageButton,

@@ -5,7 +5,7 @@ import { Row, Sample } from './sample'
 const LATE_MS = 300
 const EXIT_MS = 200
 
-/** Demonstrates the attributes of `followInputRules`, in a conversation with a tool. */
+/** Demonstrates `followInputRules` and its attributes in an imitated conversation with a tool. */
 export const Presses = () => {
   const [saved, setSaved] = useState('')
   const [count, setCount] = useState(0)

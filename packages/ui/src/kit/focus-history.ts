@@ -61,7 +61,7 @@ export class FocusHistory {
       .filter(({ element }) => element !== from)
       .toReversed()
       .flatMap((place) => findAgain(place) ?? [])
-      // Skip terminals: if the person is still typing, the rest must not run in a shell.
+      // Skip terminals outside the tool: what the person is still typing must not run in a shell.
       .filter((place) => tool?.contains(place) || !place.closest('.xterm'))
     const editor = parents.find((parent) => parent.isConnected && parent.matches(OWN_KEYS))
     if (!editor) return places

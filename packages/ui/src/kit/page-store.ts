@@ -52,7 +52,7 @@ export const useOutsideState = <Value>(
   read: () => Value,
 ): Value => {
   const [, setSnapshot] = useState(read)
-  // An effect event would throw here: the state may change while another component renders.
+  // Not `useEffectEvent`, which throws during a render: the state may change while another component renders.
   const latest = useRef(read)
   useLayoutEffect(() => {
     latest.current = read

@@ -11,6 +11,7 @@ export const useFocusWhenEnabled = (part: RefObject<HTMLElement | null>, disable
     const waiting = new AbortController()
     const { signal } = waiting
     const stopWaiting = (event: Event) => {
+      // A key that is still held down is no new press.
       if (!(event instanceof KeyboardEvent && event.repeat)) waiting.abort()
     }
     for (const act of ['keydown', 'pointerdown', 'click']) {

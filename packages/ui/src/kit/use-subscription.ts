@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-/** Calls `listener` for everything that `subscribe` reports. Without `subscribe` nothing is heard. */
+/** Calls `listener` for everything that `subscribe` reports. Without `subscribe` it does nothing. */
 export const useSubscription = <Event, Result>(
   subscribe: ((listener: (event: Event) => Result) => () => void) | undefined,
   listener: (event: Event) => Result,

@@ -5,7 +5,7 @@ import { hasMore, NO_MAIL, refreshedMail, withMore } from './mail-pages'
 export interface MailFilter {
   box: MailBox
   query: string
-  /** Absent for all accounts. */
+  /** Without it, the list has the mail of all accounts. */
   accountId?: string
 }
 

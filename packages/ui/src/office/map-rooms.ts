@@ -32,6 +32,7 @@ export interface SeatPick {
   seat: MapSeat
 }
 
+/** Shows the team rooms as one room of the office map, with a table for each. */
 export const loungeRoom = (lounge: Lounge, at: number): MapRoom => {
   const idle: MapSeat = { key: null, title: null, state: 'idle', helper: null, ask: null, updatedAt: at }
   const aiSeat = (pending: number): MapSeat =>

@@ -20,6 +20,7 @@ export const DesktopPcs = (props: Props) => {
   return api ? <WithOtherPcs {...props} api={api} /> : <App {...props} />
 }
 
+/** The screens of this PC and of the other PCs that were opened. All stay mounted, but only one is visible. */
 const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
   const [pcs] = useState(() => new PcSwitch(api))
   useEffect(() => pcs.start(own.client), [pcs, own.client])

@@ -138,7 +138,8 @@ export class PcSwitch extends PageStore<PcsState> {
     try {
       this.#setConnection(id, await this.api.connect(id))
     } catch {
-      // The note opens a menu. That would take the focus from a person who has gone back to this PC and is typing.
+      // Show no note if the person has gone back to this PC: it opens a menu, which would take the focus from their
+      // typing.
       if (this.state.shown === id) this.set({ shown: undefined, note: PCS.failed })
     }
   }

@@ -25,7 +25,7 @@ export const PICKED_WORDS = {
   places: { page: '내장 브라우저', app: '앱 창', self: 'pelmoria 화면', canvas: '캔버스' },
   and: (word: string) => `${word}${/[창면]$/.test(word) ? '과' : '와'}`,
   heading: (places: string, count: number) => `${places}에서 사용자가 고른 요소 ${count}개예요.`,
-  /** Another conversation may have begun the designs, so this one's agent may not know their folder. */
+  /** Names the folder, since this conversation's agent may not know it: another one may have begun the designs. */
   canvasPictures: ` 이 PC의 그림은 ${DESIGN_FOLDER}/assets/에 둔 것만 캔버스에 보여요 (<img src="assets/파일 이름">).`,
 
   page: '. 페이지: ',

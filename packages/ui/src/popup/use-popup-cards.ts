@@ -14,7 +14,7 @@ export const usePopupCards = (popup: ShellApprovalPopup, armMs: number) => {
     const receive = (value: unknown) =>
       dispatch({ type: 'cards', cards: readCards(value), now: performance.now() })
     const stop = popup.onCards(receive)
-    popup.cards().then(receive, () => {}) // on failure the next push brings them
+    popup.cards().then(receive, () => {}) // on failure, the next `onCards` event brings them
     return stop
   }, [popup])
 

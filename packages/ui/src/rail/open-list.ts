@@ -18,8 +18,8 @@ const MAX_OPEN = 3
 const isAtBottom = ({ layout }: Tool) => layout === 'bottom'
 
 /**
- * Adds a tab, or updates it if it is open. When there are too many, the oldest above the bottom tab closes, but not the
- * one with the id `inUse`.
+ * Adds a tab, or updates it if it is open. When there are too many, the oldest one closes, except the tab at the bottom
+ * and the one with the id `inUse`.
  */
 export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList => {
   const before = open.find(({ id }) => id === tool.id)

@@ -27,12 +27,12 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
   // chat.
   const [fixed, setFixed] = useState(false)
   useLayoutEffect(() => {
-    const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
+    const hasNewWidth = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
     last.current = width
-    if (resized) setFixed(true)
+    if (hasNewWidth) setFixed(true)
   }, [width])
   useWindowEvent('resize', () => setFixed(false))
-  // Keeps the buttons of a rail that is wider than its row visible. The chat scrolls away instead.
+  // If the row is too narrow for both the chat and the rail, scroll to the rail, so that its buttons stay visible.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new width counts
   useLayoutEffect(() => {
     if (fixed) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })

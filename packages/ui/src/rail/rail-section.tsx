@@ -27,7 +27,7 @@ export const RailSection = ({
   useLayoutEffect(() => {
     const frame = section.current
     if (!reveal || !frame) return
-    // The row of conversations scrolls, and a new tab may be outside its visible part.
+    // Conversations stand side by side in a row that scrolls. A new tab may be outside its visible part.
     frame.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     // If the control that opened the tab is now hidden behind it, the focus moves here.
     if (isInSight(document.activeElement)) return

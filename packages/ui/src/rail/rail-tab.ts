@@ -76,8 +76,8 @@ export interface RailTab {
   heading?: string
   icon: ComponentType<{ size?: number }>
   /**
-   * Both layouts put the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the
-   * height, and never closes to make room. The body fills its section and scrolls by itself.
+   * With either layout, the tab puts the rail into wide mode, and its body fills the section and scrolls by itself. A
+   * "bottom" tab also stays below the others, at a fixed share of the height, and never closes to make room.
    */
   layout?: 'wide' | 'bottom'
   /** The body draws the header and places its `actions`. The body is shown only once the conversation has a key. */

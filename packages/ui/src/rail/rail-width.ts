@@ -1,4 +1,4 @@
-// The rail's width in wide mode, in pixels.
+// The rail's width in pixels while a tab with a `layout` is open, such as the browser or a sheet.
 
 export const FIRST_WIDTH = 520
 export const LEAST_WIDTH = 360

@@ -33,7 +33,7 @@ const RAIL_FEATURE: Partial<Record<string, GuideFeature>> = {
   image: 'image',
 }
 
-/** A tab's last save may be reported this long after the tab was closed. */
+/** A closed tab's last save may be reported this long afterwards. It must not open the tab again. */
 const OWN_SAVE_MS = 2000
 
 type Props = RailProps & {
@@ -58,10 +58,10 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     setOpen(allBehind)
   }
   const showChatAndFollowUp = useCallback(
-    (text: string, keep?: boolean) => {
+    (text: string, keepDraft?: boolean) => {
       // The composer can take the focus only once the chat is in front of the rail.
       flushSync(() => setOpen(allBehind))
-      followUp(text, keep)
+      followUp(text, keepDraft)
     },
     [followUp],
   )
@@ -82,6 +82,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
       return suppressed ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, tabInUse)
     })
   }
+  /** Closes the tab. `openTab` must not open it again for its last save, which is reported later. */
   const close = (tab: TabLook) => {
     closedAt.current.set(tab.id, Date.now())
     setOpen((now) => withoutTool(now, tab))

@@ -15,6 +15,7 @@ export const sheetTab: RailTab = {
       // The engine watches the folder only after a list call. An older PC rejects the call.
       if (key !== null) client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
     }, [client, key])
+    // A tab that the person has just closed stays closed: the change may be its own last save.
     useSubscription(client.onEvent, (event) => {
       if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
         open('own-save')

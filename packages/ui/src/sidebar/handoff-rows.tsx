@@ -10,7 +10,7 @@ type Props = {
   head: SessionView
   /** The earlier conversations that `head` continues. */
   list: readonly SessionView[]
-  /** The threads of a conversation that are shown. */
+  /** Returns those threads of a conversation that the sidebar shows. */
   threads: (key: string) => readonly SessionView[]
   currentKey?: string
   /** The conversation on screen or, if that is a thread, its coordinator. */

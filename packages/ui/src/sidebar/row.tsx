@@ -26,7 +26,7 @@ export const RowMain = ({ current, className, ...rest }: MainProps) => (
 
 type ToolProps = ComponentProps<'button'> & {
   label: string
-  /** Hides the tool even while it is pressed, since the row itself shows that state. */
+  /** Hides a pressed tool like the others, since the row itself shows that state. */
   quiet?: boolean
 }
 

@@ -29,6 +29,7 @@ export const useFold = (collapsible: boolean) => {
   const [goal, setGoal] = useState<boolean | null>(null)
   const [hasMoved, setHasMoved] = useState(false)
 
+  /** Sets the form without an animation, and ends a running one. */
   const setFoldedNow = (next: boolean) => {
     setGoal(null)
     setFolded(next)

@@ -86,7 +86,10 @@ export const useSidebarActions = ({ client, shell, route, onRoute, conversations
     problem,
     question,
     open,
-    /** The project last opened other than by a click on its own row. Shown even if its quadrant is folded. */
+    /**
+     * The project last opened other than by a click on its own row. Shown even if its quadrant of the priority list is
+     * folded.
+     */
     revealed,
     closeQuestion: () => setQuestion(null),
 

@@ -42,7 +42,7 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
 
   const attachAfresh = () => setGeneration((now) => now + 1)
   useTerminalRan(client, sessionKey, () => {
-    // The input has started a new main shell in place of the one that ended.
+    // If the main shell had ended, the input of the agent or the run button has started a new one.
     if (slot === 0) return exited && attachAfresh()
     // Do not switch shells while the person types into another one.
     if (!isFieldRequested() && screen.current?.contains(document.activeElement)) return

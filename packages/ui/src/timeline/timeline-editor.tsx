@@ -25,9 +25,9 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
   const [oldPc, setOldPc] = useState(false)
   const files = work.files.toSorted((one, other) => other.updatedAt - one.updatedAt)
   const editor = useRef<HTMLElement>(null)
-  // Another timeline does not replace the one that has the focus, since its undo steps would be lost. In a window of
-  // its own the editor keeps the focus while the person writes in the chat, so there the window must have the focus
-  // too.
+  // Another timeline does not replace the one in which the person works, since its undo steps would be lost. In a
+  // separate window the editor still has the focus while the person writes in the chat, so there check the window's
+  // focus too.
   const newest = useNewestFile(work.files, () => {
     const { current: screen } = editor
     if (!screen?.contains(document.activeElement)) return false

@@ -17,7 +17,7 @@ export interface FileViewProps {
   reload: () => void
   /** The results of the conversation's generation graphs. */
   results: readonly ResultEntry[]
-  /** Resolves to an address of a generated file, for a PC that cannot read a timeline's media yet. */
+  /** Loads a generated file. Only for a PC whose older version has no method for a timeline's media. */
   load: (file: string) => Promise<string>
   onOldPc: () => void
 }

@@ -23,6 +23,7 @@ export const crashCopies = {
     return release
   },
 
+  /** Whether a window holds the lock of this copy. */
   async isHeld(place: string): Promise<boolean> {
     const locks = await globalThis.navigator?.locks?.query()
     return locks?.held?.some(({ name }) => name === copyOf(place)) ?? false

@@ -71,6 +71,7 @@ export const withFields = <Item extends object>(item: Item | Fields, changes: Pa
     Object.entries({ ...item, ...changes }).filter(([, value]) => value !== undefined),
   ) as Item
 
+/** With `whole`, it also keeps what the screens leave out. */
 const readBoard = (json: string, whole: boolean): ParsedBoard => {
   const raw = parseJson(json)
   if (!isRecord(raw)) return { error: raw === undefined ? NOT_JSON : NOT_OBJECT }

@@ -14,6 +14,7 @@ export class FreshMarks extends PageStore<{ marks: ReadonlySet<string> }> {
     super({ marks: new Set() })
   }
 
+  /** Records a text that the person's own edit produced, so that its changes are not marked. */
   addOwn(text: string): void {
     this.ownHashes.add(pageKey(text))
   }

@@ -186,7 +186,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     edit,
     remove,
     isFresh,
-    /** Removes the mark of a fresh item. */
+    /** Removes the mark of an item that somebody else has changed. */
     touch: freshMarks.unmark,
     /** Whether this screen wrote this version of the file. */
     isOwn: (file: WorkFile) => freshMarks.isOwn(file.text),

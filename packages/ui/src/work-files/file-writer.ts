@@ -5,7 +5,7 @@ import { WORK_COPY } from './texts'
 const TRIES = 4
 /** How long a write waits for a lost connection to another PC. */
 const RECONNECT_WAIT_MS = 5 * 60_000
-/** How long the write of a whiteboard waits. Shorter, since a whiteboard does not show an edit until it is saved. */
+/** The same for a whiteboard. Shorter, since a whiteboard does not show an edit until it is saved. */
 const BOARD_WAIT_MS = 20_000
 const RETRY_PAUSE_MS = 500
 

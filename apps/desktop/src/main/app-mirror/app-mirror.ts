@@ -46,7 +46,8 @@ export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
   const { platform, upstream } = deps
   const supported = platform === 'darwin' || platform === 'win32'
 
-  // Calls run one after another: a dock between an input's focus and its click would move the window.
+  // Calls run one after another. Otherwise `dock` could move the window after `sendInput` has read its bounds for the
+  // click.
   let last: Promise<unknown> = Promise.resolve()
   function enqueue<T>(run: () => Promise<T>): Promise<T> {
     const done = last.then(run)

@@ -12,7 +12,10 @@ interface AgentBrowserDeps {
   engine(): Engine | undefined
 }
 
-/** Offers the embedded browser to the engine's agents. Resolves when the endpoint for the agents' helpers listens. */
+/**
+ * Offers the embedded browser to the engine's agents, and over an endpoint to programs that they start. Resolves when
+ * the endpoint listens.
+ */
 export const startAgentBrowser = async ({
   host,
   filled,

@@ -230,6 +230,7 @@ export class BrowserHost {
     return strip?.front.view.page === page && (strip.bounds !== null || strip.front.view.ownWindow)
   }
 
+  /** The size at which the conversation's pages are shown; null while its browser is not on screen. */
   pageSize(key: string): { width: number; height: number } | null {
     const bounds = this.strips.get(key)?.bounds
     return bounds ? { width: bounds.width, height: bounds.height } : null
@@ -237,7 +238,7 @@ export class BrowserHost {
 
   /** Opens the rail's browser tab and widens the rail by `grow` pixels. */
   askRail(key: string, grow: number): void {
-    this.stripOf(key)
+    this.stripOf(key) // creates the first tab if there is none
     this.deps.emit({ ...this.state(key), railGrow: Math.round(grow) })
   }
 

@@ -23,7 +23,10 @@ const forbidden = (): never => {
   throw new Error('forbidden')
 }
 
-/** Lets the owners pick elements in the application's own window: serves a picture of the picked area. */
+/**
+ * Lets the application's owners (`owner-emails.json`) pick elements in its own window: serves a picture of the picked
+ * area.
+ */
 export function registerSelfPick({ ipc, win, email, owners = OWNER_EMAILS }: SelfPickDeps): void {
   const isOwner = () => owners.some((owner) => owner === email()?.trim().toLowerCase())
   serve(

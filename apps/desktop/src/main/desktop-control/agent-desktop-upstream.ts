@@ -26,6 +26,7 @@ export class AgentDesktopUpstream {
 
   constructor(private readonly bin: string) {}
 
+  /** Connects to one of the program's two instances. Only the headed one uses the real pointer and keyboard. */
   client(headed: boolean): Promise<Client> {
     if (this.closed) return Promise.reject(closedError())
     const known = this.connections.get(headed)

@@ -72,6 +72,7 @@ export class DesktopControl {
     this.tools = (await this.upstream.list()).filter(({ name }) => name.startsWith(PREFIX))
   }
 
+  /** `lease` keeps other conversations from operating the desktop at the same time. */
   mcpFor(key: string, lease?: LeasePair): Promise<ToolServer> | undefined {
     if (this.tools.length === 0) return undefined
     return toolServer(DESKTOP_SERVER, INSTRUCTIONS, ({ tool, z }) =>
@@ -185,7 +186,8 @@ export class DesktopControl {
     const app = text(snapshot.app)
     if (ofWindow || !app) return ofWindow || undefined
     const named = (await this.listing.view()).appNamed(app)
-    // The person's browser may have the same name as ours; the call's own target tells which one it is.
+    // Our windows belong to a browser. If the person's own browser has the same name, `named` is ours, and only the
+    // call's target tells which of them it is.
     return targets.find(({ key }) => key === named.key) ?? named
   }
 
@@ -201,8 +203,8 @@ export class DesktopControl {
   }
 
   /**
-   * Identifies a call, both for the approval check and when it runs. Lists and records are left out, since they name no
-   * application.
+   * The key under which the targets that a call had at its approval are found again when it runs. Lists and records are
+   * left out, since they name no application.
    */
   private callId(command: string, input: Fields): string {
     const values = Object.values(this.acceptedInput(command, input))

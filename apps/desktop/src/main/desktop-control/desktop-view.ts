@@ -43,8 +43,8 @@ export class DesktopView {
   }
 
   /**
-   * The target at a point of the screen. The listing does not tell which window is on top, so any window of ours there
-   * counts.
+   * The target at a point of the screen. The listing does not tell which window is on top, so a window of ours there
+   * comes first: agents must not operate it.
    */
   atPoint(x: number, y: number): DesktopTarget {
     const there = this.windows.filter(

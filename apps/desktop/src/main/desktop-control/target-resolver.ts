@@ -40,7 +40,10 @@ interface ResolverDeps {
 export class TargetResolver {
   constructor(private readonly deps: ResolverDeps) {}
 
-  /** Throws a `Refusal` for a command that may not run even with an approval. */
+  /**
+   * The applications and system parts on which the command would act. Throws a `Refusal` for a command that may not run
+   * even with an approval.
+   */
   async resolve(command: string, args: Fields): Promise<DesktopTarget[]> {
     if (command === 'batch') return this.resolveBatch(args)
     if (command === 'clipboard_get') this.refuseSecretOnClipboard()

@@ -218,7 +218,7 @@ export interface TrayOptions {
   tip: string
   menu: { label: string; run(): void }[]
   activate(): void
-  /** Called when the tray's `shown` changes. */
+  /** Called when the desktop begins or stops showing the icon. */
   onShown?(shown: boolean): void
 }
 

@@ -13,7 +13,10 @@ export class EarlyStart {
   readonly launcher: BrowserLauncher
   private lock: Promise<InstanceLock | undefined> | undefined
   private setOnSecond: (onSecond: OnSecond) => void = () => {}
-  /** Handles later starts of the application. They wait for it until this start has loaded the application. */
+  /**
+   * Resolves with the handler for later starts once this start has loaded the application. Until then, later starts
+   * wait.
+   */
   private readonly onSecond = new Promise<OnSecond>((resolve) => {
     this.setOnSecond = resolve
   })

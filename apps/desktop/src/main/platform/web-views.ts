@@ -91,7 +91,7 @@ export type PageEvent =
   | 'within-document'
   | 'dom-ready'
   | 'loaded'
-  /** The title, loading state, history or question has changed. */
+  /** The title, loading state, history or open dialog (`question`) has changed. */
   | 'changed'
   /**
    * The page wants to open a window, which opens only through `takePopup`. The address of a blank window is empty or

@@ -7,7 +7,7 @@ import { PROOF_LABELS } from './helper'
 
 const CHALLENGE = /^[0-9a-f]{32}$/
 
-/** How the daemon's messages and questions are shown. */
+/** How messages and questions of the team network's daemon are shown. */
 export interface PopupUi {
   notify(title: string, body: string): void
   ask(title: string, request: string, question: string): Promise<PopupAnswer>

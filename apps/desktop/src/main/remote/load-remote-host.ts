@@ -36,7 +36,10 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
   })
 }
 
-/** The GitHub servers for the team link. A development build can use a stand-in for both of GitHub's origins. */
+/**
+ * The GitHub app and servers for linking GitHub to team rooms. A development build can use a stand-in for both of
+ * GitHub's origins.
+ */
 export const githubSettings = (
   packaged: boolean,
   env = process.env,

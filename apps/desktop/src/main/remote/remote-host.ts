@@ -97,7 +97,7 @@ export class DesktopRemoteHost implements RemoteHost {
   private currentSignIn: { userId: string } | undefined
   private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
   private emit: (event: EngineEvent) => void = () => {}
-  /** Writes to the engine's event log; until `attach`, to the log. */
+  /** Writes to the engine's event log, or to this host's own log until `attach`. */
   private event = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
   private emitOtherPcs: (event: OtherPcsEvent) => void = () => {}
 
@@ -211,7 +211,10 @@ export class DesktopRemoteHost implements RemoteHost {
     }
   }
 
-  /** Call this when the main window gets or loses the focus. */
+  /**
+   * Call this when the main window gets or loses the focus. While it has the focus, the cloud's change stream stays
+   * open.
+   */
   setFocused(on: boolean): void {
     this.cloud.changes.screen(on)
   }
@@ -297,6 +300,7 @@ export class DesktopRemoteHost implements RemoteHost {
       publicKeyB64: keys.publicKeyB64,
       name: pcName,
       appVersion,
+      // Remembers that remote access was switched off while the cloud could not be told.
       unsentOff: unsentOffFile(path.join(dataDir, 'remote-off.json'), () => cloud.auth.userId),
       onChange: refreshServices,
       log,

@@ -128,12 +128,12 @@ export function extractText(notes, limits) {
   }
 
   /**
-   * Collects the inline text of an element. `mixed`: a part of it cannot be in a text box. `spaced`: a part has wide
-   * space beside it, as a badge has.
+   * Collects the inline text of an element. `lined`: the elements that draw an underline or a strike-through. `mixed`:
+   * a part of the text cannot be in a text box. `spaced`: a part has wide space beside it, as a badge has.
    */
-  const collectRuns = (element, found, linesAbove = '') => {
+  const collectRuns = (element, found, outerDecoration = '') => {
     const style = styleOf(element)
-    const lines = linesAbove + style.textDecorationLine
+    const lines = outerDecoration + style.textDecorationLine
     if (/^(underline|line-through| )+$/.test(style.textDecorationLine)) found.lined.push(element)
     for (const node of element.childNodes) {
       if (node instanceof Text) {
@@ -175,6 +175,9 @@ export function extractText(notes, limits) {
   const blocks = []
   const hiddenNodes = []
   const hiddenLines = []
+  /**
+   * Adds the element's text as a text box. Skips text that a text box would show differently; it stays in the picture.
+   */
   const addBlockOf = (element) => {
     const nothing = { boxes: [], runs: [], nodes: [], lined: [], mixed: false, spaced: false }
     const { boxes, runs, nodes, lined, mixed, spaced } = collectRuns(element, nothing)

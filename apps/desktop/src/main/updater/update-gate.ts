@@ -13,6 +13,7 @@ const DAY_MS = 24 * 3600_000
 export const createUpdateGate = ({ isBusy, inUse, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
   let downloadedAt: number | undefined
   let installed = false
+  /** Installs the update if that is possible now. */
   const poke = (): void => {
     if (installed || downloadedAt === undefined || inUse()) return
     const busy = isBusy()

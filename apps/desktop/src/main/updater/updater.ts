@@ -35,7 +35,7 @@ export interface UpdaterOptions {
   onStatus(status: UpdateStatus): void
   log(message: string): void
   attemptFile: string
-  /** Only with the platform's own installer: calls back before that quits the application to install the update. */
+  /** Only with the platform's own installer, which quits the application itself. Runs `callback` just before that. */
   quitForUpdate?(callback: () => void): void
   /** Stops the engine. */
   beforeInstall(): Promise<void>
@@ -162,8 +162,8 @@ const createInstaller = (options: UpdaterOptions, saveAttempt: () => void) => {
   quitForUpdate?.(saveAttempt)
 
   return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
-    // Do not install during a quit. It ends the running turns, which would otherwise start an installation and so
-    // restart the application.
+    // A quit ends the running turns. Without this check, their end would start a waiting installation, which restarts
+    // the application.
     if (begun || options.quitting()) return
     begun = true
     log(INSTALL_LINES[reason])

@@ -197,6 +197,7 @@ export class PanelWindows {
     return origin && this.deps.platform.displayMatching({ ...origin, width: 1, height: 1 })
   }
 
+  /** Reports the open panels to all windows, and updates which of them are muted. */
   private notifyChange(): void {
     this.sound()
     push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())

@@ -36,6 +36,7 @@ export const briefStore = (db: Db) => {
       const row = brief.get(key)
       return row ? { done: row.done, next: row.next, needsMe: row.needs_me === 1, at: row.at } : null
     },
+    /** The conversation's `updatedAt` when its brief was written; null without a brief. */
     briefSource(key: string): number | null {
       return source.get(key) ?? null
     },

@@ -60,7 +60,7 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
     ...agentCapEnv(options.agentCap),
     ...loginEnvironment(options.accountDir, own),
     ...options.env,
-    ...accountEnv(options.accountDir, own),
+    ...accountEnv(options.accountDir, own), // again, so that it wins over `options.env`
     CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
     CLAUDE_CODE_MCP_APPS_HOST: '1',
   }

@@ -18,6 +18,7 @@ export const codeModeBlock = (version: string | null): string | null => {
     : null
 }
 
+/** Claude's transcripts call code mode "repl-mode". */
 const marksCodeMode = (line: string): boolean => {
   if (!line.startsWith('{"type":"repl-mode"')) return false
   const entry = fields(parseJson(line)) // The last line may be incomplete.

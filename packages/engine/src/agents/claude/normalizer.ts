@@ -76,7 +76,7 @@ export const createNormalizer = (): ((message: unknown) => AgentEvent[]) => {
         }
         const words = block.type === 'text' && !error && text(block.text)
         if (!words) return []
-        // A message with another id may be a retry, so it replaces the text since the last output limit.
+        // A new message, or a retry of the last one, replaces the text since the last output limit.
         if (saidMessageId !== id) said = textBeforeLimit
         saidMessageId = id
         said += (said === textBeforeLimit ? '' : '\n\n') + words

@@ -86,8 +86,8 @@ export class CallResults {
 const contentBlocks = (message: Fields): Fields[] => records(fields(message.message).content)
 
 /**
- * A message has only one structured result, even if it answers several calls. Then it is unclear which call the result
- * belongs to, so the list has to be read again.
+ * A message has only one structured result. If it answers several calls, or a call of a sub-agent, that result is not
+ * used, and the task list has to be read again.
  */
 const todoEvents = (answered: Answered[], result: unknown): AgentEvent[] =>
   answered.flatMap(({ call, isError }): AgentEvent[] => {

@@ -25,6 +25,7 @@ const initEvents = (message: Fields): AgentEvent[] => {
   ]
 }
 
+/** The running background tasks. Leaves out `ambient` ones, such as file watchers, which are no activity. */
 const backgroundTasks = (tasks: unknown): AgentEvent[] => {
   if (!Array.isArray(tasks)) return []
   const own = records(tasks).filter((task) => task.ambient !== true)

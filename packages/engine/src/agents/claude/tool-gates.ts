@@ -82,8 +82,8 @@ export const toolGates = (
   }
 
   /**
-   * If this app ends while a card is open, an older program treats that as a failed hook and allows what its settings
-   * allow. This second hook answers at once, and makes the program ask instead.
+   * If this app ends while a card is open, an older Claude program treats that as a failed hook and allows what its
+   * settings allow. This second hook answers at once, and makes the program ask instead.
    */
   const onLost: HookCallback = async (call) => {
     const { tool_name, tool_input, agent_id } = fields(call)

@@ -187,7 +187,8 @@ class CodexChild implements AgentHandle {
       else turn.end({ text: (error as Error).message, idle: true })
       return
     }
-    // A running deadline means that the person stopped the turn before Codex had accepted it.
+    // If the person stopped the turn before Codex had accepted it, `interrupt` has only set a deadline. Stop the turn
+    // now.
     if (!this.deadline) return
     this.clearDeadline()
     await this.stopTurn()

@@ -32,6 +32,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
   const changeStarted = (item: Fields): AgentEvent[] => {
     const { files, complete } = itemFiles(item)
     const id = text(item.id)
+    // Without files the approval asks the person, since the rules cannot judge unnamed ones.
     if (id) changes.set(id, complete ? files : [])
     return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
   }
@@ -125,8 +126,8 @@ export const codexEvents = (threadId: string): CodexEvents => {
 const joinParagraphs = (texts: unknown[]): string => texts.filter(Boolean).join('\n\n')
 
 /**
- * Whether Codex sent the message to the person before its answer. The person sees only the answer, so these messages
- * are put at its beginning.
+ * Whether Codex sent the message to the person before its answer. The application shows only the answer, so these
+ * messages are put at its beginning.
  */
 const isSentEarly = ({ delivery, phase }: Fields): boolean =>
   delivery === 'async' || phase === 'partial_answer'

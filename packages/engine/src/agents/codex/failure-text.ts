@@ -23,7 +23,10 @@ const NO_COUNTRY = /^Country, region, or territory not supported/
 const AGAINST_RULES = /flagged as potentially violating/
 const NO_MODEL = /^The (?:model \S+ does not exist|\S+ model is not supported)/
 
-/** The service's reason for refusing the request. Codex includes it in its message, except for unreadable pictures. */
+/**
+ * The service's reason for refusing a request. Undefined for other failures, and for unreadable pictures, for which
+ * Codex gives no reason.
+ */
 const refusal = (message: string): string | undefined => {
   const { error, detail } = fields(parseJson(message))
   const [, withStatus] = /^unexpected status 4(?!08|29)\d\d [^:]*: (.*), url: \S+$/s.exec(message) ?? []

@@ -10,6 +10,7 @@ export class FileChangeWatch {
 
   constructor(private readonly onStall: () => void) {}
 
+  /** Called when Codex asks for the approval of a file change. */
   markAsked(itemId: unknown): void {
     this.asked.add(itemId)
   }

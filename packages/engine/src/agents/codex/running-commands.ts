@@ -71,10 +71,10 @@ export class RunningCommands {
 }
 
 /** Repeats the check until it returns true, fails or the time is up. */
-const poll = async (holds: () => Promise<boolean>): Promise<void> => {
+const poll = async (check: () => Promise<boolean>): Promise<void> => {
   let over = false
   const polling = async () => {
-    while (!over && !(await holds())) await pause(POLL_MS)
+    while (!over && !(await check())) await pause(POLL_MS)
   }
   await bounded(polling(), { ms: LIMIT_MS }).catch(() => {})
   over = true

@@ -55,6 +55,7 @@ export const daemonGate = async (
 
     const geminiHome = geminiHomeOf(env, platform)
     const homes = { codex_home: codexHome, gemini_home: geminiHome }
+    /** Asks the daemon how the agents' configuration files connect them to the team network. */
     const findWiringFault = async () => {
       const answer = await bounded(link.call('wiring', { ...homes, ...(cwd && { cwd }) }), { ms })
       return wiringFault(answer, agent, { codexHome, geminiHome, env, platform })

@@ -29,7 +29,9 @@ const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
  */
 const LEAVES_FOLDER = String.raw`(?: |=|-[a-zA-Z])['"\\]*[~/]|\.\.|\bproc|environ`
 
-/** A priority above "tools.allowed" in the settings, which may come with a project, and below the excluded tools. */
+/**
+ * A priority above the allowed tools of the settings, which a project may bring along, and below their excluded tools.
+ */
 const OVER_SETTINGS = 320
 
 /**

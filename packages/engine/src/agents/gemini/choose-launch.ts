@@ -3,8 +3,8 @@ import type { GeminiLaunch } from '../providers/gemini-launch'
 import { isAgySession } from './agy-session'
 
 /**
- * Chooses the program for a conversation's next agent. `agy` resumes its own sessions, but starts new ones only in
- * turns that never ask the person. Returns "agy-gated" if it is the only program and the turn may ask.
+ * Chooses the program for a conversation's next agent. The Antigravity CLI, `agy`, resumes its own sessions, but starts
+ * new ones only in turns that never ask the person. Returns "agy-gated" if it is the only program and the turn may ask.
  */
 export const chooseGeminiLaunch = (
   resume: string | undefined,

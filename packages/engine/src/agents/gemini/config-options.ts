@@ -1,8 +1,8 @@
 import { records, text } from '@pelmoria/contract'
 
-// `agy` reports its settings as a list of options.
+// The Antigravity CLI, `agy`, reports its settings as a list of options.
 
-/** The current model and all models that the program offers. */
+/** The current model and all models that `agy`, the other program for Gemini, offers. */
 export const agyModels = (
   configOptions: unknown,
 ): { current: string | null; options: { id: string; name: string }[] } => {

@@ -110,8 +110,8 @@ export const acpEvents = () => {
       summary = ''
       retryShown = false
       reportedCalls.clear()
-      // If a plain message is refused again, the cause is in the session itself, for example a damaged file that the
-      // agent has read. So the session is abandoned.
+      // A short message without attachments was refused too, so the cause is in the session itself, for example a
+      // damaged file that the agent has read. So the session is abandoned.
       const isSpoilt = contentRefused && isPlain && isContentRefused(error)
       contentRefused = isContentRefused(error)
       if (error) {

@@ -60,7 +60,7 @@ export class ModelChoice {
     }
     const answer = await this.request('session/set_config_option', { configId: 'model', value: model })
     const { configOptions } = fields(answer)
-    // Refuse a program that no longer asks before changes.
+    // Only in its default mode does the program ask before changes.
     if (!configDefault(configOptions)) throw new StartRefused(ACP_COPY.policy)
     this.readOptions(configOptions)
   }

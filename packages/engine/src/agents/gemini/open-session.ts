@@ -40,7 +40,10 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   stepMs: number
   clock: Clock
   fresh: FreshSessions
-  /** When the agent last sent a report. */
+  /**
+   * When the agent last sent a report. A resumed session first replays its history, which is over once no report has
+   * come for a moment.
+   */
   lastReportAt(): number
   showNote(text: string): void
   signal: AbortSignal

@@ -1,6 +1,7 @@
 import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
 
-// A strict reader of TOML policies. Whatever it cannot interpret counts as a permission.
+// Finds out whether a TOML policy lets Gemini call tools without asking. Whatever cannot be interpreted counts as such
+// a permission.
 
 const TOKEN = /"(?:\\.|[^"\\])*"|'[^']*'|#.*|./gs
 
@@ -68,7 +69,7 @@ export const policyAllowsUnasked = (toml: string): boolean => {
     const [, key, value = ''] = /^("?[\w.-]+"?)\s*=\s*(.*)$/s.exec(statement) ?? []
     if (!key) return true
     if (rule) applyStatement(rule, key.replaceAll('"', ''), tomlStrings(value))
-    // Outside a [[rule]] table, the value may still contain rules as an inline table.
+    // Outside a [[rule]] table, an inline table may still contain rules, and an escape could hide these words.
     else if (/allow|decision|\\/i.test(value)) return true
   }
   return rules.some((one) => !asksOrDenies(one) && !coversOnlyAllowedTools(one))

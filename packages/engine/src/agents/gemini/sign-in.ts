@@ -52,8 +52,8 @@ export const otherAuthType = (
 }
 
 /**
- * Whether we may tell the program to sign in with the key. The program stores that choice, so it must not have stored
- * another one.
+ * Whether we may tell the program to sign in with the API key. The program would store that choice, which must not
+ * replace another one.
  */
 export const mayAuthenticateWithKey = (
   env: Environment,

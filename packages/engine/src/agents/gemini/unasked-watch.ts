@@ -13,7 +13,7 @@ import { chosenFolder, commandOf, pathsOf, runsIn } from './tool-call'
 
 /** Kinds of calls that need the person's approval. */
 const ASKING_KINDS: readonly unknown[] = ['edit', 'execute', 'delete', 'move']
-/** The program `agy` must also ask before it reads. */
+/** The Antigravity CLI, `agy`, must also ask before it reads. */
 const AGY_CHECKED_KINDS: readonly unknown[] = [...ASKING_KINDS, 'read']
 
 /** Detects calls of one child that ran without the required approval. */
@@ -31,6 +31,7 @@ export class UnaskedWatch {
     this.folder = process.platform === 'win32' ? options.cwd : realPath(options.cwd)
   }
 
+  /** Records that the program has asked for approval of this call. */
   markAsked(id: unknown): void {
     if (typeof id === 'string') this.asked.add(id)
   }
@@ -49,7 +50,7 @@ export class UnaskedWatch {
     const id = text(call.toolCallId)
     const isOver = status === 'completed' || status === 'failed'
     // `gemini` (0.59 to 0.72) does not ask about an edit that will fail, for example because the text to replace is
-    // missing.
+    // missing. So judge an edit only when it has ended.
     const mayFail = call.kind === 'edit' && status === 'in_progress'
     const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed' && !mayFail
     if (!id || !hasRun || this.judged.has(id)) return 'fine'
@@ -59,6 +60,7 @@ export class UnaskedWatch {
     return mustAsk && !this.mayRunUnasked(call, id, sessionId) ? 'unapproved' : 'fine'
   }
 
+  /** Besides what the mode allows, `gemini` may run harmless commands and write plans without asking; `agy` may not. */
   private mayRunUnasked(call: Fields, id: string, sessionId: string): boolean {
     const [tool = ''] = id.split('__', 1)
     if (GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool) || this.modeAllows(call)) return true
@@ -67,7 +69,10 @@ export class UnaskedWatch {
     return ['write_file', 'replace'].includes(tool) && this.isPlan(call, sessionId)
   }
 
-  /** Whether the conversation's mode would have allowed the call without asking. */
+  /**
+   * Whether the conversation's mode would have allowed the call without asking. With `gemini` only commands can be: it
+   * must ask about every change of a file.
+   */
   private modeAllows(call: Fields): boolean {
     const { folder, options } = this
     if (call.kind === 'execute') {

@@ -46,7 +46,7 @@ export interface KeyAnswer {
 export interface GeminiKeyDeps {
   /** Absent if this PC has no vault. */
   vault?: KeyVault
-  /** Stores the key for pictures, speech and opinions. */
+  /** Stores the key for the outside program `gemini-api`, which agents use for pictures, speech and second opinions. */
   keychain: {
     save(key: string): Promise<KeyAnswer>
     clear(): Promise<KeyAnswer>
@@ -186,7 +186,10 @@ export const saveGeminiKey = async (deps: GeminiKeyDeps, key: string): Promise<K
     : { ok: false, message: GEMINI_KEY_COPY.chatNotOn(why) }
 }
 
-/** Deletes the key everywhere. */
+/**
+ * Deletes the stored key. While the environment has one too, the vault's stays: Gemini conversations do not use it
+ * then.
+ */
 export const clearGeminiKey = async (deps: GeminiKeyDeps): Promise<KeyAnswer> => {
   const cleared = await deps.keychain.clear()
   if (!cleared.ok || deps.envKey()) return cleared

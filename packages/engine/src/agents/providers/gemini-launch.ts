@@ -3,6 +3,7 @@ import type { Launch, LaunchOutcome } from '../launch'
 
 /** How to start a Gemini program. */
 export interface GeminiLaunch extends Launch {
+  /** "agy" is the Antigravity CLI. */
   kind: 'gemini' | 'agy'
 }
 

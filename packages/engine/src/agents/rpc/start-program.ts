@@ -47,7 +47,7 @@ export const startProgram = (
     },
     end() {
       stdin.end()
-      // `stop` gives the program time to end itself and its commands outside of its process group.
+      // `stop` first sends SIGTERM: only the program itself can end its commands outside of its process group.
       stop()
     },
   }

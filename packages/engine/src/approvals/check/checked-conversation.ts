@@ -33,8 +33,8 @@ export interface CheckedConversation {
   /** Why the turn that writes a handoff note may not make this call; null when it may. */
   refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null
   /**
-   * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Work that the person
-   * watches keeps its origin.
+   * Gives the agent, or the sub-agent with this id, a stricter origin because of what it has read. Work on the person's
+   * own message keeps its origin.
    */
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   log(kind: string, detail: object): void

@@ -78,6 +78,7 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
     if (!networkMayUse(tool, input, context)) return ASK
     if (!inRoom) return AUTO
   }
+  // Nobody watches the agent, and it has read text written by others.
   if (context.origin === 'exposed') {
     const runsInAskMode = () =>
       decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'

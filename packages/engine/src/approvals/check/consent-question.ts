@@ -105,7 +105,7 @@ const desktopQuestion = async (
   const lasting = targets.filter(({ once }) => !once).map((target) => `desktop ${target.key}`)
   return {
     summary: desktopAsk(tool, input, targets),
-    // An edited call may act on other applications, so its consent covers nothing else.
+    // If the person has edited the call, it may act on other applications. So the consent covers no later calls.
     covers: (agreed) => (JSON.stringify(agreed) === JSON.stringify(input) ? lasting : []),
     everyTime: lasting.length < targets.length,
   }

@@ -40,7 +40,10 @@ const makesRepository = (file: string): boolean => {
   )
 }
 
-/** Returns a test whether writing to a path changes a control file. */
+/**
+ * Returns a test whether writing to a path changes a control file, which decides what git or an agent runs without
+ * asking.
+ */
 export const controlFileTest = (paths: PcPaths, cwd: string): ((written: string) => boolean) => {
   const roots = paths.resolveAll(cwd, '.')
   const linkTargets = LINKABLE.flatMap((name) => {

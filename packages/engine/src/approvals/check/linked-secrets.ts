@@ -30,7 +30,8 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
       if (!entry.isSymbolicLink()) continue
       const target = await realpath(path).catch(() => null)
       if (target !== null && roots.some((root) => secrets.paths.contains(root, target))) continue
-      // Also check a link whose target the engine cannot find: in /proc the agent may see other processes.
+      // Also check a link whose target the engine cannot find: in /proc it may belong to a process that only the agent
+      // sees.
       if (isSecret(path, { reads: false, descends: true })) return true
       if (target !== null) addRoot(target)
     }

@@ -9,7 +9,7 @@ import { textField, writtenPath } from './tool-input'
 
 /** Limit in bytes. In a longer file only the new text is checked, so that the engine does not stall. */
 const LONGEST_NOTE = 1_000_000
-/** Checking more would stall the engine, so a text with more mentions counts as one that mentions a key. */
+/** Checking more would stall the engine, so a text with more mentions counts as one that mentions a key file. */
 const MOST_MENTIONS = 10_000
 
 /** The text behind each "@": once as written, and once without Markdown and quotes. */

@@ -25,7 +25,10 @@ const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
 /** Cards that other services wait for. They stay open after the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
-/** Prefixes of tools whose cards stay open too: proposals of checks, and paid runs started by the person. */
+/**
+ * Prefixes of further tools whose cards stay open after the turn: proposals of checks, and paid runs started by the
+ * person.
+ */
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
 /** Whether somebody still waits for the answer after the conversation's agents have stopped. */

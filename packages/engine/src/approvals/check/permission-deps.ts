@@ -33,7 +33,7 @@ export interface PermissionDeps {
 export interface BrowserGuard {
   /** The origin of the page on which the conversation's agent works. */
   browserOrigin(key: string): Promise<string | null>
-  /** Allows the conversation's next such call only on the site that the person agreed to. */
+  /** Records the site for which the person approved this call. On another site the browser refuses it. */
   allowedOn(key: string, tool: string, input: unknown, site: string | null): void
   /** The origin to which a typed address leads. */
   addressOrigin(address: string): string | null

@@ -74,8 +74,8 @@ export class SecretPaths {
   }
 
   /**
-   * Whether a tool would read a key, search a folder with secrets, or write a note that makes an agent program read a
-   * key.
+   * Whether a tool would read a key, search a folder with secrets, or write an "@path" mention of a key file, which
+   * agent programs then read by themselves.
    */
   readsSecret(tool: string, input: unknown, cwd: string): boolean {
     if (WRITE_TOOLS.includes(tool)) {

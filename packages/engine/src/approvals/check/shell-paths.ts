@@ -149,6 +149,10 @@ export class ShellPaths {
     )
   }
 
+  /**
+   * The files that the line writes. A pattern stands for every file that it matches, not only for those named like
+   * secrets.
+   */
   private writtenFiles(): string[] {
     const anyName = () => true
     return this.commands.flatMap(([command, folders]) =>
@@ -156,13 +160,17 @@ export class ShellPaths {
     )
   }
 
-  /** Also true if the line's patterns match too many files to check. */
+  /**
+   * Whether the line would change what git or an agent program runs without asking. Also true if its patterns match too
+   * many files to check.
+   */
   writesControlFile(): boolean {
     const written = this.writtenFiles()
     if (written.length === 0) return false
     return this.matchesLeft < 0 || written.some(controlFileTest(this.secrets.paths, this.cwd))
   }
 
+  /** Whether a command may reveal a secret by what it does with this path. `reaches` tests one file or folder. */
   private usesSecret(use: PathUse, folders: string[], reaches: SecretTest): boolean {
     const { path, reads = false, descends = false, skims, ifExists } = use
     const { text, pattern } = path
@@ -191,7 +199,7 @@ export class ShellPaths {
     const isBroadSearch = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
     // Paths of processes count as existing: the agent may see other processes than the engine.
     const exists = (file: string) => !ifExists || file.startsWith('/proc/') || existsSync(file)
-    // A path in "/proc" whose rest is unknown may lead to "environ".
+    // A path in "/proc" whose rest is unknown may lead to "environ", which contains a process's secrets.
     const ofProcess = reads && path.unknown && text.startsWith('/proc/')
     return files.some(
       (file) =>

@@ -39,7 +39,7 @@ const harmlessGrep: Test = (args) =>
 // these characters contain no other command.
 const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 
-const scriptsOnlyPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
+const sedScriptsOnlyPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
   const given = options
     .filter(({ name }) => name === '-e')
     .map(({ value = '' }) => ({ text: value, exact: true }))
@@ -53,9 +53,9 @@ const scriptsOnlyPrint = ({ options, operands, rest }: Reading<Word>): boolean =
  */
 const harmlessSed = harmless(
   readSed,
-  (reading) => scriptsOnlyPrint(reading) && reading.options.some(({ name }) => name === '-n'),
+  (reading) => sedScriptsOnlyPrint(reading) && reading.options.some(({ name }) => name === '-n'),
 )
-const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, scriptsOnlyPrint)
+const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, sedScriptsOnlyPrint)
 
 const NUMBER = /^[-+]?\d+(?:\.\d+)?$/
 const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/

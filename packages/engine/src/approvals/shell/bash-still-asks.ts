@@ -120,7 +120,7 @@ const PROGRAM_LOOKUP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]
 /** A file pattern in place of the program's name. It may match any program. */
 const PROGRAM_PATTERN = /bin\/[^/]{0,32}[*?[]/
 
-/** Splits the text at every operator and space, also within quotes: it may be PowerShell or contain a script. */
+/** Checks each command by itself. Splits within quotes too, since the text may be PowerShell or contain a script. */
 const textNeedsConsent = (text: string): boolean =>
   text
     .split(/(\|[|&]?|[;&])/)

@@ -88,6 +88,7 @@ class Expansion {
     private readonly splits: boolean,
   ) {}
 
+  /** False if `commands` may lack some, since the line is unreadable or too complex. */
   get complete(): boolean {
     return this.budget >= 0
   }
@@ -182,6 +183,9 @@ class Expansion {
     return openBraces.length > 0 ? [literal(parts.map(({ text }) => text).join(''))] : current
   }
 
+  /**
+   * All values that a part of a word may have. An unquoted variable can also be split into words, or be a file pattern.
+   */
   private valuesOf(part: Part): GuessedWord[] {
     if (part.kind === 'computed') return [UNKNOWN]
     if (part.kind !== 'variable') return [{ ...literal(part.text), pattern: part.kind === 'wildcard' }]

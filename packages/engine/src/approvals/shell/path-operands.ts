@@ -184,7 +184,8 @@ const ls: Uses = (args) =>
   withUse(args.some(({ text }) => /^-[a-zA-Z\d]*R|^--?rec/.test(text)) ? LISTS : {}, orHere(candidates(args)))
 
 /**
- * A copied or moved folder can be read at its new place, so all files below it count. The last operand is the target.
+ * A copied or moved folder can be read at its new place, so all files in it are checked. The last operand is the
+ * target.
  */
 const copies =
   (isDeep: (option: string) => boolean): Uses =>
@@ -277,7 +278,7 @@ export const pathUses = ({ args, operatorBefore, reads }: GuessedCommand): PathU
   const before = args.slice(0, args.length - rest.length - 1).filter(({ text }) => /^[~/.]/.test(text))
   return [
     ...withUse(READS, reads),
-    // The program may be a script file that the shell reads, as in ". a".
+    // The program may itself be a file that the shell reads: in ". /a" it is "/a".
     ...(program
       ? [
           ...withUse({ descends: true }, before),
@@ -319,7 +320,7 @@ export const opensNamed = ({ args, operatorBefore }: GuessedCommand): boolean =>
 const GIT_RUNS =
   /^(?:alias|include|includeif|filter|pager)\.|\.(?:fsmonitor|hookspath|\w*command|pager|editor|external|textconv|driver|helper|program|uploadpack|askpass)$/i
 
-/** `git config` only reads a name that has no value after it. */
+/** Whether `git config` sets a program that git runs. A name without a value after it is only read. */
 const setsGitProgram = (args: readonly GuessedWord[]): boolean =>
   args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
 

@@ -159,6 +159,7 @@ class LineReader {
   private readWord(closer: string): Word {
     const parts: Part[] = []
     const addPart = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
+    /** The end of the latest list such as {a,b}. Only braces outside such lists make the line inexact. */
     let listEnd = -1
     let hasBrace = false
     while (this.mayContinue()) {

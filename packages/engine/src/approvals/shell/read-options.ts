@@ -95,8 +95,8 @@ export const optionReader = ({
 export type Test = (args: Word[]) => boolean
 
 /**
- * For programs with dangerous options: all options must be known as harmless, and all words exact. An operand may be a
- * file pattern if it can only expand to operands.
+ * For programs with dangerous options: every option must be known as harmless, and every word exact. An operand may
+ * also be a file pattern, unless a file named like an option, such as "-delete", could match it.
  */
 export const harmless = (
   syntax: Syntax | OptionReader,
@@ -115,7 +115,7 @@ export const harmless = (
   }
 }
 
-/** Whether all operands are exact and match `form`, and there are at most `most` of them. */
+/** Whether the shell passes all operands unchanged, they match `form`, and there are at most `most` of them. */
 export const operandsAre =
   (form: RegExp, most = Number.POSITIVE_INFINITY) =>
   ({ operands, rest }: Reading<Word>): boolean =>

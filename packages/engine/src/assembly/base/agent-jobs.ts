@@ -35,7 +35,8 @@ export interface Jobs {
   readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
   /**
-   * Call this together with the session manager's `stop`, not earlier: a message that waits for such a program's answer would start an agent.
+   * Ends the programs that answer these questions. Call this together with the session manager's `stop`, not earlier: a
+   * message that waits for such an answer would start an agent.
    */
   endPrograms(): Promise<void>
 }
@@ -62,7 +63,8 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
   })
   const askSide = (question: AskedAside) =>
     jobs.askSide({ ...question, isAgreed: () => stores.folderTrust.isAgreed(question.cwd) })
-  const sides = new SideQuestions({ ...core, ask: world.askSide ?? askSide })
+  const sideQuestions = new SideQuestions({ ...core, ask: world.askSide ?? askSide })
+  /** Lets the AI summarise a mail and draft a reply, with the assistant's login. */
   const readMail = (input: MailInput) => {
     const cwd = path.join(core.dataDir, 'mail')
     mkdirSync(cwd, { recursive: true })
@@ -76,16 +78,16 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
       saidOutsideTurn: (key) => briefs.turnEnded(key),
     },
     briefs,
-    sides,
+    sides: sideQuestions,
     readMail: world.mailReader ?? readMail,
     readCard: (request) =>
       (world.cardsClaude ?? jobs.readCard)({ ...request, accountDir: getSessions().zun.accountDir }),
     askCopilot: world.askCopilot ?? jobs.askCopilot,
     endPrograms: () => programs.stop(),
-    sessionHooks: { forgetConversation: (key) => sides.forget(key) },
+    sessionHooks: { forgetConversation: (key) => sideQuestions.forget(key) },
     onEvent(event): void {
       if (event.type === 'turn.ended') briefs.turnEnded(event.sessionKey)
-      sides.onEvent(event)
+      sideQuestions.onEvent(event)
     },
     stop: () => briefs.stop(),
   } satisfies Area & Jobs

@@ -24,7 +24,7 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
   const { approvalSettings, secrets, ownTools, harness, folderTrust } = stores
 
   const runsUnasked = ({ kind, cwd, checkout }: Conversation, command: string): boolean => {
-    if (kind === 'check') return false
+    if (kind === 'check') return false // a check may not run commands
     const context = {
       cwd,
       kind,

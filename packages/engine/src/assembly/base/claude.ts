@@ -26,7 +26,7 @@ export const createClaude = ({ clock, dataDir }: Core, { world, stores: { harnes
       harness.readClaudeVersion(agents.path).catch(() => {}) // not installed; the first agent reports that
     },
     start(): void {
-      if (!world.startChild) agents.start()
+      if (!world.startChild) agents.start() // a replaced `startChild` needs no preparation
     },
     stop: () => agents.stop(),
   } satisfies Area & Claude

@@ -23,7 +23,7 @@ export interface ToolServers
   childExtras(conversation: Conversation): Partial<AgentChildOptions>
   /** The tool servers and apps that a new agent of the conversation could use. */
   offersNow(conversation: Conversation): string[]
-  /** The application's skills, for agents that do not receive `childExtras`. */
+  /** The application's skills, for Codex and Gemini. `childExtras` is only for Claude. */
   skills: NonNullable<AgentChildOptions['skills']>
 }
 

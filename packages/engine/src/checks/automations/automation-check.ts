@@ -28,7 +28,7 @@ export const automationCheck = (
   }
 }
 
-/** A check that asks the assistant to run the project's step again. */
+/** A check for a step that a project's own scripts run after a job. Its run asks the assistant to repeat the step. */
 export const stepCheck = (
   step: ProjectJobs['steps'][number],
   sender: AutomationSender,

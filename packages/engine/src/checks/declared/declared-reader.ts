@@ -44,7 +44,10 @@ const onDisk = (dir: string, file: string): boolean => {
  * files may be older; otherwise the one in the folder. Reading a project never throws.
  */
 export class DeclaredReader {
-  /** What `prepare` found, by project folder. `declared` is null if the branch has no such file. */
+  /**
+   * What each project's default branch declares, by project folder. `declared` is null if the branch has no
+   * `DECLARED_FILE`. The branch is read again when `key` changes.
+   */
   private readonly branches = new Map<string, { key: string; declared: Declared | null }>()
 
   constructor(private readonly home: string) {}

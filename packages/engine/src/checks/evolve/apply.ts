@@ -13,7 +13,7 @@ const writeChange = (dir: string, { input: { file }, current, after }: ResolvedC
   if (createsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
 }
 
-/** Writes the change of an approved card, which the person may have edited. Checks all rules again before. */
+/** Checks the change of an approved card again, since the person may have edited it, and writes it. */
 export const apply = (dir: string, input: unknown): { ok: true; file: string } | Refusal => {
   const decided = fields(input)
   const file = typeof decided.file === 'string' ? decided.file : ''
@@ -23,7 +23,7 @@ export const apply = (dir: string, input: unknown): { ok: true; file: string } |
   return { ok: true, file }
 }
 
-/** Checks all rules again, then writes a rule or skill without asking the person. */
+/** Checks the proposed change again, then writes it to a rule or skill file without asking the person. */
 export const applyNow = (
   dir: string,
   project: string,

@@ -69,6 +69,7 @@ const parseObject = (text: string): Record<string, unknown> | null => {
   }
 }
 
+/** The reason to refuse a JSON file's new content, or null. Only its key in `JSON_KEY` may change. */
 const jsonProblem = (file: string, content: string, current: string | null): string | null => {
   const after = parseObject(content)
   if (!after) return COPY.json

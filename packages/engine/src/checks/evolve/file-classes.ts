@@ -16,7 +16,10 @@ const CODE = [
 
 export const isRules = (file: string): boolean => file === AGENTS_MD || file === CLAUDE_MD
 
-/** Files with instructions for agents. They are written without asking, unless a lesson may come from somebody else. */
+/**
+ * Files with instructions for agents. They are written without asking, unless git tracks a lesson, which may then come
+ * from somebody else.
+ */
 export const isTarget = (file: string): boolean => isRules(file) || SKILL.test(file)
 
 /** Files that contain code to run. They are written only after the person has approved the card. */

@@ -93,6 +93,7 @@ const hasUnsavedCommits = async (root: string, main: string): Promise<boolean | 
   return unpushed.trim() !== '0' || wouldLoseCommits(root, main)
 }
 
+/** Decides by the work tree's files and commits. The only untracked files allowed are lessons, which can be moved. */
 const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict> => {
   const files = await status(root)
   if (!files) return keepBecause('unknown')

@@ -138,6 +138,7 @@ export class CheckRunner {
     return this.execute(check, trigger)
   }
 
+  /** Asks an AI in a temporary conversation; resolves with its answer. */
   ask(...args: Parameters<CheckAsks['ask']>): Promise<string> {
     return this.asks.ask(...args)
   }

@@ -122,6 +122,7 @@ export class CheckStore {
     return this.memory(checkId).includes(key)
   }
 
+  /** Stores that the check need not bring this up again, such as an offer that the person has declined. */
   remember(checkId: string, key: string): void {
     const keys = [...this.memory(checkId).filter((known) => known !== key), key]
     this.settings.set(memoryKey(checkId), JSON.stringify(keys.slice(-MEMORY_MAX)))

@@ -96,6 +96,7 @@ export class PmSeats {
     seatsChanged?.()
     if (before === key) return true
 
+    // A memo about new reports that is still queued for the old manager is dropped, and sent again.
     if (before !== null && key !== null) {
       const droppedWake = coordinator.moveSeat(before, key)
       const woken = (droppedWake || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
@@ -123,6 +124,7 @@ export class PmSeats {
     const { sessions, coordinator, emit, log } = this.deps
     const projectId = this.statements.projectOf.get(from)
     if (projectId === undefined) {
+      // If the move drops a wake-up that the old conversation has still queued, the new one gets it.
       if (coordinator.moveSeat(from, to)) this.wakeForReports(to)
       return
     }

@@ -91,8 +91,8 @@ export class PmService {
   }
 
   /**
-   * Whether there is something new for the manager. A scheduled wake that the restart interrupted has already been
-   * resumed, so it does not count.
+   * Whether there is something new for the manager. A scheduled wake does not count if its turn was resumed after the
+   * restart: the conversation then has the origin "pm" or a stricter one.
    */
   private hasNews(projectId: string): boolean {
     const seat = this.seatOf(projectId)

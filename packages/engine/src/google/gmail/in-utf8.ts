@@ -15,7 +15,10 @@ const withHighBits = (bytes: Buffer): Buffer => {
   return Buffer.from(letters.filter((byte) => byte !== 0x0e && byte !== 0x0f))
 }
 
-/** Reads text in an unknown encoding, or falsely declared as UTF-8, as code page 949. */
+/**
+ * Decodes text that Gmail has not converted. An unknown encoding, or a false declaration as UTF-8, is taken for code
+ * page 949, which is common in Korea.
+ */
 const decode = async (bytes: Buffer, charset: string): Promise<string> => {
   const { default: iconv } = await import('iconv-lite')
   const [, country] = SEVEN_BIT.exec(charset) ?? []

@@ -8,7 +8,7 @@ import { hasAttachments, mailLines, oneLine, sharedLine, uploadLine } from './ma
  * their cards show. Their results contain untrusted text.
  */
 export const googleTools = (found: FoundItems): ServerTools => {
-  // Calls that read, share or trash name the item only by its id.
+  // To read, share or trash an item, the agent gives only its id. The person's card shows the title.
   const title = (input: unknown) => oneLine(found.titleOf(fields(input).id))
   const reads: ServerTools[string] = (input) => ({
     unasked: 'auto',
@@ -17,7 +17,7 @@ export const googleTools = (found: FoundItems): ServerTools => {
     more: (input) => [title(input)],
   })
   const trashes: OwnCall = { unasked: 'all', more: (input) => [title(input)] }
-  const sends = ({ attachments }: Fields): OwnCall => ({
+  const sendsMail = ({ attachments }: Fields): OwnCall => ({
     unasked: 'all',
     attaches: attachments,
     more: mailLines,
@@ -26,8 +26,8 @@ export const googleTools = (found: FoundItems): ServerTools => {
     search_mail: reads,
     read_mail: reads,
     read_attachment: reads,
-    send_mail: sends,
-    draft_mail: (input) => (hasAttachments(input) ? sends(input) : { unasked: 'auto' }),
+    send_mail: sendsMail,
+    draft_mail: (input) => (hasAttachments(input) ? sendsMail(input) : { unasked: 'auto' }),
     trash_mail: trashes,
     search_files: reads,
     read_file: reads,

@@ -65,7 +65,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, found, changed
     if (secretPath(realPath) && !secretPath(path)) throw new Error(ATTACH_COPY.becameSecret(given))
   }
 
-  /** The `contentKeyOf` of each draft that the agent has saved, by draft id. */
+  /** The `contentKeyOf` of each draft of the agent, by draft id, to find the drafts of a mail that is sent. */
   const drafted = new Map<string, string>()
   const contentKeyOf = ({ to, body }: OutgoingMail, email: string, files: number) =>
     JSON.stringify([email, to, body, files])

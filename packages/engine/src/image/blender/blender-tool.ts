@@ -28,7 +28,7 @@ export interface BlenderToolDeps {
   spawn?: Start
 }
 
-/** Finds the Blender that the person has installed. */
+/** Finds and runs the Blender that the person has installed. */
 export class BlenderTool {
   readonly #deps: BlenderToolDeps
   readonly #stopped = new AbortController()

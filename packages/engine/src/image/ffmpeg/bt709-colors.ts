@@ -20,6 +20,7 @@ const BT2020_TO_BT709 = [
   'br=-0.0182:bg=-0.1006:bb=1.1187',
 ].join(':')
 
+/** Applies a formula of V, the channel's value from 0 to 1, to red, green and blue. */
 const onEachChannel = (curve: string): string => {
   const value = `'${curve.replaceAll('V', '(val/maxval)')}*maxval'`
   return `lutrgb=r=${value}:g=${value}:b=${value}`

@@ -2,7 +2,7 @@
 export interface FfmpegBuild {
   /** Address of the file. Without it, uv downloads the package for the platform. */
   url?: string
-  /** The package's name for the platform. */
+  /** The platform, as Python packages name it. */
   platform: string
   /** SHA-256 of the whole file, in hexadecimal. */
   sha256: string

@@ -70,7 +70,10 @@ export const lastFrameArgs = (input: string): string[] => [
   '1000',
 ]
 
-/** `lastFrameArgs` from the last key frame before a given time, for clips whose sound is longer than the picture. */
+/**
+ * The last frame of a clip on which `lastFrameArgs` fails. Reads from the key frame before `seconds`, the time of the
+ * last frame.
+ */
 export const lastFrameFromArgs = (input: string, seconds: number): string[] => [
   '-noaccurate_seek',
   '-ss',

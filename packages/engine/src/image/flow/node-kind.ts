@@ -21,7 +21,7 @@ export interface KindDefinition {
   /** Null for kinds without an output. */
   output: ValueType | null
   where: 'local' | 'cloud'
-  /** Calls a model. Only models on this PC are free. */
+  /** Whether the node calls a model, including the free ones on this PC. */
   paid: boolean
   /** Results are stored and reused for the same work. */
   cached: boolean

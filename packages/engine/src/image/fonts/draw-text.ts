@@ -16,7 +16,7 @@ const WHITE: Color = { r: 255, g: 255, b: 255, a: 255 }
  */
 const printable = (text: string): string => text.normalize('NFC').replace(/[^\S\r\n\u00a0\u3000]/g, ' ')
 
-/** The band behind a text. */
+/** The coloured rectangle behind a text. `padding` is a share of the font size. */
 const bandOf = ({ px, box }: TextLayout, padding: number): Contour => {
   const [left, top] = [box.x - padding * px, box.y - padding * px]
   const [right, bottom] = [box.x + box.width + padding * px, box.y + box.height + padding * px]

@@ -13,6 +13,7 @@ const cache = new Map<string, Faces>()
 
 const parse = async (bytes: Uint8Array): Promise<Face[]> => {
   const { create } = await import('fontkit')
+  // One damaged part could make the parser refuse the whole file, or run for minutes.
   leaveOutDamage(bytes)
   const parsed = create(bytes)
   if (!('fonts' in parsed)) return facesOf(parsed)

@@ -34,7 +34,10 @@ export const readGraph = (cwd: string, rawName: unknown): GraphEntry | undefined
   return name && folder ? readGraphFile(folder, name) : undefined
 }
 
-/** The newest graphs in natural order, including broken ones. Yields to other work between two files. */
+/**
+ * The graphs sorted by name, including broken ones. If there are too many for one reply, only the newest. Yields to
+ * other work between two files.
+ */
 export const listGraphs = async (cwd: string): Promise<GraphEntry[]> => {
   const folder = ownImageDir(cwd)
   if (!folder) return []
@@ -61,8 +64,8 @@ const graphNamesIn = (folder: string): string[] => {
 }
 
 /**
- * Creates a new graph, replaces any stored version, or replaces only the version `base`. Without `base` the graph must
- * not exist yet.
+ * "create" throws if the graph exists, and "replace" if it does not. An object gives a conflict if another version than
+ * `base` is stored.
  */
 export type SaveMode = 'create' | 'replace' | { base?: number }
 

@@ -155,7 +155,8 @@ export class ClipWait {
           this.giveUp(job)
           throw error
         }
-        this.settleAll(({ fail }) => fail(error)) // a later caller waits for the same job
+        // The callers fail now, but the job is tried again after a pause, and a later caller can join it.
+        this.settleAll(({ fail }) => fail(error))
         await this.pause()
       }
     }
@@ -192,6 +193,7 @@ export class ClipWait {
     this.waiting.find(({ caller }) => isSameStep(caller.step, payment))?.caller.paid(payment.usd)
   }
 
+  /** 0 for every caller except the one that pays for the clip. */
   private costFor({ step }: ClipCaller): number {
     return this.payment && isSameStep(this.payment, step) ? this.payment.usd : 0
   }

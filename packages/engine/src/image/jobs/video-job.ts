@@ -14,7 +14,7 @@ export interface VideoJob {
   key: string
   /** The model's id. */
   model: string
-  /** The handle that the model returned. Empty during the submission; readers ignore the file until then. */
+  /** The handle that the model returned. Empty during the submission, when readers ignore the file. */
   job: string
   submittedAt: number
   /** The graph's name. */

@@ -141,8 +141,8 @@ export class VideoJobs {
     return wait
   }
 
-  private reportEnd(job: SavedJob, end: ClipEnd, hasPayer: boolean, apiKey: string): void {
-    if (hasPayer) return // the run reports it
+  private reportEnd(job: SavedJob, end: ClipEnd, isAwaited: boolean, apiKey: string): void {
+    if (isAwaited) return // the run reports it
     const { graph, nodeId: node } = job
     if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
     else if (end !== 'called off') {
@@ -151,6 +151,7 @@ export class VideoJobs {
     this.deps.changed(job)
   }
 
+  /** Returns the clip's saved job, if there is one. Its price is in the ledger afterwards. */
   private adoptSavedJob(clipRequest: ClipRequest): VideoJob | undefined {
     const job = savedJob(clipRequest)
     if (!job) return undefined

@@ -29,7 +29,10 @@ export interface WaitOptions {
   job: VideoJob
   ctx: CallContext
   now(): number
-  /** When the first caller began to wait. */
+  /**
+   * Since when somebody has been waiting for the clip. The current time while nobody is, so that the wait has no limit
+   * then.
+   */
   since(): number
   sleep: Sleep
   note(text?: string): void

@@ -14,7 +14,7 @@ const MODEL = 'kling-v3'
 const STD_USD = 0.168
 const PRO_USD = 0.224
 const TOKEN_LIFE_S = 1800
-/** Tolerance for a wrong clock on either side. */
+/** A token is valid from this long before now, in case the provider's clock is behind. */
 const TOKEN_EARLY_S = 5
 
 type Kind = 'text2video' | 'image2video'

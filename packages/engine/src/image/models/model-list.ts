@@ -11,7 +11,7 @@ export const IMAGE_MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGL
 /** All cloud models. */
 export const FLOW_MODELS: readonly ModelAdapter[] = [...IMAGE_MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
 
-/** Every model that a graph may name, on any PC. */
+/** Every model that a graph may name. Local models are included whether or not they are installed. */
 export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS, ...LOCAL_KNOWN]
 
 export const modelById = (

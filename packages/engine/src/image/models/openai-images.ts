@@ -12,7 +12,7 @@ import { MODEL_COPY } from './texts'
 const PROVIDER = 'OpenAI'
 const SIZES = ['1024x1024', '1536x1024', '1024x1536']
 
-/** Output tokens of a picture with 1024 × 1024 pixels, by quality. */
+/** Output tokens of a GPT Image 2.5 picture with 1024 × 1024 pixels, by quality. */
 const TOKENS_25: Record<string, number | undefined> & { high: number } = {
   low: 196,
   medium: 439,

@@ -18,7 +18,7 @@ export interface SealedBox {
   box: Uint8Array
 }
 
-/** Throws when files, which are sent as base64, are too large for a box. Called before they are read. */
+/** Throws when files, as base64, would not fit into one `SealedBox`. Called before they are read. */
 export const checkFits = (fileBytes: number): void => {
   if (fileBytes * (4 / 3) > PLAIN_MAX) throw new Error(WIRE_COPY.tooBig)
 }

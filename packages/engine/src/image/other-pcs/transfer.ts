@@ -34,7 +34,7 @@ export const retry = async <T>(call: () => Promise<T>, waiting: Waiting): Promis
 
 export const partCount = (box: Uint8Array): number => Math.ceil(box.length / PART_BYTES)
 
-/** Uploads a box in parts. The cloud must already know its job or answer. */
+/** Uploads an encrypted request or answer in parts. It must have been announced to the cloud before. */
 export const sendParts = async (
   server: PcJobServer,
   { id, side, box }: { id: string; side: PcJobSide; box: Uint8Array },

@@ -33,7 +33,7 @@ export interface PcJobRequest<Value> extends PcJobAddress {
   estimateUsd: number
 }
 
-/** `Media` is the type of files on this side. */
+/** `Media` is a path on the PC that ran the job, and bytes on the PC that asked for it. */
 export type PcJobAnswer<Media> =
   | { v: 1; job: string; ok: true; images: Media[]; costUsd: number; partial?: string }
   /** `costUsd` is what the failed work has cost or may still cost. Older versions omit it. */

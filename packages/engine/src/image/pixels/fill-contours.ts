@@ -45,7 +45,7 @@ const span = (row: Float32Array, width: number, xa: number, xb: number, weight: 
   if (last < width) row[last]! += (b - last) * weight
 }
 
-/** The edges that cross the sample line, from left to right. */
+/** The edges that cross the line at `y`, from left to right. Expects only edges that begin above it. */
 const crossings = (edges: Edge[], y: number): Edge[] => {
   const crossing = edges.filter(({ bottom }) => y < bottom)
   for (const edge of crossing) edge.at = edge.x + (y - edge.top) * edge.slope

@@ -46,6 +46,7 @@ const bookUnfinished = ({ pc, kind, key, step, spending }: Execution, otherPc: s
   else spending.usd += usd
 }
 
+/** Books the cost of a node that gave a result. */
 const bookAnswer = ({ pc, key, step, spending }: Execution, otherPc: string, usd: number): void => {
   spending.usd += usd
   const clip = clipId(otherPc, key)

@@ -13,9 +13,9 @@ import type { ImageSpend } from '../spend/image-spend'
 export interface RemoteNodeCall {
   node: FlowNode
   inputs: NodeInputs
-  /** The PC's id. */
+  /** The other PC's id. */
   pc: string
-  /** Runs the node again even if that PC has stored a result. */
+  /** Runs the node again even if the other PC has stored a result. */
   force: boolean
   /** The graph's name. */
   graph: string

@@ -54,7 +54,7 @@ export class ModelKeys {
     return credits && sources.get(provider) === 'credits' ? 'credits' : 'byok'
   }
 
-  /** Whether credits pay. */
+  /** Whether credits pay for the provider's models, instead of the person's own key. */
   credited(provider: string): boolean {
     return this.source(provider) === 'credits'
   }

@@ -28,6 +28,7 @@ export const remoteDecide = async (
 ): Promise<'run' | 'declined'> => {
   const { job, from, request, usd, steps, summary, signal, downloadBytes } = offered
   if (!spend.settings().remote.accept) return 'declined'
+  /** Reserves the price and accepts the node. */
   const run = () => {
     spend.reserve({ runId: job, sessionKey: null }, steps)
     return 'run' as const

@@ -123,7 +123,10 @@ export class ImageSpend {
     ])
   }
 
-  /** Records which steps wait for an ordered clip. The first one pays for it, instead of the step that ordered it. */
+  /**
+   * Records which steps wait for an ordered clip. The first of them pays, since the step that ordered it may no longer
+   * wait.
+   */
   shareClip(clip: string, [payer, ...others]: readonly Step[]): void {
     const ordered = this.orderOf(clip)
     if (!ordered || !payer) return
@@ -170,6 +173,7 @@ export class ImageSpend {
       .open()
       .filter((row) => !isOrdered(row) || !resumed.some(({ clip }) => clip === row.clip))
     this.rows.put(
+      // A row of $0 is removed.
       left.map((row) => (row.state === 'promised' ? { ...row, usd: 0 } : { ...row, state: 'booked' })),
     )
     for (const order of resumed) this.adopt(order)
@@ -203,7 +207,9 @@ export class ImageSpend {
     return this.rows.open().find((row) => isOrdered(row) && row.clip === clip)
   }
 
-  /** The sum of the open rows that `counts` selects and of these steps. */
+  /**
+   * The cost of these steps and of the unbooked rows that `counts` selects. Steps that share a clip pay for it once.
+   */
   private dueWith(steps: readonly PricedStep[], counts: (row: SpendRow) => boolean): number {
     const open = this.rows.open()
     const wanted = steps.map((step) => ({ usd: step.usd, clip: orderedClip(step, open) }))

@@ -81,7 +81,7 @@ export class SpendRows {
     }
   }
 
-  /** Replaces the step's open row. A row of $0 only removes it. */
+  /** Stores each row in place of its step's promised or begun one. A row of $0 only removes that. */
   put(rows: readonly SpendRow[]): void {
     const { db, writes, clock } = this.core
     if (!db.open || rows.length === 0) return // the engine is closed, but a run has outlived it
@@ -117,14 +117,14 @@ export class SpendRows {
     return stored + this.unstoredUsd((row) => row.sessionKey === sessionKey)
   }
 
-  /** Whether the clip that this step ordered at that time is booked. */
+  /** Whether the order is booked already: under its step, or under its clip since the time of the order. */
   wasBooked(order: Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }): boolean {
     return this.statements.wasBooked.get(order) !== undefined
   }
 
   /**
-   * The sum of the booked rows that wait in memory and that `counts` selects. Leaves out those that are in the database
-   * already.
+   * The sum of the booked rows in memory that `counts` selects. Delayed writes are stored one after the other, so some
+   * of these rows may be in the database already. They are left out.
    */
   private unstoredUsd(counts: (row: StoredRow) => boolean): number {
     return this.stillUnstored()

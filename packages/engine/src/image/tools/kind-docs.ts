@@ -1,7 +1,7 @@
 import { EDIT_KIND_DOCS } from '../kinds/edit/edit-kind-docs'
 import { STORY_KIND_DOCS } from '../kinds/story/story-kinds'
 
-/** Descriptions for agents of the node kinds besides the basic ones. */
+/** Describes to agents the node kinds besides the basic ones. */
 export const EDIT_DOCS: readonly string[] = Object.values(EDIT_KIND_DOCS)
 export const STORY_DOCS: readonly string[] = Object.values(STORY_KIND_DOCS)
 export const VIDEO_DOCS: readonly string[] = [

@@ -55,7 +55,7 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
 export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
   const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
   if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
-  // The file still shows `inMinutes`, because later changes could not be written. Add them.
+  // If the last changes could not be written, `inMinutes` holds what the file still shows. Add the changes.
   const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
   return { markdown: next?.text ?? found }
 }

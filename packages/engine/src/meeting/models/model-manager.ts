@@ -32,7 +32,7 @@ type ProgressListener = (modelId: string, progress: number) => void
 
 /** Manages the speech models on disk: reports their states, and runs one download per model at a time. */
 export class ModelManager {
-  /** The folder in use. On Windows it may differ from the requested one. */
+  /** The folder in use. On Windows it may differ from the requested one, if that path has letters outside ASCII. */
   readonly modelsDir: string
   readonly #options: ModelManagerOptions
   readonly #migration: Promise<void>

@@ -1,4 +1,5 @@
-// Combines the diarization's segments into the runs that the minutes show, and assigns the transcribed words to them.
+// Combines the diarization's segments into runs, in which one speaker talks without a long pause, and assigns the
+// transcribed words to them.
 import type { DiarSegment } from '@pelmoria/contract'
 import { spokenText } from '../stt/spoken-text'
 import type { Word } from '../stt/whisper-wire'

@@ -88,6 +88,13 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
     return { start, end, samples }
   }
 
+  /**
+   * Cuts a piece that has become too long at its quietest late frame. The frames after the cut begin the next piece.
+   */
+  /**
+   * Cuts a piece that has become too long at the quietest frame near its end. The frames after the cut begin the next
+   * piece.
+   */
   const cutAtQuietest = (piece: OpenPiece): SpeechPiece | null => {
     const from = Math.max(piece.first + 1, window.length - 1 - SPLIT_SEARCH)
     const levels = window.slice(from).map(({ level }) => level)

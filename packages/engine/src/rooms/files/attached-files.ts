@@ -83,6 +83,7 @@ const fileProblem = ({ real, rel }: Place, stats: Stats): AttachWhy | null => {
   return isHidden(rel) ? 'hidden' : null
 }
 
+/** Whether no part of the path is a link. */
 const isRealPath = (file: string): boolean => {
   try {
     return path.relative(composed(realpathSync.native(file)), composed(file)) === ''

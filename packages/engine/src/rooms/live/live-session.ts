@@ -44,7 +44,10 @@ export interface LiveSessionOptions {
   files?: RoomFilesCall
   emulators?: Emulators
   configEveryMs?: number
-  /** Called with the settings for rooms each time the configuration was loaded. */
+  /**
+   * Called each time the configuration was loaded: whether rooms may write texts directly to the document store, and
+   * send files.
+   */
   onDirectText?(directText: boolean, files: boolean): void
   clock: Clock
   log(record: { message: string; why?: string; error?: string }): void

@@ -52,9 +52,10 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
       if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
       const { messages, rooms } = await signedIn()
       const id = isUuid(retriedId) ? retriedId : clientMessageId(clock.now())
-      const correctReadMark = await rooms.prepareReadMark(roomId, id) // Sending a message also marks the room as read.
+      // Sending a message also marks the room as read.
+      const correctReadTimeIfLate = await rooms.prepareReadMark(roomId, id)
       const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
-      acked.then(correctReadMark).catch(() => {}) // Do not make the caller wait for this.
+      acked.then(correctReadTimeIfLate).catch(() => {}) // Do not make the caller wait for this.
       pending++
       typedAt.delete(roomId)
       rooms.markTyping(roomId, false).catch(() => {}) // a typing mark expires by itself

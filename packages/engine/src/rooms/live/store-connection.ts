@@ -147,6 +147,7 @@ export class StoreConnection {
     if (!this.isOver && !this.renewal) await store.network(true)
   }
 
+  /** Stores whether rooms may write texts directly to the document store, and whether they may send files. */
   private setSwitches({ rooms }: ClientConfig): void {
     this.allowed = rooms
     this.options.onDirectText?.(rooms.directText, rooms.files)

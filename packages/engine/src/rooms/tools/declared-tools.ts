@@ -14,6 +14,10 @@ export const roomFilesDir = (home: string): string => path.join(home, 'Downloads
 
 const roomOf = (input: unknown) => cut(plainName(text(input, 'room')), 200)
 
+/**
+ * The consent and the card texts of the room tools. `unasked`: "always" stands for every approval mode, "all" only for
+ * the mode "all".
+ */
 export const roomTools = ({ home, isSecret }: FileRules): ServerTools => ({
   room_list: { line: '팀 방 목록 보기', unasked: 'always' },
   room_post: ({ files = null }) => ({

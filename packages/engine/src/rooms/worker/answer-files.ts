@@ -63,8 +63,8 @@ export class AnswerFiles {
       await this.deliver(live, owed, owed.messageId, retry)
     } catch (error) {
       if (this.context.signal.aborted) return
-      // Do not count this attempt: the files have changed since the approval, so only the note about them is left to
-      // send.
+      // Do not count this attempt: a file has changed since the approval, so from now on only a note that says so is
+      // sent.
       if (hadFiles && owed.files.length === 0) this.rows.saveFiles({ ...owed, tries: --owed.tries })
       const { id, tries } = owed
       const said = errorText(error)
@@ -85,6 +85,7 @@ export class AnswerFiles {
     owed.files = kept
   }
 
+  /** Sends the files, with a note about those that have changed since their approval. */
   private async deliver(live: RoomLive, owed: OwedFiles, messageId: string, retry: boolean): Promise<void> {
     const { id, roomId } = owed
     const replyTo = owed.answerId ?? (await this.findAnswer(live, owed))

@@ -27,8 +27,8 @@ export class ApprovalMirror {
   /** Cards that could not be copied to the room, with their request ids. The next `sync` tries again. */
   private readonly unshown = new Map<string, string>()
   /**
-   * Whether a room may still show interrupted cards as open: after a lost connection and, since a quit stops the rooms
-   * before the agents, after each start.
+   * Whether a room may still show interrupted cards as open. This happens when the connection was lost, and at each
+   * quit, which stops the rooms before the agents.
    */
   private mayHaveOpenCopies = true
 
@@ -128,7 +128,7 @@ export class ApprovalMirror {
     const { server, wait, logFailure } = this.context
     const status = this.approvals.get(id)?.status ?? 'interrupted'
     if (status !== 'pending') {
-      // The room must not show an approval for something that will never run.
+      // The card is already closed on this PC, so close its copy in the room too.
       await this.updateCopy(remote, status)
       return { ok: false }
     }

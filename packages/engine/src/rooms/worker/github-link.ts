@@ -15,8 +15,8 @@ export interface GithubTokens {
 /** Tells the cloud the person's GitHub account, which gives them access to the project rooms of their organisations. */
 export class GithubLinker {
   /**
-   * The wait before the next attempt. Each attempt replaces this object, so that one that ends late does not change a
-   * newer wait.
+   * When the next attempt may start. Each attempt creates its own object, so that an older attempt that ends late
+   * changes nothing.
    */
   private pause: { userId: string; until: number } | null = null
 

@@ -37,7 +37,10 @@ export const markBackgroundOrigin = (session: SessionState, id: string): void =>
   session.childState.networkAgentStarted(id)
 }
 
-/** Records the origin of new background tasks, commands included, since their end wakes the agent later. */
+/**
+ * Records the origin of new background tasks, including shell commands: when one ends, it wakes the agent under this
+ * origin.
+ */
 export const markTaskOrigins = (session: SessionState, ids: readonly string[]): void => {
   const { origin, childState, historyState, networkAgents } = session
   if (origin === PERSON) return

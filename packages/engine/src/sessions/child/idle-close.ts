@@ -10,7 +10,10 @@ export const clearIdle = (session: SessionState): void => {
   session.clearHandoffWait()
 }
 
-/** Closes the child after 30 idle minutes, since an agent program takes a lot of memory. */
+/**
+ * Closes the child of a project's or room's conversation after 30 idle minutes, since an agent program takes a lot of
+ * memory.
+ */
 export const armIdle = (session: SessionState): void => {
   const { child, usesSlots, deps } = session
   clearIdle(session)

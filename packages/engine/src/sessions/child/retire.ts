@@ -8,7 +8,7 @@ export const detachChild = (session: SessionState): AgentHandle | null => {
   const { child, key, providerId, deps } = session
   const worked = session.backgroundTasks > 0
   session.childState.detach(deps.clock)
-  // Replaces the token with which the child reached our tool servers. Claude agents need none.
+  // Makes the child's token for our tool servers invalid, since the child may still run. Claude agents have none.
   if (child && providerId !== 'claude') deps.childEnded?.(key)
   if (worked) {
     session.emitPhase()

@@ -13,7 +13,7 @@ export const isLoginRemoved = ({ accountId, deps }: SessionState): boolean =>
 
 /**
  * The login for a new child: the current one if it is usable, else the first usable one. The person's own login (null)
- * is used only when no other is usable.
+ * does not count as usable. If there is no usable one, the current login stays, or null replaces it if it was removed.
  */
 const accountForNewChild = (session: SessionState): string | null => {
   const { accountId, deps } = session

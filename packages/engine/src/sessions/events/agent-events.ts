@@ -58,14 +58,15 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
 
 const onRunning = (session: SessionState): void => {
   const { turn } = session
-  const isUnprompted = !turn && session.backgroundTasks === 0 && !session.plansLostWithChild
-  if (isUnprompted) session.wakePlans.wokeUp()
+  const looksLikeCronJob = !turn && session.backgroundTasks === 0 && !session.plansLostWithChild
+  if (looksLikeCronJob) session.wakePlans.wokeUp()
   setOwnWork(session, session.childState.run.background, true, session.childState.run.reportDue)
   if (!turn) return
   handleRunning(session, turn)
   setPhase(session, 'running')
 }
 
+/** The agent has read a message. Older programs do not report that, so remember that this one does. */
 const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   session.childState.markReportsReads()
@@ -93,7 +94,7 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
 const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   const { turn, gen } = session
   returnToQueue(session, id)
-  // The agent will not start this turn, so end it. If the agent had already begun the message, a result still follows.
+  // The agent will never begin this turn, so end it here. A turn that has already begun ends with its result.
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
@@ -161,6 +162,9 @@ const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
 const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void =>
   addCreatedFile(session, path)
 
+/**
+ * The agent's background tasks have changed. If the last one ends outside a turn, the agent has yet to report on it.
+ */
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
   const { background, cliRunning, reportDue } = session.childState.run
   markTaskOrigins(session, ids)
@@ -237,7 +241,8 @@ export const onExit = (session: SessionState): void => {
   }
   if (turn && !turn.interrupted) {
     if (turn.reportedLimit) onLimit(session, turn, turn.reportedLimit)
-    else if (turn.ladder > 0) nextLadder(session, turn)
+    else if (turn.ladder > 0)
+      nextLadder(session, turn) // the agent session fails under its new login
     else if (isUnread) {
       restartTurn(session, turn)
       return

@@ -49,14 +49,15 @@ const postOutsideTurn = (session: SessionState, result: AgentResult): void => {
     reportToSender(session, tag, 'done', message)
   }
   if (turn) {
-    // The agent did other work first, so its "running" did not mean this turn.
+    // The agent did other work first, so its "running" event did not mean that it had begun this turn.
     turn.presumedBy = null
     turn.answer = null
     if (hasAnswer) turn.posted = text
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
   else {
     session.ownTurnEndedAt = deps.clock.now()
-    // Report a failure, since the person was promised a report. The result of stopped work has no text and needs none.
+    // Post a failure too, since whoever asked for the work still waits for its result. Stopped work has no text and
+    // needs no report.
     if (!ok && text !== '' && answers.length === 0)
       reportToSender(session, tag, 'failed', postFailure(session, result))
   }
@@ -80,14 +81,14 @@ const applyResult = (session: SessionState, turn: TurnRecord, result: AgentResul
   } else if (!result.ok) {
     handleFailure(session, turn, result)
   } else {
-    if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder })
+    if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder }) // the change of login has worked
     turn.answer = result.text || turn.answer
     if (result.command && turn.answer === null) {
       post(session, 'system', SESSION_TEXTS.commandDone(result.command))
       turn.posted ??= '' // otherwise the end of the turn would report that there is no answer
     }
-    // If the person added messages to work of another sender, that sender gets this answer, not a later one to the
-    // person.
+    // Work for another sender, to which the person has added messages: while these are unread, the answer is still the
+    // sender's, so the turn ends with it.
     const isForSender = turn.tag !== null && session.queue.steeredMsgs.size > 0
     if (turn.steered && !isForSender) {
       // The turn goes on, since the message that was added to it may still get its own answer.
@@ -122,7 +123,8 @@ const handleFailure = (session: SessionState, turn: TurnRecord, result: AgentRes
     recoverFresh(session, turn)
   } else if (error === 'rate_limit') onLimit(session, turn, result)
   else if (error !== null && error !== 'other') onAuthFailure(session, turn)
-  else if (turn.ladder > 0) nextLadder(session, turn)
+  else if (turn.ladder > 0)
+    nextLadder(session, turn) // the agent session fails under its new login
   else {
     // Without this id, the next message starts a new agent session.
     if (result.transcriptGone) setProviderSession(session, null)

@@ -33,7 +33,10 @@ export const handleInit = (session: SessionState, turn: TurnRecord): void => {
   markBegun(session, turn)
 }
 
-/** An older Claude program does not report which messages it reads, so for it "running" has to do. */
+/**
+ * Whether the agent has begun the turn. An older Claude program does not report which messages it reads, so for it
+ * "running" is enough.
+ */
 export const hasBegun = ({ gen, childState }: SessionState, turn: TurnRecord): boolean =>
   turn.startedBy === gen || (turn.presumedBy === gen && !childState.run.reportsReads)
 

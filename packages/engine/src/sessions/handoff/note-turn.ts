@@ -53,6 +53,7 @@ export const refuseInHandoff = (
   return null
 }
 
+/** Called after every turn. Acts after the one that wrote the handoff note, and after the one that began with it. */
 export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
   if (end.tag === HANDOFF_START) handoffStartDone(session)
   if (end.tag === 'handoff' && session.handoff?.status === 'writing') finishNoteTurn(session, end)

@@ -11,8 +11,8 @@ export const handoffStartDone = (session: SessionState): void => {
 }
 
 /**
- * Counts messages for the log while the agent writes its handoff note. A message of the person also replaces the
- * automatic first turn, if that still waits.
+ * While the agent of the old conversation writes its handoff note, counts messages for the log. In the new one, a
+ * message of the person replaces the automatic first turn, if that still waits.
  */
 export const handleMessageDuringHandoff = (
   session: SessionState,

@@ -19,6 +19,7 @@ const CARRIED_ON: Record<Exclude<Ladder, 0>, string> = {
   3: '이전 답을 요약해 새 대화로 이어 가요',
 }
 
+/** Tells the person that another login took over, and how the conversation goes on (`ladder`). */
 export const switchedText = (from: string, to: string, ladder: Exclude<Ladder, 0>): string =>
   `계정 ${withParticle(from, '가')} 한도에 닿아 계정 ${withParticle(to, '로')} 넘어갔어요 · ${CARRIED_ON[ladder]}`
 

@@ -41,8 +41,8 @@ export const switchTo = (session: SessionState, turn: TurnRecord, to: string): v
 }
 
 /**
- * Retries the turn in a copy of the agent session, then in a new session that gets the last question and answer. After
- * that the turn fails.
+ * Takes the next step of `turn.ladder`: retries the turn in a copy of the agent session, then in a new session that
+ * gets the last question and answer. After that the turn fails.
  */
 export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   if (turn.ladder === 3) {
@@ -84,7 +84,7 @@ export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   })
 }
 
-/** Tells the person that the login was switched. */
+/** Tells the person that the login was switched, and how the turn goes on (`ladder`). */
 const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
   const { key, accountId, deps } = session
   const { switchedFrom } = turn

@@ -23,7 +23,10 @@ export interface SessionManagerDeps
   /** Whether long conversations are handed over to new ones automatically. */
   handoffAuto(): boolean
   handoffTuning?: Partial<HandoffTuning>
-  /** The path of the script with which agents record a lesson; null while it is not installed. */
+  /**
+   * The script with which agents record a lesson, which may also run while they write a handoff note. Null while it is
+   * not installed.
+   */
   handoffScript?(): string | null
   /** Moves what other services store for the conversation to the one that continues it. */
   handedOver?(from: string, to: string): void

@@ -72,8 +72,8 @@ export class SessionManager {
         open: (from, note) => this.openHandoff(this.existing(from), note),
         begin: (from, key) => {
           startHandoffTurn(this.showStored(key))
-          // Called last: messages that other services send now must follow the note, and could not be rolled back with
-          // the transaction that opened the conversation.
+          // Other services may now send messages. These must follow the note, and could not be rolled back with the
+          // transaction that opened the conversation.
           deps.handedOver?.(from, key)
         },
         recordScript: () => deps.handoffScript?.() ?? null,
@@ -234,7 +234,7 @@ export class SessionManager {
     for (const id of approvals.late.ids) this.makeLateCall(approvals.get(id))
   }
 
-  /** Loads those of the conversations that still exist, each when its turn comes. */
+  /** Yields the conversations that still exist. Each is loaded only when the loop reaches it. */
   private *present(keys: string[]): Generator<Session> {
     for (const key of keys) {
       const session = this.get(key)

@@ -31,8 +31,8 @@ export const storeCodeDecision = (
 }
 
 /**
- * Whether the message has to be judged before the first agent starts. If it cannot be judged, code mode "auto" is
- * decided as off.
+ * Whether a judge has to decide from the message, before the first agent starts, if the conversation needs code mode.
+ * If the message cannot be judged, "auto" turns code mode off.
  */
 export const needsCodeModeJudge = (session: SessionState, message: HeldMessage): boolean => {
   if (session.code.on !== null || session.child) return false

@@ -37,7 +37,7 @@ export const judgeFirstMessage = (session: SessionState, msgId: string, start: (
   deps.judgeCode?.(question).then(applyAnswer, failed)
 }
 
-/** Ends the wait for the judge; a later answer is ignored. */
+/** Stops waiting for the judgement on code mode; a later answer is ignored. */
 export const endJudging = (session: SessionState): void => {
   if (session.judging) session.deps.clock.clearTimeout(session.judging.timer)
   session.judging = null

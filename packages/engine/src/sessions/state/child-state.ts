@@ -25,7 +25,10 @@ class ChildRun {
   wokenFor: TurnOrigin | null = null
 }
 
-/** The agent child of a conversation, and its replacement by the next one. Everyone else holds this as `Readonly`. */
+/**
+ * The agent child of a conversation, and its replacement by the next one. Only the methods change the fields:
+ * `SessionState` holds this as `Readonly`.
+ */
 export class ChildState {
   child: AgentHandle | null = null
   /** Stays after the child's end, since its background work is stored under this id. */
@@ -56,7 +59,7 @@ export class ChildState {
     this.switching = false
   }
 
-  /** Resets the state of the child, except `childId`. */
+  /** Forgets the child, except `childId`, under which its background work is stored. */
   detach(clock: Clock): void {
     if (this.#connectionsTimer) clock.clearTimeout(this.#connectionsTimer)
     this.#connectionsTimer = null

@@ -16,7 +16,7 @@ export class MessageQueue {
   readonly #steeredMsgs = new Map<string, HeldMessage>()
   /** Messages that the pages show as waiting, by id. */
   readonly #queued = new Map<string, ChatMessage>()
-  /** The person's tags on messages whose turn has not begun. */
+  /** The projects and computers that the person tagged in messages whose turn has not begun. */
   readonly #ownerTags = new Map<string, string[]>()
 
   /** Messages that wait for their turn, the next one first. */
@@ -121,8 +121,8 @@ export class MessageQueue {
   }
 
   /**
-   * If the text of an ended turn repeats missed messages, removes the note around them. They then no longer count as
-   * missed.
+   * The text of a turn may repeat earlier messages that the agent missed, inside a note. Returns it without the note's
+   * own words, and no longer counts these messages as missed.
    */
   dropMissedNote(text: string): string {
     const missedText = this.missed?.text ?? ''

@@ -19,8 +19,8 @@ export const findOrAddRow = (
   sessions.add({ key, kind, cwd, ...newModeColumns(kind === 'project' ? 'auto' : 'off') })
 
 /**
- * An in-memory copy of a conversation's database row. Each setter writes the column first, then the field. Everyone
- * else holds this as `Readonly`.
+ * An in-memory copy of a conversation's database row. Each setter writes the column first, then the field.
+ * `SessionState` offers it as `Readonly`, so that only the setters change a field.
  */
 export class SessionRecord {
   projectId: string | null

@@ -83,7 +83,7 @@ export abstract class SessionState {
   runsTools = false
   idleTimer: Timer | null = null
 
-  /** The `gen` of the latest child that was asked to resume cut work. */
+  /** The `gen` of the latest child that was asked to continue interrupted work. */
   resumedGen: number | null = null
   /**
    * When the child was started: whether it could use our own tools, and the tool servers and apps that it could get.
@@ -332,7 +332,7 @@ export abstract class SessionState {
     return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
   }
 
-  /** Whether the child has scheduled a wake-up that would not happen without a child. */
+  /** Whether the agent has planned to wake itself up, which needs a running child. */
   get plansToWake(): boolean {
     return this.plansLostWithChild || (this.hasChild && this.wakePlans.hasCronJobs)
   }

@@ -5,12 +5,13 @@ import type { Timer } from '../../core'
 
 /** One turn of the agent: from a message to its answer, failure or stop. */
 export interface TurnRecord {
-  /** The id of the message that began the turn. After a restart it shows what a cut turn was about. */
+  /** The id of the message that began the turn. The turn is stored under it. */
   readonly id: string
+  /** The work that the turn belongs to, such as an automation's; null for the person's own messages. */
   readonly tag: string | null
   readonly at: number
   network: TurnOrigin
-  /** The person's tags on the turn's messages. */
+  /** The projects and computers that the person tagged in the turn's messages. */
   tagged: string[]
   /** The text still to be answered, with notes for the agent. It is sent again to an agent that takes over the turn. */
   userText: string
@@ -40,13 +41,13 @@ export interface TurnRecord {
   /** Whether the turn's text contains the handoff note. */
   carriesHandoff: boolean
   quietPosted: boolean
-  /** The agent's latest text, posted when the turn ends. */
+  /** The agent's latest text, as long as it is not posted. */
   answer: string | null
-  /** The answer that was posted before the end of the turn. */
+  /** The answer that was posted before the end of the turn; "" if the turn needs none. */
   posted: string | null
   /** The latest lines about the agent's activity. */
   steps: string[]
-  /** The agent's ids of the turn's messages. */
+  /** The ids that the agent gave to the turn's messages. */
   readonly sent: Set<string>
 
   /** The number of login changes in this turn. */
@@ -73,11 +74,13 @@ export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
 export interface LimitWait {
   /** The awaited login; null for the person's own. */
   to: string | null
-  /** Null when the time has come and only a free slot is missing. */
+  /** Null when the login can be used again and only a free slot for the agent is missing. */
   timer: Timer | null
 }
 
-/** A note for the agent, sent with the next turn whose origin is at most as trusted as the note's. */
+/**
+ * A note for the agent, sent with the next turn. A turn whose origin is more trusted than the note's leaves it waiting.
+ */
 export interface PendingNote {
   text: string
   network: TurnOrigin

@@ -109,7 +109,7 @@ export const messageRows = (db: Statements) => {
       const { ts, row } = placeOf.get(id) ?? END
       return earlier.all(sessionKey, ts, row, limit).reverse().map(toMessage)
     },
-    /** The conversation of this kind with the latest message before `id`. */
+    /** Of the conversations of this kind, the one with the latest message before `id`. */
     lastKeyBefore(id: string, kind: string): string | undefined {
       const { ts, row } = placeOf.get(id) ?? END
       return lastOfKind.get(kind, ts, row)

@@ -1,13 +1,13 @@
 import { statSync } from 'node:fs'
-import { isAbsolute, join, relative, resolve } from 'node:path'
-import { composed } from '../../core'
+import { join, relative, resolve } from 'node:path'
+import { composed, isWithin } from '../../core'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 
 /** The path relative to the folder; null when it lies outside. */
 const pathInside = (folder: string, path: string): string | null => {
-  const inside = relative(composed(folder), composed(resolve(folder, path)))
-  return inside.startsWith('..') || isAbsolute(inside) ? null : inside
+  const file = resolve(folder, path)
+  return isWithin(folder, file) ? relative(composed(folder), composed(file)) : null
 }
 
 /** Records a file that the agent wrote, if it lies in the conversation's folder. */

@@ -30,7 +30,7 @@ export const interrupt = async (
   const taken: string[] = []
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
   const { turn, check, deps } = session
-  // The deleted messages are stored nowhere else, so their texts are returned even if the agent does not respond.
+  // With texts to return, wait only a limited time for the agent: the deleted messages are stored nowhere else.
   const stop = () => (taken.length > 0 ? answerInTime(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true
@@ -70,8 +70,8 @@ const withdrawUnread = async (session: SessionState): Promise<void> => {
     latestFirst.map(async ([id, message]) => {
       if (!(await answerInTime(deps.clock, child?.withdraw?.(id)))) return
       returnToQueue(session, id)
-      // If the turn ended meanwhile, the message was already running as the next turn, which the withdrawal has ended.
-      // So hold it again.
+      // If the turn ended meanwhile, the message had already begun the next turn. The withdrawal has ended that turn,
+      // so hold the message again.
       const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
       if (!known) session.queue.hold(message, 'front')
     }),

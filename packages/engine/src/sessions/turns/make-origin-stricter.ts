@@ -2,8 +2,8 @@ import { callOrigin, isWatched, lateCallApprovalId, PERSON, stricter, type TurnO
 import type { SessionState } from '../state/session-state'
 
 /**
- * Gives unwatched work the less trusted origin of something that it has read. Its running sub-agents, its late calls
- * and the held messages about those calls get that origin too.
+ * Gives work that the person does not watch the less trusted origin of something that it has read. Its running
+ * sub-agents, its late calls and the held messages about those calls get that origin too.
  */
 export const makeOriginStricter = (session: SessionState, origin: TurnOrigin, agentId?: string): void => {
   if (isWatched(callOrigin(session, agentId).from)) return

@@ -5,8 +5,8 @@ import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
 /**
- * The tag of whatever asked for the background work that has run in the child since its last turn or report, such as an
- * automation; null if there were several.
+ * The tag of the automation or other sender that asked for the agent's background work since its last turn or report.
+ * Null if several asked.
  */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, deps } = session
@@ -17,7 +17,10 @@ export const ownWorkTag = (session: SessionState): string | null => {
   return sharedTag(background.tagsSince(key, liveChild, since), lastTag)
 }
 
-/** Reports the end of background work to the sender who had asked for it, with the message that the person got. */
+/**
+ * Tells whoever asked for background work, such as an automation, how it ended. The answer is the message that was
+ * posted in the conversation.
+ */
 export const reportToSender = (
   session: SessionState,
   tag: string | null,

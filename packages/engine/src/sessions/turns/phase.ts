@@ -11,7 +11,10 @@ export const setPhase = (session: SessionState, phase: Phase): void => {
   if (phase === 'idle') armIdle(session)
 }
 
-/** Stores the ids of the agent's background tasks, and whether its program is working. */
+/**
+ * Stores the ids of the agent's background tasks, whether its program is working, and whether it has yet to report on
+ * ended tasks.
+ */
 export const setOwnWork = (
   session: SessionState,
   ids: readonly string[],

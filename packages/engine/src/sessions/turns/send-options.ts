@@ -18,7 +18,7 @@ export interface SendOptions extends Attachments {
   tag?: string | null
   /** Whether the agent should read the message during the running turn. */
   now?: boolean
-  /** The person's tags on the message. */
+  /** The projects and computers that the person tagged in the message. */
   projects?: string[]
   /** Text put before the message, for the agent only. */
   aiNote?: string

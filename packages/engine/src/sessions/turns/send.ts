@@ -57,7 +57,9 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   return message.id
 }
 
-/** A message from the team network never gets the origin of the person at this PC, whatever its sender claims. */
+/**
+ * A message from the team network (`true`) never gets the origin of the person at this PC, whatever its sender claims.
+ */
 const originOf = ({ meta, network = PERSON, ownNetwork }: SendOptions): TurnOrigin =>
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
 
@@ -67,7 +69,7 @@ const steerableTurn = (session: SessionState): TurnRecord | null => {
   const canSteer = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   if (!canSteer) return null
   // With an automation's question in sight, the person may ask for something that the automation's turn has no right to
-  // do. So the message waits for a turn of its own.
+  // do. So the message waits for a turn of its own. A handoff's first turn is unattended too, but no automation.
   const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START
   return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
 }

@@ -35,7 +35,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   }
   queue.endSlotWait()
   unqueue(session, message.msgId)
-  // Read before the turn opens: during a turn `backgroundTasks` does not count work that belongs to no task, such as a
+  // Read before the turn opens: only until then does `backgroundTasks` count work that belongs to no task, such as a
   // report that is due.
   const toolsChanged = session.backgroundTasks === 0 && session.toolsChanged
   if (queue.missed === undefined) queue.missed = unansweredBeforeStart(session)
@@ -154,6 +154,7 @@ export const drain = (session: SessionState): void => {
   const next = session.queue.takeNext()
   if (!next) return
   begin(session, next)
-  // The phase may be the same as before, but the number of held messages has changed.
+  // The phase may be the same as before, but the number of held messages has changed. For a wait for a slot, `begin`
+  // has already reported it.
   if (session.phase === phase && !session.queue.waitingSlot) session.emitPhase()
 }

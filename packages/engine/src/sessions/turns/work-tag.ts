@@ -1,6 +1,6 @@
 import type { SessionState } from '../state/session-state'
 
-/** The tag that all pieces of work share; null when they differ, `fallback` when there are none. */
+/** The tag (`TurnRecord.tag`) that all pieces of work share; null when they differ, `fallback` when there are none. */
 export const sharedTag = (tags: Iterable<string | null>, fallback: string | null = null): string | null => {
   const [tag = fallback, ...others] = new Set(tags)
   return others.length === 0 ? tag : null

@@ -15,7 +15,7 @@ export const latestMessages = ({ key, queue, deps }: SessionState, limit: number
     .latest(key, limit)
     .map((message) => (queue.isQueued(message.id) ? asQueued(message) : message))
 
-/** The messages before `id`. Before the conversation's own first message comes the history from before `startOver`. */
+/** The messages before `id`. Before the conversation's first message come those that `startOver` has archived. */
 export const messagesBefore = (session: SessionState, id: string, limit: number): ChatMessage[] => {
   const { messages } = session.deps.tables
   const own = messages.before(id, session.key, limit)

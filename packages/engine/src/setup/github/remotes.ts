@@ -66,7 +66,7 @@ export class GithubRemotes {
       const isNew = JSON.stringify(remote) !== JSON.stringify(lookup.known ?? null)
       lookup.known = remote
       this.hasNews ||= lookup.gaveOldResult && isNew
-      // One event for all running lookups, since each makes every page load the project list again.
+      // One event for all running lookups, since each event makes every page load the project list again.
       if (--this.running > 0 || !this.hasNews) return
       this.hasNews = false
       changed()

@@ -37,8 +37,8 @@ export class ImportedOriginals {
       this.move(designDir(cwd), this.dir, name)
       if (readFrameFile(this.dir, name)?.raw !== raw) return false
     }
-    const themeLeaves = theme === deck && themeCss !== null && !linkedElsewhere(cwd, deck)
-    return (!themeLeaves || this.moveTheme()) && !canvasDeckFiles(cwd).has(deck)
+    const mustMoveTheme = theme === deck && themeCss !== null && !linkedElsewhere(cwd, deck)
+    return (!mustMoveTheme || this.moveTheme()) && !canvasDeckFiles(cwd).has(deck)
   }
 
   /** Moves the files back. Overwrites nothing: a file whose old name is taken stays in the new folder. */

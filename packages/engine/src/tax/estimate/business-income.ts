@@ -22,7 +22,7 @@ interface BusinessOptions {
   booksFee: number
 }
 
-/** The industry's rates, replaced by the person's own where given. */
+/** The industry's expense rates, each replaced by the person's own where given. */
 export const ratesOf = (rules: TaxRules, industry: Industry, own: TaxProfile['rates'] = {}): RateSet => {
   const simple = own.simple ?? industry.simple
   return {
@@ -37,8 +37,8 @@ const simpleIncome = (revenue: number, { simple, simpleOver, overFrom }: RateSet
   Math.min(revenue, overFrom) * (1 - simple) + Math.max(revenue - overFrom, 0) * (1 - simpleOver)
 
 /**
- * The income by the standard expense rate, with an upper limit derived from the simple rate. `half`: only half of the
- * standard rate counts.
+ * The income by the standard expense rate, with an upper limit derived from the simple rate. `half`, for businesses
+ * that must keep double-entry books: only half of the standard rate counts.
  */
 const standardIncome = (revenue: number, rates: RateSet, { ratioCap }: TaxRules, half: boolean): number =>
   Math.min(

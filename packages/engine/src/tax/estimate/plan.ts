@@ -70,7 +70,10 @@ const yearOptions = (
   return { year, kind, options: options.sort((a, b) => b.net - a.net) }
 }
 
-/** The estimate for a year; null before the year of the retirement. The overrides replace values of the profile. */
+/**
+ * The estimate for a year; null before the year in which the person leaves the salaried job. The overrides replace
+ * values of the profile.
+ */
 export const yearFor = (
   taxpayer: Taxpayer,
   year: number,
@@ -112,8 +115,8 @@ export const plan = (taxpayer: Taxpayer, now: number): TaxPlanYear[] => {
 }
 
 /**
- * The monthly net income for each monthly contract amount from `from` to `to`, two years after the retirement or after
- * `now`.
+ * The monthly net income for each monthly contract amount from `from` to `to`, in an ordinary year: the second one
+ * after the retirement or after `now`.
  */
 export const curve = (
   taxpayer: Taxpayer,

@@ -25,7 +25,7 @@ interface RetireInput extends SettlementInput {
 }
 
 interface WageEarner {
-  /** The income less the personal deductions and the pension. */
+  /** The income less the personal deductions and the pension contributions. */
   taxable: number
   /** Health, long-term care and employment insurance. */
   premiums: number

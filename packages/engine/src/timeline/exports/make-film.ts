@@ -39,7 +39,7 @@ export const makeFilm = (
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
     const { frames, seconds } = check
-    /** The share of the work before the current step: the texts, and the sound if it is mixed separately. */
+    /** How much of all work comes before the film is encoded: the texts, and the sound if it is mixed separately. */
     let shareBefore = 0
     const onDrawn = (done: number, all: number) => {
       const textWork = all * FRAMES_PER_TEXT
@@ -66,6 +66,7 @@ export const makeFilm = (
       file: string,
     ): Promise<void> => {
       const { pictures = true, part } = what
+      /** `done` counts the finished seconds of the current part, or of the sound when that is mixed separately. */
       const onSeconds = (done: number) => {
         const share = pictures ? (part?.from ?? 0) / frames + done / seconds : (SOUND_SHARE * done) / seconds
         onProgress(shareBefore + (1 - shareBefore) * share)

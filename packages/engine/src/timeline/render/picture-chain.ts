@@ -143,8 +143,8 @@ export const videoChain = (
 }
 
 /**
- * Scales a photo down to the largest size that its keys need. Photos are far larger than films, and scaling them costs
- * time in every frame.
+ * Scales a photo down to the largest size that its keyframes need. Photos are far larger than films, and scaling them
+ * costs time in every frame.
  */
 const largestSize = ({ keys = [] }: VideoClip, width: number): string =>
   `w='min(iw\\,${even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))})':h=-2:`

@@ -20,7 +20,7 @@ export interface TextLayer {
 export interface RenderedText {
   /** For each track, one ffmpeg list with the pictures of all texts that neither move nor fade. */
   lists: ReadonlyMap<string, string>
-  /** The pictures of all other texts, by clip id. */
+  /** The pictures of the texts that are not in `lists`, by clip id. */
   layers: ReadonlyMap<string, TextLayer>
 }
 
@@ -74,7 +74,7 @@ export const renderText = async (
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
       if (clip.keys?.length) queueMovingText(clip)
-      // Use no list for single frames: ffmpeg plays a list from the start of the film.
+      // With `frames` use no list: ffmpeg would have to play it from the start of the film.
       else if (frames || clip.transitionIn || clip.transitionOut)
         layers.set(clip.id, { png: queueFrame(paramsOf(clip)) })
       else still.push({ png: queueFrame(paramsOf(clip)), from: span.start, to: span.end })

@@ -134,7 +134,7 @@ const pictureOptions = (format: string, { fps }: Timeline): string[] => [
   rateOf(fps),
 ]
 
-/** The source's frame with which the drawn clip starts. */
+/** The first source frame to draw. A dissolve begins before the clip's own start. */
 const firstFrame = (clip: MediaClip, { pre }: DrawnClip, fps: number): number => frameOf(clip.in, fps) - pre
 
 /**

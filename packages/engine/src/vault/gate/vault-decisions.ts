@@ -43,8 +43,8 @@ class Queues<Decision> {
 }
 
 /**
- * Passes each decision of the vault gate to the tool that acts on it, once. A browser tool that fails may leave its
- * decision here; the next one for another site replaces it.
+ * Passes each decision of the vault gate to the tool that acts on it, once. If a browser tool fails before that, its
+ * decision stays until one for the same login on another site replaces it.
  */
 export class VaultDecisions {
   private readonly fillDecided = new Queues<FillDecision>()
@@ -68,7 +68,7 @@ export class VaultDecisions {
     this.runDecided.add(key, { ...run, input: runKey(input) })
   }
 
-  /** Returns and removes the decision about the call with this `runKey`. */
+  /** Returns and removes the decision about the call whose input has this `runKey`. */
   takeRun(key: string, inputKey: string): RunDecision | null {
     return this.runDecided.take(key, (run) => run.input === inputKey)
   }

@@ -52,6 +52,7 @@ const isList = (value: unknown, max: number): value is string[] =>
 const isArgv = (argv: unknown): argv is RunInput['argv'] =>
   isList(argv, MAX_ARGS) && argv[0] !== '' && argv.every((arg) => arg.length <= MAX_ARG)
 
+/** Whether each entry names a field, and no two fill the same environment variable. */
 const isEnv = (env: unknown): env is string[] =>
   isList(env, MAX_ENTRIES) &&
   env.every((entry) => ENTRY.test(entry)) &&

@@ -56,8 +56,8 @@ export class Bucket<Entry> {
   }
 
   /**
-   * Calls `visit` for each matching window from left to right, until it returns true. Different texts can have the same
-   * hash, so `visit` must compare them.
+   * Calls `visit` for each position whose text has the hash of an entry, from left to right, until it returns true.
+   * Different texts can have the same hash, so `visit` must compare them.
    */
   scan(codes: Uint16Array, visit: (start: number, entries: readonly Entry[]) => boolean): void {
     const { len, top, bits, byHash } = this

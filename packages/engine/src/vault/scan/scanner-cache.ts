@@ -14,7 +14,9 @@ export class ScannerCache {
   private vaultScan: SecretScanner | null = null
   /** The last scanner. `invalidate` does not clear it, since most writes change no secret value. */
   private lastScanner = NO_SCAN
-  /** The last one that `scannerOf` built. It also hides values that are not secret, such as a username. */
+  /**
+   * The last scanner that `scannerOf` built for a run. It also hides values that are not secret, such as a username.
+   */
   private lastRunScanner = NO_SCAN
   private stopPreparing = () => {}
   private vaultClosedAt = Number.NEGATIVE_INFINITY

@@ -29,11 +29,13 @@ type FormBucket = Bucket<{ form: string; found: Found }>
  */
 export class SecretScanner {
   /**
-   * The buckets by the length of their forms, each as `[bucket]`. `heads` reuses that array for all forms of the
-   * length: a new array for each form would cost much garbage collection.
+   * For each length, the bucket with the forms of that length, in an array that `heads` reuses: a new array for each
+   * form would cost much garbage collection.
    */
   private readonly buckets = new Map<number, readonly [FormBucket]>()
-  /** The buckets by the first characters of their forms. One pass over a text tells which of them to search. */
+  /**
+   * Maps the first characters of the forms to the buckets, so that one pass over a text tells which buckets to search.
+   */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
   private steps = this.build()
   private preparation?: Promise<void>

@@ -4,8 +4,8 @@ import type { SecretScanner } from './secret-scanner'
 export class StreamRedactor {
   private held = ''
   /**
-   * How many characters of `held` are already replaced by a marker. They are still searched, since another form may
-   * begin in them.
+   * How many characters at the start of `held` have already been passed on as a marker. They are still searched, since
+   * another secret may begin in them.
    */
   private masked = 0
   private markers = 0
@@ -32,7 +32,8 @@ export class StreamRedactor {
 
   /** Returns the text up to `safe`, redacted. Secrets that start before `safe` have arrived completely. */
   private release(all: string, safe: number): string {
-    // The first `masked` characters were passed on earlier, so leave them out of the text and of the matches.
+    // The marker for the first `masked` characters was passed on earlier, so leave them out of the text and of the
+    // matches.
     const from = this.masked
     const matches = (safe === 0 ? [] : this.scanner.matches(all))
       .filter(({ start, end }) => start < safe && end > from)

@@ -61,6 +61,7 @@ export class Credentials {
     this.invites.revoke((invited) => invited === deviceId)
   }
 
+  /** Whether this request installed the device's current resume token. */
   isInstalled(deviceId: string, installReqId: unknown): boolean {
     return this.resumes.get(deviceId)?.installReqId === installReqId
   }

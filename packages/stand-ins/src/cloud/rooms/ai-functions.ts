@@ -54,7 +54,7 @@ export const aiFunctions = (state: CloudState, directory: RoomDirectory) => {
 
   return {
     room_send: ({ room, body }, user) => {
-      const roomId = directory.enter(room, user).id
+      const roomId = directory.roomOf(room, user).id
       if (typeof body !== 'string' || !body || body.length > ROOM_BODY_MAX)
         throw databaseError('invalid_body', '22023')
       const { userId, name } = directory.person(user.userId)

@@ -72,7 +72,7 @@ export class RoomDirectory {
   }
 
   /** Returns the room; throws unless the person is a member. */
-  enter(roomId: unknown, { userId }: User): RoomRow {
+  roomOf(roomId: unknown, { userId }: User): RoomRow {
     const row = this.roomsOf(userId).find(({ id }) => id === roomId)
     if (!row) throw databaseError('not_member', '42501')
     return row

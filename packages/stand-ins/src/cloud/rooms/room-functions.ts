@@ -45,18 +45,18 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
       return directory.view(row, user)
     },
     room_rename: ({ room, name }, user) => {
-      directory.enter(room, user).name = roomName(name)
+      directory.roomOf(room, user).name = roomName(name)
       directory.signal(room, 'members')
     },
     room_members: ({ room }, user) => {
-      const { repo } = directory.enter(room, user)
+      const { repo } = directory.roomOf(room, user)
       return directory.memberIds(room).map((id) => ({
         ...directory.member(id),
         auto: repo !== undefined && directory.inOrganisation(id, repo),
       }))
     },
     room_invite: ({ room, renew }, user) => {
-      const row = directory.enter(room, user)
+      const row = directory.roomOf(room, user)
       if (renew || !row.invite) row.invite = newToken()
       return { token: row.invite }
     },
@@ -67,11 +67,11 @@ const membershipFunctions = ({ rooms, accounts }: CloudState, directory: RoomDir
       directory.setMember(row.id, user.userId, true)
       return directory.view(row, user)
     },
-    room_leave: ({ room }, user) => directory.setMember(directory.enter(room, user).id, user.userId, false),
+    room_leave: ({ room }, user) => directory.setMember(directory.roomOf(room, user).id, user.userId, false),
     room_remove_member: ({ room, who }, user) =>
-      directory.setMember(directory.enter(room, user).id, who, false),
+      directory.setMember(directory.roomOf(room, user).id, who, false),
     room_messages: ({ room, before, max }, user) =>
-      directory.messages(directory.enter(room, user).id, max, before),
+      directory.messages(directory.roomOf(room, user).id, max, before),
     project_room: (args, user) => {
       const repo = args.repo.toLowerCase()
       if (!directory.inOrganisation(user.userId, repo)) throw databaseError('not_in_org')
@@ -99,13 +99,13 @@ const documentFunctions = ({ rooms: { shared, documents } }: CloudState, directo
   const documentOf = (id: string, user: User) => {
     const document = shared.get(id)
     if (!document) throw databaseError('unknown_document', 'P0002')
-    directory.enter(document.roomId, user)
+    directory.roomOf(document.roomId, user)
     return document
   }
 
   return {
     document_share: ({ room, title, body, speakers }, user) => {
-      const roomId = directory.enter(room, user).id
+      const roomId = directory.roomOf(room, user).id
       const id = randomUUID()
       const createdBy = directory.person(user.userId).name
       shared.set(id, {
@@ -123,7 +123,7 @@ const documentFunctions = ({ rooms: { shared, documents } }: CloudState, directo
       return { id }
     },
     document_list: ({ room }, user) => {
-      directory.enter(room, user)
+      directory.roomOf(room, user)
       return [...shared.values()].filter(({ roomId }) => roomId === room).reverse()
     },
     document_get: ({ id }, user) => documentOf(id, user),

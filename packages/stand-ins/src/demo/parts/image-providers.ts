@@ -78,7 +78,8 @@ export const imageProviders: DemoPart = {
   },
   scenes: [
     {
-      // The screens suggest this with a purpose in front, such as "광고". The demo also answers a longer sentence.
+      // The screens suggest this with a purpose in front, such as "광고". The demo finds the sentence anywhere in a
+      // message.
       sentence: '이미지 3안 만들어 줘',
       shows:
         'a photo before three drawn scenes, whose price the card names; move the cup or change the headline beside the chat, and run it again for nothing',

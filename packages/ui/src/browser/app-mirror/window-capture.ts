@@ -23,7 +23,7 @@ const askForWindow = async (): Promise<MediaStream> => {
 
 const reasonOf = (error: unknown): NoPicture => {
   if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return 'gone'
-  // The browser's message is "Permission denied by system" in this case.
+  // If the operating system refuses, the browser's message is "Permission denied by system".
   return /system/i.test(error.message) ? 'refused' : 'cancelled'
 }
 

@@ -28,7 +28,7 @@ const NO_SECTIONS: BoardSection[] = []
 type DraggedPlace = { position: Point; drop?: object }
 const NO_PLACES: ReadonlyMap<string, DraggedPlace> = new Map()
 
-/** A new listing replaces every place, except those that are still being saved. */
+/** The places of dragged nodes. A new listing of the boards discards them, except those that are still being saved. */
 const placesIn = (
   boards: Boards['boards'],
   dragged: { boards: Boards['boards']; places: typeof NO_PLACES },
@@ -138,7 +138,7 @@ export const useBoardControls = (
     }
     for (const [file, items] of byFile) {
       choose(file)
-      const drop = {}
+      const drop = {} // differs from that of a later drop, which may come before this one is saved
       const ids = items.map(({ id }) => wbPrefix(file) + id)
       changePlaces((id, place) => (ids.includes(id) ? { ...place, drop } : place))
       moved(file, items).then(() => changePlaces((_, place) => (place.drop === drop ? undefined : place)))

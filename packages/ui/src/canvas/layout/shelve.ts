@@ -23,7 +23,7 @@ interface Shelving {
   boxes: Box[]
   /** The areas of the blocks that have a key. */
   areas: Map<string, Rect>
-  /** The total size of the shelves, without blocks at saved places. */
+  /** The total size of the shelves. Blocks that the person has placed do not count. */
   w: number
   h: number
 }

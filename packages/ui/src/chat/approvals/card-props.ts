@@ -8,10 +8,10 @@ export type CardProps = {
   atPc: boolean
   /** Stores what the person typed for a secret that the agent asks for. */
   onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>
-  /** Reports which fields of a requested secret the browser has filled in. */
+  /** With it, the card shows which fields of a requested secret the browser has filled in. */
   client?: EngineClient
   /** Saves an edited mail reply. Without it, the edit is sent as the card's decision. */
   onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
-  /** For a host where a mail reply cannot be edited: the edit button opens the conversation. */
+  /** For the approval pop-up, where a mail reply cannot be edited: the edit button opens the conversation. */
   onMailOpen?: () => void
 }

@@ -30,7 +30,7 @@ export const foldHandedOver = (messages: readonly ChatMessage[]): Shown[] => {
 const asksForNote = ({ role, meta }: ChatMessage): boolean =>
   role === 'user' && meta?.kind === 'handoff' && !meta.handoff
 
-/** The index behind the note, which may consist of several messages. */
+/** The index after the note's last message. */
 const endOfNote = (messages: readonly ChatMessage[], from: number): number => {
   let end = from
   while (messages[end]?.role === 'assistant' && !messages[end]?.meta?.kind) end++

@@ -8,7 +8,7 @@ import { OpenSessionButton } from '../messages/open-session-button'
 import { splitNote } from './fold-handed-over'
 
 type Props = {
-  /** The element's id, so that a turn mark can scroll to it. */
+  /** The element's id, so that a click on a line of `TurnMarks` can scroll to it. */
   id?: string
   text: string
   /** The conversation on the other side of the handoff. */

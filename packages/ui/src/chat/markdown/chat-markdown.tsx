@@ -81,8 +81,8 @@ const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) =>
         <NotesContext value={notes ? footnotes : null}>
           {pieces.map((piece, place) => {
             if (waits(place)) return null
-            // A document is cut into pieces from its end. Keys that count from the end let the pieces after a change
-            // keep theirs.
+            // A text is cut into pieces from its end, so the pieces after a change stay the same. In a document, keys
+            // that count from the end let React keep them.
             const key = String(fromStart ? pieces.length - place : place)
             if (typeof piece === 'string') return <MarkdownPiece key={key} text={piece} />
             if ('written' in piece) return <WrittenPiece key={key} {...piece} />

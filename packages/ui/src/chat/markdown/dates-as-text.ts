@@ -26,7 +26,7 @@ export const datesAsText =
     }
     const visit = (parent: Node): void => {
       parent.children &&= parent.children.flatMap((node) =>
-        isDated(node) ? asOneParagraph((node.children ?? []).flatMap((item) => flattenItem(item))) : node,
+        isDateList(node) ? asOneParagraph((node.children ?? []).flatMap((item) => flattenItem(item))) : node,
       )
       parent.children?.forEach(visit)
     }
@@ -36,8 +36,8 @@ export const datesAsText =
 const paragraph = (children: Node[]): Node => ({ type: 'paragraph', children })
 
 /**
- * Joins paragraphs into one. The parsed list was one block too, and the document editor matches unedited parts block by
- * block.
+ * Joins the paragraphs made from one list. The document editor matches unedited parts block by block, and the list was
+ * a single block.
  */
 const asOneParagraph = (blocks: Node[]): Node[] =>
   blocks.every(({ type }) => type === 'paragraph')
@@ -54,7 +54,7 @@ const isNumbered = ({ type, ordered }: Node): boolean => type === 'list' && orde
  * Whether Markdown has parsed dates as a list. The list then starts at a year, or an item begins with another list, as
  * in "5. 3.". In "1. 2024. 5. 3." only the inner list is a date.
  */
-const isDated = (list: Node): boolean =>
+const isDateList = (list: Node): boolean =>
   isNumbered(list) &&
   ((list.start ?? 0) >= 1000 ||
     (list.children ?? []).some(

@@ -7,7 +7,7 @@ export const MAX_UNCUT_SIZE = 1200
 const SIGNS = /\*+|_+|~+|`+|[![\]<&|\\@>]|[-+.)] |:\/\//g
 const LETTERS_PER_ELEMENT = 10
 
-/** List items that begin in the line of an outer one. Each renders a list of its own. */
+/** List items that begin in the line of an outer one, as in "- - text". Each renders a list of its own. */
 const INNER_ITEMS = /^\s*(?:[-*+]|\d{1,9}[.)])((?:\s+(?:[-*+]|\d{1,9}[.)]))+)\s+(?=[^-*\s])/
 const INNER_ITEM_SIZE = 3
 
@@ -30,14 +30,14 @@ export const lineSize = (line: string): number => {
   const isLong = line.length > 1000
   const shown = isLong ? line.replace(PICTURE_DATA, ']') : line
   const signs = shown.length > 1 ? (shown.match(SIGNS)?.length ?? 0) : 0
-  const inner = INNER_ITEMS.exec(line)?.[1]?.trim().split(/\s+/).length ?? 0
-  const rare = isLong ? (shown.match(RARE_LETTERS)?.length ?? 0) : 0
+  const innerItems = INNER_ITEMS.exec(line)?.[1]?.trim().split(/\s+/).length ?? 0
+  const rareLetters = isLong ? (shown.match(RARE_LETTERS)?.length ?? 0) : 0
   return (
     1 +
     signs +
-    (INNER_ITEM_SIZE - 1) * inner +
+    (INNER_ITEM_SIZE - 1) * innerItems +
     shown.length / LETTERS_PER_ELEMENT +
-    rare / RARE_LETTERS_PER_ELEMENT
+    rareLetters / RARE_LETTERS_PER_ELEMENT
   )
 }
 

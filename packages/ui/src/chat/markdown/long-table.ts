@@ -12,8 +12,8 @@ const MAX_COLUMNS = 500
 /** A long table whose rows lack more cells than this is shown as plain text. */
 const MAX_MISSING_CELLS = 10_000
 /**
- * The size of a group of rows, in elements. It is larger than other pieces, since each group causes a new layout of the
- * whole table.
+ * The size of a group of rows, in elements. It is larger than the text's other pieces, since each group causes a new
+ * layout of the whole table.
  */
 const GROUP_SIZE = 600
 

@@ -12,7 +12,7 @@ const MAX_REFERENCES = 600
 interface Parts {
   /** The text without its notes. A reference such as "[^2.3]" is the third one to note 2. */
   body: string
-  /** The notes, after a line with all references to them: the parser drops notes without a reference. */
+  /** The footnotes, after a line with all references to them: the parser drops footnotes without a reference. */
   notes: string
 }
 
@@ -81,7 +81,7 @@ export const referencesTo = (prefix: string): RehypeOptions => ({
   },
 })
 
-/** Removes the line with the references, which only the parser needs, and leaves the notes. */
+/** Removes the line of references that `splitFootnotes` adds for the parser, and leaves the footnotes. */
 export const removeReferenceLine = () => (tree: { children: { tagName?: string }[] }) => {
   tree.children = tree.children.filter(({ tagName }) => tagName === 'section')
 }

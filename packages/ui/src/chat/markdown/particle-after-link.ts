@@ -12,13 +12,13 @@ const PARTICLE =
 export const particleAfterLink = () => transform
 
 const transform = (parent: Node): void => {
-  const mended: Node[] = []
+  const newChildren: Node[] = []
   for (const node of parent.children ?? []) {
     transform(node)
-    if (isBareLink(node)) addShortenedLink(node, mended)
-    else mended.push(node)
+    if (isBareLink(node)) addShortenedLink(node, newChildren)
+    else newChildren.push(node)
   }
-  parent.children &&= mended
+  parent.children &&= newChildren
 }
 
 /** Whether the link is a bare address, without Markdown syntax around it. */
@@ -46,7 +46,7 @@ const addShortenedLink = (link: Node, before: Node[]): void => {
   if (opening < 0) return void before.push(shorter, text(rest))
   const [{ value: words = '' } = {}, ...between] = before.splice(opening)
   const at = words.lastIndexOf('**')
-  // The position of the "**" in the source, from which the editor reads how bold is written.
+  // The position of the "**" in the source. The document editor reads there whether bold is written with "*" or "_".
   const position = { start: { offset: (link.position?.start.offset ?? 0) + address.length }, end: {} }
   const bold = {
     position,

@@ -5,7 +5,7 @@ export type LinkPiece = string | { url: string }
 
 /** How text that other people wrote is rendered. */
 export interface Untrusted {
-  /** Decides where an address without Markdown syntax ends. */
+  /** Separates a web address that has no Markdown syntax from the text after it. */
   cutLinks: (text: string) => LinkPiece[]
 }
 

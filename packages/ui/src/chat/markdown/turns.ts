@@ -43,7 +43,7 @@ const MAX_SIZE_PER_FRAME = 1200
 
 let reserved = 0
 
-/** Adds the size to what is rendered before the next frame. Returns whether there was still room for it. */
+/** Counts a text of this size towards what is rendered before the next frame. Returns false if that is too much. */
 export const reserveInFrame = (size: number): boolean => {
   if (reserved === 0) setTimeout(() => (reserved = 0))
   reserved += size

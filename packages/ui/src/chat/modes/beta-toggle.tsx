@@ -4,7 +4,10 @@ import { type ControlProps, reasonOf } from '../control-props'
 import { LIT } from './mode-button'
 import { BETA_UI } from './texts'
 
-/** Makes this a beta conversation, which records the routing of its threads. Possible only until it has begun. */
+/**
+ * Makes this a beta conversation, which logs the AI and model of each thread that it starts. Possible only until it has
+ * begun.
+ */
 export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
   const { busy, change } = useChange(onProblem, (error) => reasonOf(error, BETA_UI.failed))
   const { key, beta } = view

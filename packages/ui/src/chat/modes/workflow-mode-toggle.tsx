@@ -12,6 +12,7 @@ export const WorkflowModeToggle = ({ client, view, onProblem }: ControlProps) =>
   const { busy, change } = useChange(onProblem, () => WORKFLOW_COPY.modeFailed)
   const { key, workflowMode: on, workflowSetting: setting } = view
   if (lacks(view, 'workflowMode') || on === undefined) return null
+  // An older PC only knows on and off.
   if (!setting) {
     return (
       <ModeButton

@@ -13,7 +13,7 @@ import { layable, readDesignMessage } from './read-message'
 import { SiteFrame } from './site-frame'
 
 export type DesignFrameViewProps = {
-  /** With a `height` of null, the host applies the page's "height" reports. */
+  /** If its `height` is null, the parent must set the `height` below from the page's "height" reports. */
   frame: { name: string; html: string; updatedAt: number; height?: number | null }
   /** The page is laid out at this size; scale the box around it to show it smaller. */
   width: number
@@ -25,7 +25,7 @@ export type DesignFrameViewProps = {
   /** Styles of the frame element, which override the others. */
   style?: CSSProperties
   mode?: DesignMode
-  /** The scale at which the host shows the page, so that outlines and the handle keep their size on screen. */
+  /** The scale at which the page is shown, so that outlines and the handle keep their size on screen. */
   scale?: number
   /** The step of the page's build-up to show; all steps when absent. */
   step?: number
@@ -39,7 +39,10 @@ export type DesignFrameViewProps = {
   editText?: { at: number }
   /** Animates shared elements from these boxes to their own, once for each `seq`. */
   morph?: { from: readonly MorphRect[]; ms: number; seq: number }
-  /** Lays the websites that the page embeds over it. If given, even as false, a box clips the frame. */
+  /**
+   * Shows the websites that the page embeds, on top of it. To hide them, pass false: a change to undefined would reload
+   * the page.
+   */
   embeds?: boolean
   /** The page lies on a canvas, so it forwards the wheel and touch gestures that move the canvas. */
   onCanvas?: boolean

@@ -50,7 +50,7 @@ export class ElementWriter extends EditTurns {
         if ((await files.save(page, edits)).conflict) throw new Error(files.conflict)
       }
       // After a lost connection the page is loaded again without the edit, so the window keeps offering to save it. A
-      // comment is still in its input field.
+      // comment needs no offer: its text is still in the input field.
       const isDropped = isLinkDown(error) && !edits.some(({ edit }) => 'comment' in edit)
       const report = isDropped ? unsavedEdits.add.bind(unsavedEdits) : files.say
       report((error as Error).message, { name, again: saveAgain })

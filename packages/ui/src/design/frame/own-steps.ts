@@ -6,7 +6,7 @@ export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 /** Records which versions of a page differ only by changes that this screen saved. */
 export class OwnSteps {
-  /** By page: the times of successive versions that differ only by changes that this screen saved. */
+  /** The modification times of each page's successive versions. This screen saved all of them but perhaps the first. */
   private readonly versions = new Map<string, number[]>()
 
   /**

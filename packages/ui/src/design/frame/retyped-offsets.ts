@@ -12,8 +12,8 @@ const REST_OF_START_TAG = /^(?:"[^"]*"|'[^']*'|[^"'>])*>/
 const restOfTag = (part = '') => REST_OF_START_TAG.exec(part)?.[0] ?? ''
 
 /**
- * The old page's `part` with the typed text. A typed line break also changes the element's style, so its start tag then
- * comes from `now`, the new page's part.
+ * Returns `part`, the old page from one element's offset mark to the next, with the typed text. A typed line break also
+ * changes the element's style, so its start tag then comes from `now`, the same part of the new page.
  */
 const retyped = (part: string, now: string | undefined, text: string): string => {
   const tag = restOfTag(part)
@@ -63,11 +63,11 @@ const startOf = (part = '') => /^[^<]*/.exec(part)?.[0]
 
 const tagNameBefore = (part = '') => part.slice(part.lastIndexOf('<'))
 
-/** The tag, attributes and first text of the element whose offset is `parts[mark]`. */
+/** Describes the element whose offset is `parts[mark]`: its tag, attributes and first text. */
 const startAt = (parts: string[], mark: number) =>
   `${tagNameBefore(parts[mark - 1])}${startOf(parts[mark + 1])}`
 
-/** The element's tag and first text, without its attributes. */
+/** Like `startAt`, but without the attributes. */
 const wordsAt = (parts: string[], mark: number): string => {
   const rest = parts[mark + 1] ?? ''
   const tag = restOfTag(rest)
@@ -75,8 +75,9 @@ const wordsAt = (parts: string[], mark: number): string => {
 }
 
 /**
- * The new offset of each unchanged element, by its old one. Null if the text of the element at `at` has changed, or if
- * elements were added, removed or moved. Both pages are split at their marks.
+ * Maps the old offset of each unchanged element to its new one. Null if the text of the element at `at` has changed, or
+ * if elements were added, removed or moved. `old` and `now` are the pages split at `MARK`, which puts the offsets at
+ * the odd indexes.
  */
 const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)

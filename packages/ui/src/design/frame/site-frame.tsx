@@ -25,7 +25,7 @@ export const SiteFrame = ({ site, touchable }: Props) => {
         top: site.y,
         width: site.w,
         height: site.h,
-        // A frame is transparent only in the colour scheme of its page.
+        // An iframe is transparent only if it has the same colour scheme as the page in it.
         colorScheme: 'light',
       }}
     />

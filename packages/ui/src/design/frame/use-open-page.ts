@@ -14,11 +14,11 @@ interface OpenPage {
   busy: boolean
   /** The text that the person typed last. Its offset is that in the newest version. */
   words?: TypedWords
-  /** The element that the person last pressed or typed in, by its offset in the newest version. */
+  /** The element that the person last pressed or typed in, as its offset in the HTML of the newest version. */
   typing?: number
   /**
-   * The previous page, which covers this one until this one is drawn. If the person presses the previous page, it is
-   * used again.
+   * The previous page, which covers this one until this one is drawn. If the person presses something in it, `goBack`
+   * restores it.
    */
   before?: OpenPage
 }
@@ -38,7 +38,7 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   if (!from || !to || isOther?.(from, to)) return null
   // With the same time and text, another name means that the slide was renamed.
   if (from.name !== to.name && (from.updatedAt !== to.updatedAt || from.html !== to.html)) return null
-  // If `updatedAt` is the same, only a style or a picture beside the file has changed.
+  // If `updatedAt` is the same, only a style or a picture beside the file has changed, so no element was removed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
   const retyped = words ? retypedOffsets(from.html, to.html, words) : null
   return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
@@ -53,8 +53,8 @@ const stateForNewest = (newest: DesignFrame | undefined, before?: OpenPage): Ope
 })
 
 /**
- * The state in which an older version stays drawn. `moved` maps offsets in the previous newest version to those in
- * `newest`.
+ * The state in which an older version stays drawn although `newest` has arrived. `moved` maps element offsets in the
+ * previous newest version to those in `newest`.
  */
 const stateForOlder = (
   { drawn, offsets, typing }: OpenPage,
@@ -85,8 +85,8 @@ const nextPage = (
   const moved = edits ? movedOffsets(last, newest, isOwn, isOther) : null
   if (!moved) return stateForNewest(newest, isOlder ? last : last.before)
   if (isInUse) return stateForOlder(last, newest, moved)
-  // Until the new page is drawn, the visible one covers it: the last version, or the one before it if the last was not
-  // drawn yet.
+  // Until the new page is drawn, the visible one covers it. While `last` is not drawn yet, that is `last.before`, but
+  // `moved` fits it only if both have the same `newest`.
   const visible = last.before && isSameVersion(last.before.newest, last.newest) ? last.before : last
   return stateForNewest(newest, stateForOlder(visible, newest, moved))
 }
@@ -103,8 +103,8 @@ const withNewOffsets = (message: DesignMessage, offsets: OpenPage['offsets']): D
 }
 
 /**
- * Converts a page's message to the newest version. An edit of an element that somebody else has changed stays with its
- * own version, so that the engine refuses it.
+ * Converts a page's message to the newest version. An edit of an element that somebody else has changed keeps the
+ * version on which it was made, so that the engine refuses it.
  */
 const messageWithVersion = (
   { newest, offsets }: OpenPage,
@@ -148,12 +148,15 @@ export const useOpenPage = (
       ),
     /** Call it when the page that was being replaced has been removed. */
     forgetReplacedPage: () => setOpen((last) => (last.before ? { ...last, before: undefined } : last)),
-    /** Converts a message of the page that is being replaced; returns it with the version that its offsets are for. */
+    /** Converts a message of the page that is being replaced to the newest version if possible. */
     handleReplacedMessage: (page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] =>
       open.before && isSameVersion(open.before.drawn, page)
         ? messageWithVersion(open.before, page, message)
         : [page, message],
-    /** Handles a message of the drawn page, and converts it to the newest version if possible. */
+    /**
+     * Handles a message of the drawn page, which may be an older version, and converts it to the newest one if
+     * possible.
+     */
     handleMessage(page: DesignFrame, message: DesignMessage): [DesignFrame, DesignMessage] {
       const [version, converted] = messageWithVersion(open, page, message)
       if (converted.type === 'busy' || converted.type === 'ready') {
@@ -168,7 +171,7 @@ export const useOpenPage = (
         // The text is also sent when the person goes to another window. They can go on typing when they return.
         setOpen((last) => ({ ...last, words, typing: converted.at }))
       } else if (converted.type === 'edit' || converted.type === 'edits')
-        // A drag has ended. Draw its result at once, since the arrow keys wait for it.
+        // A drag has ended. Draw its result at once, since the arrow keys do nothing until then.
         setOpen((last) => (last.offsets ? last : { ...last, busy: false }))
       return [version, converted]
     },

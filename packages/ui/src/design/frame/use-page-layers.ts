@@ -59,7 +59,10 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   const cover = drawn?.key === shown?.key ? undefined : drawn
 
   const coverBox = useRef<HTMLDivElement>(null)
-  /** Moves the focus out of the cover, since keys pressed in a frame that is about to be removed would be lost. */
+  /**
+   * Moves the focus out of the previous version, which covers the new one. It is about to be removed, and keys pressed
+   * in it would be lost.
+   */
   const moveFocusOut = () => {
     if (coverBox.current?.contains(document.activeElement))
       coverBox.current.closest<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true })
@@ -68,6 +71,7 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   useLayoutEffect(() => {
     if (cover) onCovered(cover.page)
   }, [cover])
+  /** Removes the previous page, which covers the new one. */
   const uncover = () => {
     moveFocusOut()
     setDrawn(shown)
@@ -76,7 +80,10 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
   /** The version for which the cover is being removed. */
   const [uncovered, setUncovered] = useState<string>()
   const leaving = Boolean(cover && shown && uncovered === shown.key)
-  /** Removes the cover. If the person may have just pressed it, its page first gets time to report the press. */
+  /**
+   * Removes the previous page, which covers the new one. If the person may have just pressed it, it first gets time to
+   * report the press.
+   */
   const startUncovering = () => {
     if (cover && open.canGoBack(cover.page)) setUncovered(shown?.key)
     else uncover()

@@ -43,14 +43,14 @@ export const typeBesideSelection = () => {
       selectedBy = key
       return false
     }
-    const isUnnamed = keyCode === 229
+    const isUnnamed = keyCode === 229 // an input method handles the key, so its name is unknown
     const isText = isUnnamed || (key.length === 1 && !ctrlKey && !metaKey)
     if (selection.node.isInline) {
       if (isText || key === 'Enter') view.dispatch(tr.setSelection(TextSelection.create(doc, selection.to)))
       return false
     }
     if (isUnnamed) selectedBlock = selection
-    // Delete selects the block below the caret, so the text belongs above that block.
+    // If the Delete key selected the block, the caret was above it, so the text belongs there.
     if (isText && selectedBy === 'Delete')
       view.dispatch(tr.setSelection(Selection.near(selection.$from, -1)).scrollIntoView())
     else if (isText) view.dispatch(moveToLine(tr, selection.to))
@@ -81,8 +81,8 @@ export const deleteBeforeComposing = (view: EditorView): void => {
 const tableAround = findParent(({ type }) => type.name === 'table')
 
 /**
- * Ends a selection that reaches into a table at the table's edge. Otherwise typing would delete some of its cells, and
- * composed text would break it.
+ * Shortens a selection that reaches from outside into a table to the table's edge, since typing would delete some of
+ * the cells, and composed text would break the table. Null for any other selection.
  */
 export const selectBeside = (
   view: EditorView,
@@ -139,7 +139,7 @@ export const goBelowEnd: Command = ({ doc, selection, tr }, dispatch) => {
 }
 
 /**
- * Handles a click below the last block. If that has no caret position below it, moves the caret to a new line there.
+ * Handles a click below the last block. If the caret cannot be placed below that block, adds a new line there for it.
  */
 export const pressBelowEnd = (view: EditorView, event: MouseEvent): boolean => {
   const { doc, tr } = view.state

@@ -24,7 +24,10 @@ const labelsIn = (text: string): string[] => [
   ),
 ]
 
-/** The Markdown of each definition in the text, with the first word of its label. */
+/**
+ * The Markdown of each definition in the text. `word` is the first word of its label: text without that word cannot use
+ * the definition.
+ */
 const definitionLines = async (text: string): Promise<{ word: string; line: string }[]> => {
   const lines: { word: string; line: string }[] = []
   for await (const { nodes } of inTimeSlices(parsedPieces(text))) {

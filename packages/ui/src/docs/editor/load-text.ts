@@ -8,7 +8,7 @@ import { asProgramChange, findUnread, guardUnread } from './unread-blocks'
 
 /**
  * The size of the blocks that are inserted at once. It is small enough to render them between two key presses. A lower
- * value means more frames, which are slow in a long document.
+ * value means more insertions, each of which redraws a long document slowly.
  */
 const INSERTED_AT_ONCE = 8000
 

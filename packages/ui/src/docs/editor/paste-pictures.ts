@@ -10,7 +10,10 @@ const insertPictures = async (view: EditorView, files: File[]) => {
   }
 }
 
-/** Inserts the copied picture itself. Browsers also copy its web address, which the editor would use but not load. */
+/**
+ * Inserts the copied picture itself. The editor alone would insert the web address that browsers copy with it, and it
+ * never loads pictures from the web.
+ */
 export const pastePictures = (view: EditorView, { clipboardData }: ClipboardEvent): boolean => {
   const pictures = clipboardData ? pastedFiles(clipboardData).filter(isSendableImage) : []
   insertPictures(view, pictures).catch(() => {}) // the file was removed meanwhile

@@ -15,8 +15,8 @@ const keysOf = async (list: DocBlock[], other: DocBlock[]): Promise<string[]> =>
 }
 
 /**
- * Maps indexes of `a` to indexes of `b`: to the block with the same content, or to the one in the same place between
- * two such blocks.
+ * Maps indexes of `a` to indexes of `b`: each block to the one with the same content. Blocks between two such pairs are
+ * paired in order, if both lists have equally many there.
  */
 export const align = async (a: DocBlock[], b: DocBlock[]): Promise<Map<number, number>> => {
   const map = new Map<number, number>()

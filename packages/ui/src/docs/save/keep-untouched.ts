@@ -35,8 +35,8 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
   const eol = source.includes('\r\n') ? '\r\n' : '\n'
   const sourceBlocks = await blocks(source)
   const [before, after] = [await blocks(opened), await blocks(edited)]
-  const dropsLinks = !before.some(({ unseen }) => unseen)
-  const isDropped = ({ type, unseen }: DocBlock) => type === 'definition' || (unseen && dropsLinks)
+  const dropsEmptyLinks = !before.some(({ unseen }) => unseen)
+  const isDropped = ({ type, unseen }: DocBlock) => type === 'definition' || (unseen && dropsEmptyLinks)
   const { leading, slots } = slotsOf(sourceBlocks, isDropped)
   const untouched = new Map(lcs(rawsOf(before), rawsOf(after)).map(([i, j]) => [j, i]))
   const toBefore = await align(after, before)
@@ -140,6 +140,7 @@ const joinPieces = async (
   blankLine: string,
 ): Promise<string> => {
   const nextInSource = new Map(sourceBlocks.map((block, k) => [block, sourceBlocks[k + 1]]))
+  /** The text to put between two pieces; undefined if nothing keeps them apart. */
   const gapBetween = async (first: Piece, second: Piece): Promise<string | undefined> => {
     const [left, right] = [first.place?.last, second.place?.first]
     if (left && right && nextInSource.get(left) === right) {
@@ -149,15 +150,15 @@ const joinPieces = async (
     return (await stayApart(first, blankLine, second)) ? blankLine : undefined
   }
 
-  /** The gap before each piece. After a piece's text is replaced, the gaps next to it are chosen again. */
+  /** The gaps before the pieces, as far as chosen. When a piece is rewritten, those beside it are chosen again. */
   const gaps = ['']
   const piecesAroundNextGap = function* () {
     while (gaps.length < pieces.length) yield pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
   }
   for await (const [first, second] of inTimeSlices(piecesAroundNextGap())) {
     const gap = await gapBetween(first, second)
-    // `gap` is undefined if none keeps the two pieces apart, such as a list and indented text, or an open code fence
-    // and anything after it. Then use the editor's text of one of them.
+    // `gap` is undefined if not even a blank line keeps the two pieces apart, such as a list and indented text, or an
+    // open code fence and anything after it. Then use the editor's text of one of them.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
     else if (!rewrite(first)) gaps.push(blankLine)

@@ -92,7 +92,6 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
   const edges = useEdges(graph.edges, running.join('\n'))
 
   const fit = () => void view.fitView(FIT)
-  /** Fits the view to the graph and the strip's width, until the person moves the view. */
   const fitUnlessMoved = useEffectEvent(() => moved.current || fit())
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new shape of the graph is fitted
   useEffect(() => void fitUnlessMoved(), [graph.edges, graph.nodes.length])

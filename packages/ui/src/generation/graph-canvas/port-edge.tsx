@@ -14,8 +14,8 @@ const EDGE_COLOR: Partial<Record<ValueType, string>> = {
 
 const GAP = COL - CARD.width
 /**
- * The distance from the middle of a row to the gap below or above it. Lines that go up use other gaps than those that
- * go down.
+ * The distance from the middle of a row to its lines in the gap above or below. They stay 8 px short of the gap's
+ * middle, so that they do not cover the lines of the next row.
  */
 const TO_LANE = ROW / 2 - 8
 

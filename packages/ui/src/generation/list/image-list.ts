@@ -85,7 +85,9 @@ export class ImageList extends PageStore<ImageState> {
   /** Resolves once the list is as new as this call. */
   reload = async (): Promise<void> => this.following?.reload()
 
-  /** Stores a graph that the engine has just returned. */
+  /**
+   * Stores a graph that the engine has just returned. A running reload, whose answer may be older, does not drop it.
+   */
   putGraph(entry: GraphEntry): void {
     const edit = (now: ImageState) => ({
       ...now,

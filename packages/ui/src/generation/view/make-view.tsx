@@ -34,7 +34,7 @@ export interface ViewProps {
   work: ImageWork
   desk: GraphDesk
   mode: Mode
-  /** The conversation's timelines; none are listed in the image app. */
+  /** The conversation's timelines. Only the video app loads them. */
   timelines: WorkList
   /** Switches to another view. */
   onView: (id: ViewId) => void

@@ -9,7 +9,7 @@ export interface TourStep {
   id: TourStepId
   /** The `data-guide` value of the element that the step points at. */
   target: string
-  /** Limits the step to one kind of application. */
+  /** Shows the step only in the desktop application, or only in the web app. */
   only?: GuideApp
 }
 

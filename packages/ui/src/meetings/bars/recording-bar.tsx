@@ -150,6 +150,7 @@ const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
   }
 }
 
+/** A recording for which the person has yet to choose between making minutes and deleting. */
 const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineClient): Content => ({
   text: COPY.leftover(note, seconds),
   controls: (

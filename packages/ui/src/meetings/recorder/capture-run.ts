@@ -112,7 +112,7 @@ export class CaptureRun {
   }
 
   async stop(): Promise<void> {
-    // Set the phase before the last flush, which would otherwise begin a second stop at the length limit.
+    // Set the phase first: at the length limit, `#flush` would otherwise call `stop` again.
     store.patch({ phase: 'asking', level: 0, captureError: null })
     this.#flush()
     this.#closeCapture()
@@ -206,6 +206,7 @@ export class CaptureRun {
     return { piece: joinSamples(taken.map(({ piece }) => piece)), rate }
   }
 
+  /** Called when the microphone is lost. Reopens it at once, unless it failed right after opening. */
   #onLost() {
     this.#lostEarly = !this.#id
     if (store.state().phase === 'recording') this.#flush()

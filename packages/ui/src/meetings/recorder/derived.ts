@@ -6,6 +6,7 @@ import type { RecorderState } from './store'
 export type BarState =
   | { kind: 'recording'; meetingId: string | null; seconds: number; level: number }
   | { kind: 'lost'; seconds: number; error: string | null }
+  /** The recording is being stopped; with an `error`, the stop failed and can be retried. */
   | { kind: 'asking'; error: string | null; closing: boolean }
   | { kind: 'importing'; name: string; fraction: number }
   | { kind: 'processing'; meetingId: string; progress?: MeetingProgress; capped: boolean }
@@ -15,7 +16,10 @@ export type BarState =
 
 export const isCapturing = ({ phase }: RecorderState): boolean => phase === 'recording' || phase === 'lost'
 
-/** The error code of minutes that failed, which may be empty; null when they did not fail. */
+/**
+ * The error code if no minutes could be made, perhaps empty; otherwise null. Without speech models a meeting stays
+ * "recorded".
+ */
 const processFailure = (state: RecorderState, { id, status, error }: MeetingView): string | null => {
   if (status === 'failed') return error ?? ''
   if (status !== 'recorded' || id in state.leftover) return null

@@ -33,12 +33,14 @@ const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> 
   }
 }
 
+/** Starts the minutes of a recording that waited for the person to choose between minutes and deletion. */
 export const processLeftover = async (id: string, client: EngineClient): Promise<void> => {
   if (!(await stopLeftover(id, client))) return
   recorderStore.clearLeftover(id)
   processMeeting(id, client)
 }
 
+/** Cancels the making of minutes. The person can then choose again: make them, or delete the recording. */
 export const cancelProcessing = (id: string, client: EngineClient): Promise<void> =>
   clientFor(id, client)
     .call('meeting.cancel', { id })
@@ -48,6 +50,7 @@ export const cancelProcessing = (id: string, client: EngineClient): Promise<void
     })
     .catch(() => {}) // the meeting's events correct the bar
 
+/** Deletes a recording that has no minutes. If it is still running, it is stopped first. */
 export const deleteRecording = async (id: string, client: EngineClient): Promise<void> => {
   if (!(await stopLeftover(id, client))) return
   try {

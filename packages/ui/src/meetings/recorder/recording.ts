@@ -33,7 +33,7 @@ export const beginStopMeeting = async () => {
   if (isCapturing(store.state())) await run?.stop()
 }
 
-/** Retries a stop that failed. */
+/** Retries a stop that failed. The phase is then "asking", with an error. */
 export const confirmStopMeeting = async (numSpeakers?: number) => {
   const { phase, captureError } = store.state()
   if (phase === 'asking' && captureError) await run?.confirmStop(numSpeakers)

@@ -30,7 +30,7 @@ type Props = ModHost & {
 export const ModFrame = (props: Props) => {
   const { client, sessionKey, mod } = props
   const [data, setData] = useState<{ of: string; record: ModData }>()
-  // Each load of the list creates new objects, so the data kinds are compared by content.
+  // Each load of the mod list creates new objects, so the data kinds are compared by content.
   const source = [sessionKey, mod.id, ...mod.data].join('\n')
   const subscribe = useEffectEvent((from: typeof client, of: string) =>
     followModData(from, { sessionKey, id: mod.id, kinds: mod.data }, (record) => setData({ of, record })),

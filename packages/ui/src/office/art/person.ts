@@ -116,6 +116,7 @@ export const person = (frame: Frame, look: Look, state: SeatState, agent: boolea
   }
 }
 
+/** An agent gets a status light on its head, and a person with a `tag` a badge on the shirt. */
 export const personFrames = (look: Look, state: SeatState, agent: boolean, tag?: string) =>
   Object.fromEntries(FRAMES.map((frame) => [frame, person(frame, look, state, agent, tag)])) as Record<
     Frame,

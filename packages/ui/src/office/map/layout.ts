@@ -78,6 +78,7 @@ export const packTables = (counts: readonly number[], roomWidth: number, metrics
   return { tables, height: y }
 }
 
+/** Arranges the rooms in rows. A room whose PC is offline (`off`) has no tables. */
 export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
   const columns = Math.max(1, Math.floor((width + GUTTER) / (COLUMN + GUTTER)))
   const ordered = rooms.toSorted((a, b) => roomRank(a.mine, a.lounge) - roomRank(b.mine, b.lounge))
@@ -91,7 +92,7 @@ export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
     }
     const w = span * (COLUMN + GUTTER) - GUTTER
     const { tables, height } = packTables(off ? [] : seatCounts, w)
-    // The person's own room has extra space for the desk.
+    // The person's own room has extra space for the button that opens the assistant.
     const h = Math.max(MIN_HEIGHT, height + (mine ? 72 : 32))
     rows.at(-1)?.push({ id, x: column * (COLUMN + GUTTER), w, h, tables })
     column += span
@@ -111,6 +112,7 @@ export const packRooms = (rooms: readonly RoomToPack[], width: number) => {
   }
 }
 
+/** One room without its wall, with space below the tables for the button that opens the assistant. */
 export const packCompact = (counts: readonly number[], width: number) => {
   const w = Math.min(480, Math.max(200, width))
   const { tables, height } = packTables(counts, w, COMPACT, 16)

@@ -2,7 +2,10 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import type { ChatContext } from '../../chat'
 import type { OpenTab } from '../rail-tab'
 
-/** Opens the tab when the agent has made another file. Files from the loaded history do not open it. */
+/**
+ * Opens the tab when the agent has made another file, unless a wide tool is open. Files from the loaded history do not
+ * open it.
+ */
 export const useNewFiles = ({ key, loaded, createdFiles }: ChatContext['state'], open: OpenTab): void => {
   const show = useEffectEvent(open)
   const count = createdFiles.length

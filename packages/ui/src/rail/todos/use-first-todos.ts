@@ -4,7 +4,7 @@ import type { ChatContext } from '../../chat'
 import { useSubscription } from '../../kit'
 import type { OpenTab } from '../rail-tab'
 
-/** Opens the tab in an empty rail when the agent writes its first to-dos. */
+/** Opens the tab when the agent writes its first to-dos, unless another tab is open. */
 export const useFirstTodos = (client: EngineClient, state: ChatContext['state'], open: OpenTab): void => {
   // `state` is updated once a frame. While it still has the old to-dos, use the count of the latest event.
   const latest = useRef<{ count: number; staleTodos: unknown }>(undefined)

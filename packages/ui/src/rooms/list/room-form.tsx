@@ -23,7 +23,7 @@ const joinProblem = ({ message }: Error) => {
   return message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
 }
 
-/** Creates a room, or joins one by its invitation. Pass the mode as `key`. */
+/** Creates a room, or joins one by its invitation. Pass the mode as `key`, so that a change of mode clears the form. */
 export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
   const creates = mode === 'create'
   const [text, setText] = useState('')

@@ -3,7 +3,10 @@ import { useState } from 'react'
 import { ApprovalCard, type OnRefused, useDecision } from '../../chat'
 import { useTimeout } from '../../kit'
 
-/** An approval that has no copy in the room after this time gets a card of its own. */
+/**
+ * A waiting approval is also posted to the room. If it has not appeared there after this time, it gets a card of its
+ * own.
+ */
 const COPY_MS = 5000
 
 export type OnLocal = (

@@ -15,6 +15,7 @@ export interface Placed {
   aiFiles?: RoomMessageView
 }
 
+/** Whether the message posts the files of an AI answer, or names files that were left out. */
 const isAiFilesMessage = ({ kind, body, files = [] }: RoomMessageView): boolean => {
   const parsed = kind === 'text' ? roomAiFilesNote(body) : null
   if (!parsed) return false

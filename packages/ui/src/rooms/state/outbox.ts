@@ -39,7 +39,8 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
   /**
-   * Messages of an earlier page whose text was put back into the message box. `undo` removes that text from the box.
+   * Messages that an earlier page left unconfirmed, with their text back in the message box. If they have arrived after
+   * all, `undo` removes that text.
    */
   restored?: { ids: string[]; undo: () => void }
 
@@ -51,7 +52,8 @@ export class Outbox extends PageStore<{ entries: ReadonlyMap<string, OutboxEntry
   }
 
   /**
-   * The messages to store for the next start. Only their texts, since pictures and files would fill the page's storage.
+   * The messages to store for the next start. Of pictures and files only the names, since their contents would fill the
+   * page's storage.
    */
   unsent = (): Unsent[] =>
     [...this.state.entries.values()].map(({ id, roomId, body, createdAt, images, files }) => {

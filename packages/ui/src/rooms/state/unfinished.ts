@@ -75,6 +75,7 @@ export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Ou
         draft.setText(before.text)
         draft.warn(before.error)
       }
+      // If the messages turn out to have arrived, their text is removed from the message box again.
       outbox.restored = { ids: withoutFiles.map(({ id }) => id), undo }
       save()
     }

@@ -10,7 +10,7 @@ type Seen = Record<string, string>
 export const hasUnreadMessages = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
   lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)
 
-/** `neverRead` lists the rooms that the person has never marked as read. */
+/** Rooms without a read mark never count as unread. `neverRead` lists them, so that they get their first mark. */
 export const unreadLive = (rooms: LiveRooms) => {
   const unread = new Set<string>()
   const neverRead: string[] = []

@@ -54,7 +54,7 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
       const loaded = await loadLounge(rooms).catch(() => null)
       if (!stopped) setLounge(loaded)
     })
-    load('')
+    load('') // one id for all calls, since there is only one lounge
     const stop = rooms.onChange(({ what }) => CHANGES.includes(what) && load(''))
     return () => {
       stopped = true

@@ -94,7 +94,7 @@ const findLines = (before: Cells, now: Cells, axis: Axis): ReadonlyMap<number, n
   const across = linesOf[ACROSS[axis]]
   const [old, current] = [linesOf[axis](before), linesOf[axis](now)]
   const byName = linesByName(before, now, axis)
-  let unmovedCount = 0
+  let unmovedCount = 0 // by rule 2, this many lines from the start have stayed where they were
   for (const [at, text] of across(before).texts)
     if (across(now).linesByText.has(text))
       unmovedCount = Math.max(unmovedCount, across(before).ends.get(at) ?? 0)
@@ -118,7 +118,8 @@ const isFilled = ({ cells }: TabRecord, axis: Axis, line: number) => linesOf[axi
 const endOf = ({ cells }: TabRecord, axis: Axis) => [...linesOf[axis](cells).texts.keys()].at(-1) ?? 0
 
 /**
- * The new place of a row or column after somebody else has changed the tab. Undefined if none of the rules finds it.
+ * The new place of a row or column after somebody else has changed the tab. Undefined if none of the rules at the top
+ * of this file finds it.
  */
 export const movedLine = (
   before: TabRecord,
@@ -130,14 +131,15 @@ export const movedLine = (
   const found = foundLines[axis](before.cells)(now.cells)
   const place = found.get(line)
   if (place !== undefined) return place
-  // Rule 4. The lines above may have been sorted, so compare how far their lower end has moved, not the last line.
+  // Rule 4 at the top of this file. The lines before this one may have been sorted, so compare the last place that any
+  // of them had with the last that any has now.
   const above = [...found].filter(([at]) => at < line)
   const movedAbove = Math.max(0, ...above.map(([, place]) => place)) - (above.at(-1)?.[0] ?? 0)
   const [next, nextNow] = [...found].find(([at]) => at > line) ?? [endOf(before, axis), endOf(now, axis)]
   return movedAbove === nextNow - next || !isFilled(before, axis, line) ? line + movedAbove : undefined
 }
 
-/** Where the selected cell is now. If no rule applies, it keeps its column or row. */
+/** Where the selected cell is now. If its row or column cannot be found again, the old position stays. */
 export const movedCell = (before: TabRecord, now: TabRecord, { col, row }: Cell): Cell => ({
   col: movedLine(before, now, 'col', col) ?? col,
   row: movedLine(before, now, 'row', row) ?? row,

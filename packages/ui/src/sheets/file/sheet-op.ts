@@ -59,6 +59,7 @@ export const applySheetOp = (sheet: SheetFile, op: SheetOp): SheetFile => {
   const { json, tabs } = sheet
   if (op.op === 'put' && op.follow) {
     const { follow, ...rest } = op
+    // First the formulas that refer to moved cells, so that a pasted cell wins over them.
     return applySheetOp(
       follow.reduce((edited, change) => applySheetOp(edited, { op: 'put', ...change }), sheet),
       rest,
@@ -114,7 +115,8 @@ const typedChange = (
   if (!cell || !seen || seen.cells === tab.cells || isThere) return [ref, asTyped]
   const place = typedCell(seen, tab, cell)
   if (!place) return undefined
-  // Where a referenced row or column is now. If it was removed the result is -1, which makes the reference an error.
+  // Where a referenced row or column is now; `place` has the answer for the cell's own ones. If it was removed the
+  // result is -1, which makes the reference an error.
   const lineOf = (axis: 'row' | 'col') => (at: number) =>
     at === cell[axis] ? place[axis] : (movedLine(seen, tab, axis, at) ?? -1)
   return [

@@ -30,7 +30,10 @@ export interface Move {
   cut: Area
   right: number
   down: number
-  /** The cells between the old and the new place are blank. */
+  /**
+   * The cells between the old and the new place are blank. A total that was moved away from its list then includes
+   * them.
+   */
   hasRoom?: boolean
   /** The names of both tabs, when the cells were pasted into another one. */
   tabs?: { from: string; to: string }
@@ -51,8 +54,8 @@ export const formulaAfterCut = (
     const { cut, right, down, tabs } = move
     const isTheirs = named === undefined ? !isInOther : named.toLowerCase() === tab?.toLowerCase()
     if (!isTheirs || !area) return undefined
-    // In a running balance each row adds to the row above. A row that is pasted over the row above must add to the next
-    // one up.
+    // A moved formula may refer to a cell that the paste replaces. In a running balance (C3 = C2 + B3), row 3 pasted
+    // over row 2 must then add to C1.
     const isReplaced = isMoved && !tabs && containsArea(movedArea(cut, right, down), area)
     if (containsArea(cut, area) || isReplaced)
       return { colOf: (col) => col + right, rowOf: (row) => row + down, tab: isMoved ? undefined : tabs?.to }
@@ -81,11 +84,11 @@ const edgeAfter = (
   const isCut = (at: number) => at >= cutFirst && at <= cutLast
   const cutsBeyond = cutFirst < first || cutLast > last
   const makesRoom = isCut(by > 0 ? last : first) && Math.abs(by) <= cutLast - cutFirst + 1
-  // The ends of a range move with their cells. But when an entry is moved out of a list, a formula elsewhere keeps its
-  // range.
+  // The ends of a range move with their cells. Exception: when an entry is moved out of a list, a formula that stays in
+  // place keeps its range.
   const follows = isMoved || cutsBeyond || makesRoom
-  // A total right below its list is moved down to make room for more entries. Its range grows by that distance, and
-  // shrinks when the total moves back.
+  // A total right below its list was moved down to make room for more entries, or back up. The range that it sums grows
+  // or shrinks by the same distance.
   const isTotal = hasRoom && first < last && last + 1 === cutFirst && first <= last + by
   return (at) => ((follows && isCut(at)) || (isTotal && at === last) ? at + by : at)
 }

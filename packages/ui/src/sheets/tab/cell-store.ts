@@ -37,7 +37,7 @@ interface Selection {
   anchor?: Cell
   /** The column where the person began to fill a row with Tab. Enter returns to it. */
   rowStart?: number
-  /** The range was selected by dragging: it began at the active cell and ended at the anchor. */
+  /** The range was selected by dragging, from the active cell to `anchor`. */
   dragged?: boolean
   /**
    * The selection has moved because somebody else has moved its row. Do not scroll to it, since the person may be
@@ -57,7 +57,10 @@ type Press = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'a
 
 const AT_A1: Selection = { active: { col: 0, row: 0 } }
 
-/** Whether an arrow key ends the edit and moves to the next cell. In an unfinished formula it moves the caret. */
+/**
+ * Whether an arrow key ends the edit and moves to the next cell. It moves the caret instead if the person has opened
+ * the cell's text, or in an unfinished formula.
+ */
 const arrowKeyLeaves = ({ isEntry, text }: CellEdit): boolean => {
   const value = String(parseTyped(text)) // `parseTyped` adds missing closing brackets
   const formula = value.startsWith('=') ? treeOf(value.slice(1)) : undefined
@@ -127,8 +130,8 @@ export class CellStore {
   }
 
   /**
-   * Moves the selection with its cell, which somebody else has moved. After an edit, `typedAt` is where the text
-   * belongs.
+   * Moves the selection with its cell, which somebody else has moved. After an edit, `typedAt` is the cell into which
+   * the typed text goes.
    */
   private followCell(before: TabRecord, now: TabRecord, typedAt?: Cell): void {
     const { active, anchor, rowStart = active.col } = this.selection
@@ -196,7 +199,7 @@ export class CellStore {
     this.sheets?.apply(this.file, op)
   }
 
-  /** Stores a text in the active cell, or in the cell that had the name `ref` in the tab that the person has `seen`. */
+  /** Stores a text in the active cell, or in the cell that was called `ref` in `seen`, an earlier state of the tab. */
   store(value: string, ref = this.ref, seen = this.shown.tab): void {
     this.apply({ op: 'set', tab: this.shown.tab.name, ref, value, seen })
   }
@@ -343,6 +346,7 @@ export class CellStore {
     this.select({ active: first, anchor, dragged: true, isLine: true })
   }
 
+  /** After a `touch`, the on-screen keyboard stays closed. */
   askFocus(touch = false): void {
     this.focusRequest = { touch }
     this.onChange()

@@ -59,7 +59,10 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
   })
 }
 
-/** The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise as if it were typed. */
+/**
+ * The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise, or if the cell's format
+ * decides, as if it were typed.
+ */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
   const number = parseShownNumber(isExact ? text : text.replace(BRACKETED_LOSS, '-$1'))
   const isAsTyped = num === 'date' || num === 'text' || (num === 'percent' && !isExact)
@@ -146,8 +149,8 @@ export const formatsPasted = (
   if (ranges.length === 0 && moved === from) return undefined
   const to: Fields = { ...fields(moved) }
   for (const { area, num } of ranges) {
-    // Later entries override earlier ones, so the entry with the number format must be the last. One that also has
-    // other fields keeps its place; the number format then gets its own entry, under another spelling of the range.
+    // Later entries override earlier ones, so the entry with the number format must be moved to the end. One that also
+    // has other fields must not move: the number format then gets its own entry, under another spelling of the range.
     const isFree = (key: string) => Object.keys(fields(to[key])).every((field) => field === 'num')
     const key = [rangeName(area), ...otherSpellings(area)].find(isFree) ?? rangeName(area)
     const entry = { ...fields(to[key]), num }

@@ -86,7 +86,8 @@ export const SheetGrid = ({ tab, valueAt, cells, fresh, onCellPress, onPaste }: 
   }
   const keepFocus = (event: MouseEvent) => {
     if ((event.target as Element).closest('input, select')) return
-    // A formula stays open while the person scrolls to its next cell.
+    // A press outside the cells ends the edit. A formula stays open, since the person may be scrolling to its next
+    // cell.
     if (!refAt(event) && !edit?.text.startsWith('=')) {
       if (!grid.current?.contains(document.activeElement)) return
       cells.commit()

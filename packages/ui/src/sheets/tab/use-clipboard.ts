@@ -31,7 +31,7 @@ interface Copied extends Source {
   pasted?: PastedCell[]
 }
 
-/** Whether the cells between the cut ones and the place for them are blank, so that nothing is in their way. */
+/** For a move along a row or column: whether the cells between the old and the new place are blank. */
 const hasRoom = ({ tab, area }: Source, { col, row }: Cell): boolean => {
   const { left, top, right, bottom } = area
   const between =
@@ -60,6 +60,7 @@ export const useClipboard = (
     // another program has copied.
     const formulas = `${copiedText(tab, valueAt, area, 'moved')}\n`
     const values = `${copiedText(tab, valueAt, area, 'exact')}\n`
+    // Other windows of the application paste this text.
     const text = isCut ? formulas : values
     event.clipboardData.setData('text/plain', copiedText(tab, valueAt, area))
     // No table for a single cell, which is usually pasted into a sentence.
@@ -77,36 +78,37 @@ export const useClipboard = (
   const paste = (event: ClipboardEvent) => {
     if (edit) return
     const exactText = event.clipboardData.getData(EXACT_TYPE)
-    const last = copied.current?.text === exactText ? copied.current : undefined
-    const isSameFile = last?.file === file
-    const isHere = isSameFile && last.tab.name === tab.name
-    // Cut cells move only with the first paste. Later ones copy them from their new place, or after an undo from the
-    // old one.
-    const pasted = last?.pasted && holdsMost(tab, last.pasted) ? last.pasted : undefined
-    const isCut = last?.isCut && !pasted && !(isHere && holdsMost(tab, cellsIn(last)))
+    const lastCopy = copied.current?.text === exactText ? copied.current : undefined
+    const isSameFile = lastCopy?.file === file
+    const isSameTab = isSameFile && lastCopy.tab.name === tab.name
+    // The first paste moves cut cells, and later ones copy them from there. If an undo has put them back, a paste
+    // copies them from their old place.
+    const pasted = lastCopy?.pasted && holdsMost(tab, lastCopy.pasted) ? lastCopy.pasted : undefined
+    const isCut = lastCopy?.isCut && !pasted && !(isSameTab && holdsMost(tab, cellsIn(lastCopy)))
     const moveTo = (corner: Cell): Move | undefined =>
-      last && {
-        cut: last.area,
-        right: corner.col - last.area.left,
-        down: corner.row - last.area.top,
+      lastCopy && {
+        cut: lastCopy.area,
+        right: corner.col - lastCopy.area.left,
+        down: corner.row - lastCopy.area.top,
         // Not checked for copies: one cell may fill a whole column, and each check goes through the whole tab.
-        hasRoom: isCut && isHere && hasRoom(last, corner),
-        tabs: isSameFile && !isHere ? { from: last.tab.name, to: tab.name } : undefined,
+        hasRoom: isCut && isSameTab && hasRoom(lastCopy, corner),
+        tabs: isSameFile && !isSameTab ? { from: lastCopy.tab.name, to: tab.name } : undefined,
       }
-    const text = last?.formulas ?? (exactText || pastedText(event.clipboardData))
-    const source = last && { ...last, isCut }
+    const text = lastCopy?.formulas ?? (exactText || pastedText(event.clipboardData))
+    const source = lastCopy && { ...lastCopy, isCut }
     const pastedAt = (corner: Cell) => {
       if (pasted) return copiesOf(pasted, tab, corner)
       const move = moveTo(corner)
-      const values = last && !isHere ? pastedCells(last.values, tab, corner, true, source) : undefined
+      const values =
+        lastCopy && !isSameTab ? pastedCells(lastCopy.values, tab, corner, true, source) : undefined
       return pastedCells(text, tab, corner, exactText !== '', source).map((cell, at): PastedCell => {
         const [ref, value, num] = cell
         if (!move || !isFormula(value)) return cell
         const formula = value.slice(1)
-        if (isHere && !isCut) return [ref, `=${formulaForCopy(formula, move.right, move.down)}`, num]
+        if (isSameTab && !isCut) return [ref, `=${formulaForCopy(formula, move.right, move.down)}`, num]
         // In another tab, a copied formula would refer to that tab's cells. Paste its value instead, unless the cells
         // that it refers to were copied too.
-        const isKept = isHere || (isCut && isSameFile) || canBeCopiedWith(formula, move.cut, isSameFile)
+        const isKept = isSameTab || (isCut && isSameFile) || canBeCopiedWith(formula, move.cut, isSameFile)
         return isKept ? [ref, `=${formulaAfterCut(formula, move, true)}`, num] : (values?.[at] ?? cell)
       })
     }
@@ -114,12 +116,12 @@ export const useClipboard = (
     if (cells.length === 0) return
     event.preventDefault()
     if (isCut) {
-      last.pasted = cells
-      onPaste(cells, isSameFile ? moveTo(start) : undefined, last.tab)
+      lastCopy.pasted = cells
+      onPaste(cells, isSameFile ? moveTo(start) : undefined, lastCopy.tab)
     } else {
       // Fill the selection with copies only for a single cell or for cells copied in this app. A website's table that
       // replaces a longer one must not be pasted twice, nor a copied row when a whole line is selected.
-      const fills = (last && !selection.isLine) || cells.length === 1
+      const fills = (lastCopy && !selection.isLine) || cells.length === 1
       onPaste(fills ? cornersIn(area, cells).flatMap(pastedAt) : cells)
     }
   }

@@ -33,12 +33,12 @@ const useIsSearched = (): boolean => {
       if (MODIFIERS.includes(event.key)) return
       const letter = event.ctrlKey || event.metaKey ? letterOf(event) : undefined
       const startsSearch = letter === 'f' || letter === 'g' || event.key === 'F3'
-      // If the search bar had the focus, it has closed: otherwise the page would not get this key press.
+      // The page gets no key presses while the search bar has the focus. So if the bar had it, the bar has closed.
       isSearchOpen = startsSearch || (isSearchOpen && !isSearchBarFocused)
       isSearchBarFocused = letter === 'f'
       setIsSearched(startsSearch)
     }
-    // Composing causes no "keydown" here, so report it as a key press.
+    // `ignoreComposingKeys` hides the "keydown" events of composing, so report a key press.
     const compose = () => handleKeyDown(new KeyboardEvent('keydown'))
     const pointerDown = ({ timeStamp }: Event) => {
       if (!isSearchBarFocused) return

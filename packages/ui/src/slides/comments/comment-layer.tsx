@@ -5,7 +5,10 @@ import { CommentBox } from './comment-box'
 import { POP_W, pinAt, placeOf, popAt } from './placement'
 import { COMMENT_COPY, whenOf } from './texts'
 
-/** A comment that is being written, on an element or on a region. */
+/**
+ * The slide's name, an id that survives renames (`RenameTrail.slideOf`), and the version of its HTML in which `at` is
+ * an offset.
+ */
 export interface CommentDraft {
   /** The slide's name, its identity (`RenameTrail.slideOf`), and the version of its HTML in which `at` is an offset. */
   name: string
@@ -149,7 +152,7 @@ const OpenComment = ({ comment, unsavedTexts, presses, busy, onOpen, onChange }:
     return (
       <CommentBox
         initial={unsavedTexts.get(comment.id) ?? comment.text}
-        place={presses}
+        place={presses} // a press elsewhere has taken the focus, so the field takes it back
         busy={busy}
         onType={(text) =>
           text === comment.text ? unsavedTexts.delete(comment.id) : unsavedTexts.set(comment.id, text)

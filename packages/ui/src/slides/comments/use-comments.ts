@@ -29,7 +29,7 @@ interface Options {
   /** Comment mode is on. */
   on: boolean
   busy: boolean
-  /** How many slides the open list may load for their comments. By default all that have some. */
+  /** The open comment list loads at most this many of the slides that have comments. No limit by default. */
   listHolds?: number
   onEnterMode(): void
   onPick(name: string): void
@@ -126,9 +126,11 @@ export const useComments = (options: Options) => {
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
-      // The new place keeps the open draft's text, unless that text is being saved.
+      // The open comment is closed, so begin a draft at the picked place. It keeps the previous draft's text, unless that
+      // text is being saved.
       const textBoxId =
         draft && !writing ? draft.textBoxId : 1 + Math.max(0, ...drafts.map((one) => one.textBoxId))
+      /** Puts the draft at this place. If it has no text yet, it gets the one that was left unsaved in this deck. */
       const placeDraft = (place: Pick<CommentDraft, 'at' | 'region' | 'label'>) => {
         const { text } = keptText.get()
         if (text && !unsavedTexts.get(textBoxId)) {

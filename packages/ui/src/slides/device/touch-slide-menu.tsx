@@ -9,7 +9,7 @@ const HEADING = 'px-2.5 pt-1.5 pb-0.5 text-xs text-muted-foreground'
 
 type Props = {
   frame: DesignFrame
-  /** The name of the previous slide. */
+  /** The name of the previous slide. A slide added above this one goes after it. */
   prev: string | undefined
   number: number
   count: number
@@ -33,7 +33,7 @@ export const TouchSlideMenu = ({ frame, prev, number, count, layouts, busy, onAc
     </MenuItem>
   )
   const pickLayout = (label: string, after: string | null) => (event: MouseEvent) => {
-    event.preventDefault()
+    event.preventDefault() // keeps the menu open
     setAdding({ label, after })
   }
 

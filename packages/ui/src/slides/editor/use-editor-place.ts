@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { pickStore } from '../../picked'
 import { editorElements } from '../source'
 
-/** What the editor last reported through `onSelect`. */
+/** The slide and the offsets of its selected elements, as the editor last reported them through `onSelect`. */
 export interface EditorSelection {
   slide: string
   ats: readonly number[]

@@ -141,7 +141,7 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
           measuredOn: from.html,
           changes: isSame ? changes : new SelectionChanges(from, reported, writer.write),
         })
-        // Write a waiting number before the panel renders again. Otherwise the panel would show the old one.
+        // Write a waiting change of the panel before the panel renders again. Otherwise it would show the old value.
         if (isSame && !writer.isWriting) changes.writeNext()
       } else if (message.type === 'edits') {
         if (on) writer.write(from, message.items)

@@ -35,7 +35,9 @@ export const useSlideActions = ({ slides, busy, saveUnsaved, onSlide, onReorder 
   return {
     /** The slides as the strip shows them: a new order at once, while it is being saved. */
     order: pendingOrder ?? slides,
-    /** Counts the finished actions and reorders. */
+    /**
+     * Counts the finished actions and reorders. After each, the focus is restored and the notes field is mounted anew.
+     */
     actionCount,
     undoOffer,
 

@@ -50,8 +50,8 @@ export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
     }
   }, [draft, flush])
 
-  // If the field is removed while it has the focus, focus the editor around it. On the slide strip, Backspace would
-  // remove a slide.
+  // If the field is removed while the person types in it, focus the editor around it. Otherwise their keys could go to
+  // the slide strip, where Backspace removes a slide.
   const field = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(
     () => () => {

@@ -21,8 +21,8 @@ interface Options {
 }
 
 /**
- * Keeps the position equal in all windows that show the deck. The cleanup ends the show in the others, unless this
- * window is `quiet`.
+ * Keeps the position equal in all windows that show the deck. The cleanup ends the show in the others, unless this is
+ * the audience's window (`quiet`).
  */
 export const useSlideSync = (
   sync: SlideSync | undefined,

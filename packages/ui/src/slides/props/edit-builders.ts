@@ -64,7 +64,7 @@ const moveAlong = (item: Placed, axis: 'x' | 'y', by: number): DesignEdit[] => {
 
 const LENGTH = { x: 'w', y: 'h' } as const
 
-/** For each alignment, the axis and the point of a box that is aligned, as a share of the box's length. */
+/** For each alignment, the axis, and which line of a box is aligned: 0 is its left or top edge, 1 the opposite one. */
 const ALIGNED_LINE: Record<AlignKind, [axis: 'x' | 'y', share: number]> = {
   left: ['x', 0],
   center: ['x', 0.5],

@@ -20,8 +20,8 @@ const KEPT_PAGES = 24
 interface KeptPage {
   frame: DesignFrame
   /**
-   * `themeKey` and `file` are from the outline when the read started. If they differ from the current one, the page is
-   * read again.
+   * `themeKey` and `file` (an inode number) are from the outline when the read started. If they differ from the current
+   * one, the page is read again.
    */
   themeKey: string
   file?: number
@@ -169,6 +169,7 @@ export class RemoteDeck {
     return isSameFile && item.updatedAt === page.frame.updatedAt && page.themeKey === this.outline?.themeKey
   }
 
+  /** Caches a page. Slides that a screen holds are never dropped for it. */
   private cachePage(page: KeptPage) {
     this.kept.set(page.frame.name, page, 1, (name) => this.holds.has(name))
   }
@@ -211,8 +212,8 @@ export class RemoteDeck {
       // A write may have stored a newer page while this read was running.
       for (const frame of frames)
         if (!this.loaded(frame.name)) this.cachePage({ frame, themeKey, file: items.get(frame.name)?.file })
-      // A slide that is still not loaded must wait before it is read again, unless it was only left for the next
-      // request.
+      // Slides that are still not loaded wait before the next attempt, except those in `rest`, which did not fit into
+      // this answer.
       if (outlineSeq === this.outlineSeq)
         this.postpone(names.filter((name) => !rest.includes(name) && !this.loaded(name)))
       // A slide has changed since the outline was read.

@@ -34,7 +34,7 @@ export class BackLayers {
   }
 }
 
-/** Whether a layer is open that the back gesture closes before the outermost. */
+/** Whether at least two layers are open, so that the back gesture does not yet close the outermost one. */
 export const hasInnerLayer = (): boolean => Number(fields(history.state)[STATE_KEY]) > 1
 
 /**

@@ -20,8 +20,8 @@ export const OpenDeck = (props: OpenDeckProps) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
   const [selected, select] = useState<string>()
   /**
-   * The name in the trash of a removed slide that was the deck's only one. Its removal has closed the viewer, which
-   * offers to restore other slides.
+   * After the deck's only slide was deleted: its name in the trash. The viewer, which offers to restore other slides,
+   * is closed then.
    */
   const [lastSlide, offerLastSlide] = useTemporary<string>(UNDO_MS)
 
@@ -140,8 +140,8 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 
 /** On this PC the show loads all slides at once, on other devices only those around the current one. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
-  // Whether the edits saved just before the show have arrived. The engine answers in order, so they come before the
-  // outline requested here.
+  // Whether the edits saved just before the show have arrived. From then on, loaded slides do not change. The engine
+  // answers in order, so the edits come before the outline requested here.
   const [hasLastEdits, setHasLastEdits] = useState(false)
   useTimeout(() => store.loadOutline().then(() => setHasLastEdits(true)), LAST_EDIT_MS, !remote && store)
   const [shown, setShown] = useState({ frames, slides: show.slides })

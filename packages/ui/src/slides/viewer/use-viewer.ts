@@ -26,7 +26,7 @@ export interface ViewerOptions {
    */
   canEdit: boolean
   canProps: boolean
-  /** A sheet has no room for the properties panel. */
+  /** Whether the viewer is in `SlidesSheet`, which has no room for the properties panel. */
   inSheet: boolean
   /** Another change of the deck is running. */
   busy: boolean

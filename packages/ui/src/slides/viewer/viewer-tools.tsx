@@ -20,6 +20,7 @@ type Props = { viewer: Viewer; store: RemoteDeck; slides: readonly DesignFrame[]
 export const ViewerTools = ({ viewer, store, slides }: Props) => {
   const { busy, index, name, writes, mouse, comments, actions } = viewer
   const frame = slides[index]
+  /** Undo and redo act on the saved slide, so pending edits are saved first. */
   const historyButton = (direction: 'undo' | 'redo') => (
     <Button
       variant="ghost"

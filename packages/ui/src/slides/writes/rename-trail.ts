@@ -7,7 +7,10 @@ import {
 import { Lru, type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
-/** In characters, not in pages: the pictures that a page contains make its size vary greatly. */
+/**
+ * The limit for all remembered pages together. In characters, since the pictures that a page contains make its size
+ * vary greatly.
+ */
 const MAX_PAGES_LENGTH = 32 * 1024 * 1024
 
 type Version = Pick<OutlineSlide, 'name' | 'updatedAt' | 'file'>
@@ -32,7 +35,7 @@ export class RenameTrail {
   private readonly slidesByHtml = new Lru<string>(MAX_PAGES_LENGTH)
   /** For each page name, the identity of the slide that had it last. */
   private readonly slidesByName = new Map<string, string>()
-  /** The new names that `writeAlsoRenamed` has found. The key is `versionOf` the page under its old name. */
+  /** The new name of each page that was renamed before a write. The key is `versionOf` the page under its old name. */
   private readonly newNames = new Map<string, string>()
 
   /** The store's trail. It records from the first call on. */
@@ -86,9 +89,9 @@ export class RenameTrail {
   }
 
   /**
-   * Writes to the page, and again under its new name if it was renamed. That name is looked up in the outline, so
-   * `write` must load the outline again after a conflict. If another slide has taken the page's name, the conflict's
-   * answer has no frame.
+   * Writes to the page. If it was renamed meanwhile, writes again under its new name, which is looked up in the
+   * outline. So `write` must load the outline again after a conflict. If another slide has taken the page's name, the
+   * returned conflict leaves out that slide.
    */
   async writeAlsoRenamed(
     page: DesignFrame,

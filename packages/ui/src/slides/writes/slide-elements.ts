@@ -60,7 +60,9 @@ export const slideElements = (store: RemoteDeck, say: Say, isDevice = false) => 
   return {
     writer,
     show,
-    /** Leaves conflicts to the notes editor, unless the slide was only renamed. */
+    /**
+     * Saves again under the new name if the slide was only renamed. Other conflicts are returned to the notes editor.
+     */
     saveNotes: (page: DesignFrame, notes: string): Promise<FrameEditResult> =>
       writer.run(trail.writeAlsoRenamed(page, (to) => save(to, [{ at: 0, edit: { notes } }]))),
   }

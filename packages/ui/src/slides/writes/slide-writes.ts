@@ -132,6 +132,9 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
         return newNameOf(moved, selected)
       }),
 
+    /**
+     * Runs the action and selects the slide that it leads to. Returns null if it failed or another change was running.
+     */
     async changeSlides(action: SlideAction): Promise<SlideResult | null> {
       let result: SlideResult | null = null
       await changeDeck(async (store, selected) => {

@@ -91,8 +91,8 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
 }
 
 /**
- * Selects the first field, so that the next line can be typed over the last one. Its text stays until it is stored,
- * which can take a moment on another PC.
+ * Selects the first field's text, so that the person can type the next line over it at once. The text stays until the
+ * line is stored, which can take a moment on another PC.
  */
 const selectFirstField = (form: HTMLFormElement) => {
   const field = form.querySelector<HTMLInputElement>('input:not([type=date])')

@@ -18,10 +18,10 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   const [known, setKnown] = useState<Industry>()
   const chosen = known?.code === code ? known : undefined
   const [text, setText] = useState('')
-  const [oldPc, setOldPc] = useState(false)
+  const [oldPc, setOldPc] = useState(false) // the PC's application is too old for the search
   // The chosen industry and the search field replace each other. Once the person has used either, the focus moves to
   // the new one.
-  const [used, setUsed] = useState(false)
+  const [movesFocus, setMovesFocus] = useState(false)
 
   const unknown = code !== '' && !chosen
   const lookUp = useCallback(
@@ -44,17 +44,17 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   const pick = (industry?: Industry) => {
     setKnown(industry)
     setText('')
-    setUsed(true)
+    setMovesFocus(true)
     onPick(industry?.code ?? '')
   }
 
-  if (chosen) return <Chosen industry={chosen} focus={used} onChange={() => pick()} />
+  if (chosen) return <Chosen industry={chosen} focus={movesFocus} onChange={() => pick()} />
   return (
     <div className="flex flex-col gap-2">
       <Labelled label={TAX_UI.industry}>
         <input
           // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that had the focus
-          autoFocus={used}
+          autoFocus={movesFocus}
           autoComplete="off"
           placeholder={TAX_UI.industryFind}
           value={text}
@@ -101,6 +101,7 @@ const Chosen = ({
   </div>
 )
 
+/** With `partial`, `file` is the path where the person can put the complete table of industries. */
 const NothingFound = ({ partial, file }: IndustrySearch) => (
   <div role="status" className="flex flex-col gap-1 text-xs text-muted-foreground">
     <p>{TAX_UI.industryNone}</p>

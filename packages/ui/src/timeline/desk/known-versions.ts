@@ -29,7 +29,7 @@ export class KnownVersions {
     return read
   }
 
-  /** The text to save for a version. */
+  /** The text to save for a version. For one with errors it is the original text, parts of which the version lacks. */
   textOf(timeline: Timeline): string {
     return this.faulty.get(timeline) ?? serializeTimeline(timeline)
   }

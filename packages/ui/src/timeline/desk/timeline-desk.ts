@@ -77,8 +77,8 @@ export class TimelineDesk extends PageStore<DeskState> {
   private host: Host
   private readonly place: string
   /**
-   * Each series of edits has its own writer. A writer remembers the version that it wrote, and would prefer it to an
-   * older copy that has replaced the file since.
+   * A new one for each series of edits. A writer builds on the version that it wrote last, even if an older copy has
+   * replaced the file since.
    */
   private writer = new FileWriter()
   private saving: Promise<void> = Promise.resolve()
@@ -95,7 +95,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.versions = versions
     this.host = host
     this.place = placeOf(host, file.name)
-    this.showOthersChange()
+    this.recordNewVersion()
   }
 
   /** Returns the desk of an earlier screen while its edits are still being saved, else a new one. */
@@ -146,7 +146,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     if (!left || left.text === this.state.file.text) return
     const { shown } = this.versions.read(left.text)
     if (!shown || !this.base) return
-    // The person has already made a new edit here, which stays. One undo brings back the edit of the closed window.
+    // The person has already made a new edit here, which stays. The edit of the closed window becomes an undo step.
     if (this.state.local) return this.rollBack(shown, { waiting: 0 }, TL.conflict)
     this.set(withStep(this.state, this.base))
     this.save(shown, left.base)
@@ -175,6 +175,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     return refuses(check?.errors) && !refuses(read.check.errors)
   }
 
+  /** The errors that the page finds itself, and for a saved file also those from the engine's check. */
   get errors(): TimelineIssue[] {
     const { local, read, check, file } = this.state
     if (local) return this.versions.checkOf(local).errors
@@ -196,7 +197,7 @@ export class TimelineDesk extends PageStore<DeskState> {
       return
     }
     this.set({ file, read: file.text === old.text ? this.state.read : this.versions.read(file.text) })
-    this.showOthersChange()
+    this.recordNewVersion()
     this.requestCheck()
   }
 
@@ -296,7 +297,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.save(aiChange.before)
   }
 
-  /** `base` is the stored version that the first edit of a series changed. */
+  /** `base` is the file version that this edit may replace. Only the first edit of a series needs it. */
   private save(timeline: Timeline, base = this.state.file.updatedAt): void {
     this.others.endSeries()
     if (!this.state.local) {
@@ -344,7 +345,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     const isLatestUndoStep = top && serializeTimeline(top) === serializeTimeline(timeline)
     this.set({
       ...(isLatestUndoStep ? { redo: [] } : withStep(this.state, timeline)),
-      // The person may already have begun a new series of edits on a newer file.
+      // Keep the local edit if the person has begun a new series of edits since, on a newer file.
       local: series === this.series ? undefined : local,
     })
     if (series.isBroken) return
@@ -353,7 +354,10 @@ export class TimelineDesk extends PageStore<DeskState> {
     else this.say(why, 'failed')
   }
 
-  /** Writes the newest edit that was rolled back, unless someone else has written since the last attempt. */
+  /**
+   * Writes the newest rolled-back edit, which is now the last undo step, unless someone else has written since the last
+   * attempt.
+   */
   private readonly saveAgain = async (): Promise<void> => {
     const timeline = this.state.undo.at(-1)
     if (timeline) await this.write(timeline, { waiting: 0 })
@@ -370,7 +374,7 @@ export class TimelineDesk extends PageStore<DeskState> {
    * Records the file's new version. If someone else wrote it, drops the local edit and shows the person what has
    * changed.
    */
-  private showOthersChange(): void {
+  private recordNewVersion(): void {
     const { file, read, aiChange } = this.state
     const isOwn = this.versions.isOwn(file.text)
     if (!isOwn) this.preview(undefined)

@@ -38,6 +38,7 @@ export const moveClip = (timeline: Timeline, id: string, to: string, at: number)
   return loosened(withClips(taken, to, (clips) => [...clips, moved].sort((a, b) => a.at - b.at)))
 }
 
+/** Removes a clip, and the dissolve from it into the next one. */
 export const removeClip = (timeline: Timeline, id: string): EditResult => {
   const found = clipById(timeline, id)
   if (!found) return refused(EDIT_COPY.none)
@@ -62,7 +63,7 @@ export const trimClip = (
   if (side === 'start') {
     start = isText(clip) ? edge : Math.max(edge, start - frameOf(clip.in, fps))
   } else {
-    const last = isText(clip) ? Infinity : lastFrame(clip, start, fps, sourceSeconds)
+    const last = isText(clip) ? Infinity : sourceEnd(clip, start, fps, sourceSeconds)
     if (edge > last && end >= last) return refused(EDIT_COPY.source)
     end = Math.min(edge, last)
   }
@@ -71,8 +72,8 @@ export const trimClip = (
   return loosened(withClip(timeline, found, cutTo(clip, start, end, fps)))
 }
 
-/** The frame at which the clip's media file ends; `Infinity` if its length is unknown. */
-const lastFrame = (
+/** The frame of the timeline at which the clip's media file ends; `Infinity` if its length is unknown. */
+const sourceEnd = (
   clip: { in: number },
   start: number,
   fps: number,

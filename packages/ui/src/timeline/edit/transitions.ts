@@ -27,6 +27,7 @@ const FADE = { in: 'fadeIn', out: 'fadeOut' } as const
 /** Sets the length of a clip's transition or fade in frames; 0 removes it. */
 type SetFrames = (timeline: Timeline, frames: number) => Timeline
 
+/** How to change one transition or fade of a clip. */
 interface Ramp {
   set: SetFrames
   /** The maximum length in frames. */

@@ -22,7 +22,7 @@ export interface MediaPlace {
   sessionKey: string
   /** The timeline's file. */
   name: string
-  /** Loads a generated file, for a PC that cannot read a timeline's media yet. */
+  /** Loads a generated file. Only for a PC whose older version has no method for a timeline's media. */
   load: (file: string) => Promise<string>
 }
 

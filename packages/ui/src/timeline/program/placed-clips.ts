@@ -41,6 +41,7 @@ export class PlacedClips {
 
 const placedClips = (track: TimelineTrack, timeline: Timeline): PlacedClip[] => {
   const { fps } = timeline
+  // Without the other tracks, since the result is cached for each track.
   const alone = { ...timeline, tracks: [track] }
   const drawn = timelineDrawn(alone, checkTimeline(alone))
   const clips = (track.clips as TimelineClip[]).toSorted((a, b) => a.at - b.at)

@@ -9,9 +9,9 @@ interface Wanted {
   playing: boolean
 }
 
-/** The allowed difference in seconds during playback. Each correction causes a short stop. */
+/** How many seconds a medium may be off the play head during playback. Each correction causes a short stop. */
 const PLAYING_DRIFT = 0.3
-/** The allowed difference in seconds while paused. It is shorter than any frame. */
+/** The same while paused. Shorter than any frame. */
 const STANDING_DRIFT = 0.002
 
 /** Synchronises a media element with the play head, which has its own clock. */

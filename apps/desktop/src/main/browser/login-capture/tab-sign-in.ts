@@ -39,6 +39,7 @@ export class TabSignIn {
     page.on('gone', () => this.forgetLogin())
   }
 
+  /** Remembers the username of a sign-in that asks for the password only on its next page. */
   storeFirstStep(origin: string, username: string): void {
     this.firstStep = { origin, username, at: Date.now() }
   }
@@ -61,6 +62,7 @@ export class TabSignIn {
     }
   }
 
+  /** Goes on waiting if the navigation belongs to the sign-in; otherwise forgets the login. */
   private handleStart(): void {
     const { navigation, provisional } = this
     const now = Date.now()
@@ -79,6 +81,7 @@ export class TabSignIn {
     if (this.provisional?.stage === 'started') this.provisional.stage = 'committed'
   }
 
+  /** Waits before it confirms the login, since the loaded page may redirect once more. */
   private handleLoad(): void {
     const { provisional } = this
     if (provisional?.stage !== 'committed') return

@@ -143,6 +143,7 @@ export class VaultCapture {
     this.deps.emit(key)
   }
 
+  /** Ends the offer to save the login when its tab opens another site, unless that may be a redirect of the sign-in. */
   private handleNavigation(page: PageHandle, url: string): void {
     const { pending } = this
     if (pending?.page !== page || originOf(url) === pending.origin) return

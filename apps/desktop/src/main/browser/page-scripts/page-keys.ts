@@ -4,7 +4,7 @@ const MAX_KEYS = 200
 
 /** The words in one conversation's pages that look like secret keys. The agent gets a label in place of each word. */
 export class PageKeys {
-  /** Oldest first. */
+  /** The hidden words, each with its label and the sites that showed it. Oldest first. */
   private readonly byValue = new Map<string, { label: string; seenAt: Set<string> }>()
   private lastNumber = 0
 

@@ -10,7 +10,7 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   tab.refuseIfOnMeet()
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
-  await tab.untilAnswered() // the old page may ask whether it may be left
+  await tab.untilDialogAnswered() // the old page may ask whether it may be left
   return tab.say(`Opened ${tab.titleAndUrl}`)
 }
 
@@ -37,7 +37,7 @@ export const typeText = async (
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseIfOnMeet()
   const site = tab.origin // the site that the person has allowed
-  await tab.untilAnswered()
+  await tab.untilDialogAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
   await tab.page.key(key, { site, signal })

@@ -75,7 +75,7 @@ export class AiTab {
    * Waits until the person has answered the page's dialog; throws when that takes too long. A script that is sent
    * meanwhile would run after the answer, even if the person declined.
    */
-  async untilAnswered(page = this.page): Promise<void> {
+  async untilDialogAnswered(page = this.page): Promise<void> {
     if (!page.question()) return
     let stop = () => {}
     const answered = new Promise<void>((resolve) => {
@@ -130,7 +130,7 @@ export class AiTab {
   }
 
   private async runWithTimeLimit<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
-    await this.untilAnswered(page)
+    await this.untilDialogAnswered(page)
     return bounded(run(), { ms: SCRIPT_MS }).catch((error: unknown) => {
       this.refuseWhileAsking(page)
       throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error

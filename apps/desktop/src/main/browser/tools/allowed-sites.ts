@@ -42,6 +42,7 @@ export class AllowedSites {
     this.conversations.delete(sessionKey)
   }
 
+  /** The allowed calls that may still start. */
   private waitingCalls(sessionKey: string) {
     const earliest = performance.now() - BEGINS_WITHIN_MS
     return (this.conversations.get(sessionKey) ?? []).filter(({ at }) => at > earliest)

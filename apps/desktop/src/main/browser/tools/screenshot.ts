@@ -14,7 +14,7 @@ import { FILL_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
 const HIDE_MAX_MS = 300
 
 export const screenshot = async (tab: AiTab) => {
-  await tab.untilAnswered()
+  await tab.untilDialogAnswered()
   // Capture the page that was tested: a new window may have become the AI's tab meanwhile.
   const { page } = tab
   if (await tab.testForSecret(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)

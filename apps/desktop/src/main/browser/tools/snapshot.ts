@@ -25,7 +25,7 @@ interface FramePart {
 }
 
 export const snapshot = async (tab: AiTab) => {
-  await tab.untilAnswered()
+  await tab.untilDialogAnswered()
   if (await tab.testForSecret(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   const { page } = tab
   const answer = await tab.run(SNAPSHOT_JS)
@@ -40,7 +40,8 @@ export const snapshot = async (tab: AiTab) => {
     if (read.some((text) => tab.holdsFilledSecret(text))) throw new Refused(FILL_COPY.shown)
     return tab.say(formatSnapshot(tab, top, parts))
   } catch (error) {
-    // Remove the new refs: the agent still uses the old ones, which would now name other elements.
+    // The agent did not get this snapshot. Remove its refs, or the old ones that the agent still uses would name other
+    // elements.
     tab.setFrameRefs(page, [])
     const documents = [page, ...ranges.map(({ frame }) => frame)]
     await Promise.allSettled(
@@ -97,7 +98,8 @@ const formatSnapshot = ({ keys, origin: topOrigin }: AiTab, top: PageReading, pa
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  // Null for a sandboxed page. Secret keys in it get no label, since the approval card could not name their site.
+  // Null for a sandboxed page. The agent cannot refer to its hidden keys, since the approval card could not name their
+  // site.
   const site = top.origin === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']

@@ -14,7 +14,7 @@ export function watchResponsiveness(
     changed(nowAnswering)
   }
   const timer = setInterval(() => {
-    // After this process was blocked, the answer may have arrived without being read yet.
+    // Wait a moment before reporting: if this process was blocked, the answer may have arrived but not been read yet.
     if (waiting) return void setTimeout(() => waiting && report(false), 100).unref()
     waiting = true
     ask()

@@ -89,8 +89,8 @@ export class BrowserProcess {
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
       env: withKoreanLocale(options.env),
-      // If the running browser has just ended, the second start becomes a browser itself. The pipes then end it
-      // together with this process.
+      // If the running browser has just ended, the second start becomes a browser itself. It ends with this process,
+      // which closes its pipes.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     })
     void this.ended.then(() => second.kill())

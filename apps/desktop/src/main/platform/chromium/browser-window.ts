@@ -123,6 +123,7 @@ export class BrowserWindow implements AppWindow {
       .catch(() => {})
     const placeWindow = async () => {
       await this.frame.attach(host.browser, target)
+      // A floating window is put above the others as it is shown, so hide it first.
       if (floating || !this.visible) await this.leaveScreen()
       if (floating && this.visible) await this.enterScreen(false)
     }

@@ -247,8 +247,8 @@ export class ChromiumHost {
       if (frameless) return browser.send('Target.createTarget', { url, newWindow: true, background: true })
       return browser.send('PWA.launch', { manifestId: origin, url })
     })
-    // Delay the page of an ordinary window until our script is installed. The caller sends the script right away, and
-    // the browser has processed it once it answers a later call.
+    // Serve the page of an ordinary window only once our script is installed. The caller sends the script right away,
+    // and the browser has processed it once it answers `getVersion`, which is sent later.
     if (mode === 'plain')
       this.prepared = arrival
         .then(() => pause(0))

@@ -33,7 +33,7 @@ export class FrameRequests {
     this.window.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
       const interception = this.interceptions.get(targetInfo.targetId)
-      // Each call fails if the frame has been removed.
+      // Each call below fails if the frame has been removed, which does no harm.
       if (interception) {
         this.interceptions.delete(targetInfo.targetId)
         const { urlPattern, answer } = interception

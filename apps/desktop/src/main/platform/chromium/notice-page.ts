@@ -6,9 +6,7 @@ import { createNoticeHandler } from './in-page/notices'
  */
 export const NOTICE_ORIGIN = 'https://pelmoria'
 
-/**
- * The frame's page. It gets a message port from the parent page, and shows and closes the notices that arrive there.
- */
+/** The page of the hidden frame. It shows and closes the notices that arrive on a message port from its parent page. */
 export const noticePage = (icon: Uint8Array): string => `<!doctype html><script>
   const icon = 'data:image/png;base64,${Buffer.from(icon).toString('base64')}'
   addEventListener('message', ({ source, ports: [port] }) => {

@@ -147,6 +147,7 @@ export class PageLink {
     this.evaluate(uniqueId, '0', true)
   }
 
+  /** Converts a message of megabytes to JSON piece by piece, so that it does not block this process. */
   private send(world: World, message: ToPage): void {
     const value = wire.marked(message)
     const pieces = holdsLongText(value) && { [Symbol.iterator]: () => jsonPieces(value) }
@@ -160,8 +161,8 @@ export class PageLink {
   }
 
   /**
-   * Lets the page fetch a large message. Only this document gets the path. Later messages wait meanwhile, so that the
-   * page handles each message in its own task.
+   * Lets the page fetch a large message. Only this document gets the path. Later messages wait here to keep their
+   * order, and so that the page handles each one in its own task.
    */
   private async sendLarge(world: World, text: OneTimeText): Promise<void> {
     const waiting: OneTimeText[] = []

@@ -46,7 +46,7 @@ export function cancelOnEscape(): void {
   })
 }
 
-/** The number of the button whose address the page wants to open. */
+/** The number of the pressed button, or `cancelId` for an address without a number. */
 export function answerOf(url: string, { cancelId }: QuestionOptions): number {
   return Number(/\/answer\/(\d+)/.exec(url)?.[1] ?? cancelId)
 }

@@ -9,8 +9,8 @@ const LIMITS = [
 ]
 
 /**
- * Makes the C library of Linux return freed memory to the system. By default the library raises these `LIMITS` with the
- * sizes of freed blocks, and every thread keeps what it has freed: hundreds of megabytes after some pictures or a film.
+ * Makes the C library of Linux return freed memory to the system. By default the library raises these `LIMITS` whenever
+ * a larger block is freed. Every thread then keeps what it frees: hundreds of megabytes after some pictures or a film.
  * We set them when the first worker thread starts, to keep the start of the application fast.
  */
 export const returnFreedMemory = (): void => {

@@ -56,7 +56,10 @@ async function lockPath(data: string): Promise<string> {
 
 type HolderState = 'heard' | 'nobody' | 'dead' | 'busy'
 
-/** Sends `me` to the process that holds the lock. Without `me`, only checks whether that process is alive. */
+/**
+ * Tells the process that holds the lock about this start, which `me` describes. Without `me`, only checks whether that
+ * process is alive.
+ */
 function notifyHolder(place: string, me?: unknown): Promise<HolderState> {
   return new Promise((resolve) => {
     const socket = connect(place, () => {

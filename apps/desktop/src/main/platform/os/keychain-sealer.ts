@@ -31,7 +31,7 @@ export const keychainSealer = (service: string): Required<Sealer> => {
 
   return {
     ready: () => (fetching ??= fetchKey()),
-    // True until the keychain has failed. So a vault without a file opens as empty, without asking the keychain.
+    // True before the keychain was asked, so that a vault without a file opens as empty at once. False after a failure.
     available: () => !failed,
     seal(text) {
       const nonce = randomBytes(NONCE_BYTES)

@@ -42,7 +42,10 @@ export class NativeWindows {
     this.hidden.clear()
   }
 
-  /** Opens a window once the previous one has been found by its `find`. */
+  /**
+   * Opens a window once the previous one has been found by its own `find`, since the system's list does not tell two
+   * new windows apart.
+   */
   openInTurn<T>(open: () => Promise<T>, find: () => Promise<unknown>): Promise<T> {
     const opened = this.lastOpened.then(async (findLast) => {
       if (findLast) {
@@ -76,7 +79,10 @@ export class NativeWindows {
     return this.toNativeWindow((await this.waitFor(({ title }) => title.includes(text)))[0])
   }
 
-  /** Call this before a window is shown, and after it has been hidden. */
+  /**
+   * Hides the whole application with its last window, on systems that cannot hide a single one. Call this before a
+   * window is shown, and after it has been hidden.
+   */
   async setVisible(window: string, visible: boolean): Promise<void> {
     if (visible) this.visible.add(window)
     else this.visible.delete(window)

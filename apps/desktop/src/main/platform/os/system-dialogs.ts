@@ -34,6 +34,7 @@ export async function chooseSavePath(
 /** The owner window for dialogs of Windows, which would otherwise open behind the browser's windows. */
 const ON_TOP = '(New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })'
 
+/** Null when the person cancels, undefined when the system has no such dialog. */
 async function chosenPath(dialogs: Command[], running: Set<number>): Promise<string | null | undefined> {
   const result = await runFirst(dialogs, { running })
   if (!result) return undefined

@@ -23,7 +23,9 @@ export class CloudChanges {
   private inRooms = false
   /** True while team rooms have a live connection of their own. They do not need the stream then. */
   private roomsAreLive = false
-  /** Incremented by each count of the rooms and by a sign-out, so that the result of an older count is ignored. */
+  /**
+   * Incremented by each query for the number of rooms and by a sign-out, so that an older query's answer is ignored.
+   */
   private latestCountId = 0
   private recountTimer: NodeJS.Timeout | undefined
   private closeTimer: NodeJS.Timeout | undefined
@@ -73,7 +75,10 @@ export class CloudChanges {
     this.openOrClose()
   }
 
-  /** Call this when the rooms' own live connection opens or closes. While it is open, the rooms are not counted. */
+  /**
+   * Call this when the rooms' own live connection opens or closes. While it is open, the rooms do not need the change
+   * stream.
+   */
   roomsLive(on: boolean): void {
     if (on === this.roomsAreLive) return
     this.roomsAreLive = on
@@ -106,6 +111,7 @@ export class CloudChanges {
     this.recentJobsTimer = undefined
   }
 
+  /** Finds out whether the person is in any room. Only then do the rooms need the stream. */
   private async countRooms(): Promise<void> {
     clearTimeout(this.recountTimer)
     const countId = ++this.latestCountId
@@ -117,6 +123,10 @@ export class CloudChanges {
     if (this.isActive) this.recountTimer = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
   }
 
+  /**
+   * Opens the stream when it is needed. One that is no longer needed closes after a minute, or at once after a
+   * sign-out.
+   */
   private openOrClose(): void {
     if (this.isStreamNeeded) {
       this.cancelClosing()
@@ -159,6 +169,7 @@ export class CloudChanges {
     if (table) this.notifyRooms(table, room_id)
   }
 
+  /** Does nothing while the rooms have a live connection of their own, which reports the changes. */
   private notifyRooms(table: RoomTable, roomId: string | null): void {
     if (!this.roomsAreLive) this.roomListeners.emit(table, roomId)
   }

@@ -40,7 +40,7 @@ export const nextRpc =
     return response.status === 204 ? undefined : response.json()
   }
 
-/** Reads all rows of a table to which the account has access. */
+/** Reads all rows that the account may read from a table of the schema "next". */
 export const nextSelect =
   ({ apiUrl, publishableKey }: RestConfig, auth: CloudAuth, fetcher: Fetch = fetch) =>
   async <Row>(table: string, columns: string): Promise<Row[]> => {

@@ -14,7 +14,7 @@ export type AskDaemon = (op: string, fields?: object) => Promise<unknown>
 
 interface NetworkProof {
   ok: boolean
-  /** The last step that was reached. */
+  /** The last step that `attachNetworkProof` reached. */
   step: 'endpoint' | 'fetch' | 'response' | 'daemon' | 'attached'
   said: string
   got?: { endpoint: string; jws: string }

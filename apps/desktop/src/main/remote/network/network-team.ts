@@ -15,7 +15,10 @@ type Membership = 'member' | 'none' | 'no answer'
 interface TeamSync {
   joined: boolean
   said: string
-  /** The ticket that the cloud stores for this PC: "-" for none, null if unknown. */
+  /**
+   * The ticket with which the account's other PCs join this PC's team, as the cloud stores it: "-" for none, null if
+   * unknown.
+   */
   kept: string | null
 }
 

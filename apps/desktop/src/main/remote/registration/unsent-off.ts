@@ -9,8 +9,8 @@ export interface UnsentOff {
 }
 
 /**
- * Stores the unsent switch-off in a file. Otherwise the first registration after a restart would allow the devices
- * again. If the disk is full, a restart loses it.
+ * Remembers in a file that remote access was switched off, until the cloud knows it. Otherwise the first registration
+ * after a restart would allow the devices again. If the disk is full, a restart loses it.
  */
 export const unsentOffFile = (file: string, userId: () => string | null): UnsentOff => {
   let stored: { owner: unknown } | undefined

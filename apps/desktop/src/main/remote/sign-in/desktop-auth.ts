@@ -16,7 +16,9 @@ export interface DesktopAuthOptions {
   authUrl: string
   openUrl(address: string): unknown
   webOrigin?: string
-  /** Whether the web app may open this page for the sign-in. */
+  /**
+   * Whether the address to which the sign-in function redirects is a sign-in page. Only then may the web app open it.
+   */
   signInPage?(address: string): boolean
   fetch?: Fetch
   /** Returns the cloud's time. */

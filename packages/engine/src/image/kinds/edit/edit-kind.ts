@@ -18,7 +18,7 @@ export const FREE_EDIT = {
   makes: onePerInput,
 } as const
 
-/** Edits all pictures that arrive with one job, and stores the results. */
+/** A node's `run` that edits all its input pictures with one call of `edit`, and stores the results. */
 export const editAll =
   (edit: (images: MediaValue[], context: RunContext) => Promise<MediaBytes[]>): NodeKind['run'] =>
   async (context) => {

@@ -29,8 +29,8 @@ export const modelOf = (
 const UNKNOWN_PICTURE = { mediaType: 'image/png', data: new Uint8Array() }
 
 /**
- * The price of a request with this many pictures. Where the size follows the picture's shape, the most expensive size
- * counts.
+ * The price of a request with this many pictures. If the node names no size, the picture's shape decides it, so the
+ * most expensive size counts.
  */
 export const estimateShaped = (
   model: ModelAdapter,

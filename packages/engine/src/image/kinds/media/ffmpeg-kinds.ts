@@ -124,6 +124,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const { signal } = context
       const ffmpeg = needFfmpeg(context)
       const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
+      /** Slower: reads the whole clip to find its last frame. */
       const readToLastFrame = async () => {
         const seconds = await lastFrameSeconds(ffmpeg, path, signal)
         return makeMedia(context, wanted, lastFrameFromArgs(path, seconds))

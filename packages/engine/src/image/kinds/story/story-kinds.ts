@@ -66,7 +66,7 @@ const shotValue = ({ params }: FlowNode, inputs: NodeInputs): TextValue =>
 /** The nodes at the start of a film's graph: cards for people, places and style, and one node for each shot. */
 export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
   card: {
-    // Reference pictures. The compiler also connects them to the keyframes.
+    // Reference pictures. `compileStory` also connects them to the keyframes.
     inputs: { image: { type: 'image', multi: true, required: never } },
     ...TEXT_NODE,
     check: ({ params }) =>

@@ -31,7 +31,10 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
-  /** The newest read mark that this PC has begun to write in each room. Only its time may still be corrected. */
+  /**
+   * The newest read mark that this PC has begun to write in each room. Correcting the time of an older one would
+   * overwrite it.
+   */
   private readonly latestReadMarks = new Map<string, object>()
 
   constructor(
@@ -42,9 +45,9 @@ export class StoreRooms {
 
   async markRead(roomId: string, messageId: string | null): Promise<void> {
     const known = isUuid(messageId) ? messageId : null
-    const correctMark = await this.prepareReadMark(roomId, known)
+    const correctTimeIfLate = await this.prepareReadMark(roomId, known)
     await setDoc(this.ownMark(roomId, 'reads'), { at: serverTimestamp(), messageId: known })
-    await correctMark()
+    await correctTimeIfLate()
   }
 
   /**

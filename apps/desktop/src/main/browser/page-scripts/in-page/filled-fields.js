@@ -21,8 +21,8 @@ export function isCopied(field, findAll, readText, member) {
 }
 
 /**
- * Whether the page shows a filled password. Finds the filled fields by their attribute. Values under 4 characters are
- * too short to search for.
+ * Whether a filled password is readable in the page: its field is no longer masked, or its value also appears
+ * elsewhere. Values under 4 characters are too short to search for.
  */
 export function passwordShown(isCopied, findAll) {
   return findAll('[data-pmx-secret="password"]').some(
@@ -31,9 +31,9 @@ export function passwordShown(isCopied, findAll) {
 }
 
 /**
- * Whether the page may show a filled value. Checks the fields in the filler's own list, which the page cannot change. A
- * value that is too short to search for counts as shown. Many pages remove their sign-in form once it is sent; its
- * values can then only appear elsewhere.
+ * Whether the page may show a filled value: in a text field, or as a copy elsewhere. A field that the page has removed,
+ * as many do after the sign-in, shows nothing itself. A masked value that is too short to search for counts as shown.
+ * `fields` is the filler's own list, which the page cannot change.
  */
 export function filledShown(fields, isCopied) {
   return fields.some((field) => {

@@ -143,12 +143,17 @@ export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
     const report = (how, { username, password }) => finish({ origin: self.origin, how, username, password })
     const isExpired = ({ at }) => performance.now() - at > WATCH_MS
 
+    /** Reports a sign-in without a page load: the form is gone, and the site has answered a request since the press. */
     const poll = () => {
       const { login, address, answers } = watchedPress
       if (isExpired(watchedPress)) return stopWatching()
       const hasLeftForm = login.field.getClientRects().length === 0 || location.href !== address
       if (hasLeftForm && !formShown() && answers.seen()) report('spa', login)
     }
+    /**
+     * Watches a press that may have sent a sign-in. A username alone is the first of two steps: it is reported at once,
+     * unless a sign-in is already being watched.
+     */
     const watchPress = (login, at = performance.now(), address = location.href) => {
       if (!login) return
       if (!login.password) return watchedPress || report('username', login)

@@ -183,6 +183,7 @@ export function readSnapshot(start, cutText, findAll, readText, member) {
   }
 }
 
+/** `member` finds an element's method even if a form field of the same name hides it. */
 export function removeRefs(findAll, member) {
   for (const element of findAll('[data-pmx-ref]')) member(element, 'removeAttribute')('data-pmx-ref')
 }

@@ -5,7 +5,7 @@
 export function wireFormat(): {
   pack(value: unknown): string
   unpack(text: string): unknown
-  /** The value with marked records, ready for `JSON.stringify`. */
+  /** The value ready for `JSON.stringify`: marked records replace what JSON does not have. */
   marked(value: unknown): unknown
 } {
   const MARK = 'pelmoria:type'

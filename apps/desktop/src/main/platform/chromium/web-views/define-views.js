@@ -25,6 +25,7 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
 
   // The person may have been typing just before this script ran.
   let typedAt = document.activeElement?.matches(':read-write') ? performance.now() : -Infinity
+  /** Set while a view has the focus for a simulated key press. `strayed`: the key reached our page instead. */
   let focusLoan
   // Catches the focus when the Tab key leaves a view. Without it one of our fields would get the focus, and select its
   // text.
@@ -40,7 +41,8 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
         }
         event.preventDefault()
         event.stopImmediatePropagation()
-        // A "keyup" does not count: after Tab has left the view, the "keyup" of that same press arrives here.
+        // Only a "keydown" shows that the view has missed a key: after Tab has left the view, the "keyup" of that press
+        // arrives here.
         if (type === 'keydown') focusLoan.strayed = true
       },
       true,
@@ -140,6 +142,10 @@ export async function defineViews(name, { quietMs, quietWithinMs, lateFocusMs })
       allow ? request.allow() : request.deny()
     },
     focused: () => [...views].find(([, view]) => view === document.activeElement)?.[0],
+    /**
+     * Gives the view the focus until `takeFocusBack`, once the person has paused typing. False if that takes too long
+     * or the view does not get the focus.
+     */
     async lendFocus(id) {
       const limit = performance.now() + quietWithinMs
       while (performance.now() - typedAt < quietMs) {

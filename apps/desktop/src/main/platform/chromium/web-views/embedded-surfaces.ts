@@ -66,6 +66,7 @@ export class EmbeddedSurfaces {
     }
     try {
       await this.call('create', id, this.partition, popup?.window)
+      // A new view's page is found by the id in its address; a pop-up already has a page.
       const { targetInfos } = await browser.send('Target.getTargets')
       const { targetId } = popup ?? targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
       if (!targetId) throw new Error('the tab got no page')

@@ -49,8 +49,9 @@ export function guardDocument({
       if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download')))
         event.preventDefault()
     })
-    // Opens links that lead to a new tab with `open`, since the browser would not report that tab. It would also
-    // request the page twice: for the window that we refuse, and for our tab.
+    // Call `open` for links that lead to a new tab. The browser does not report a tab that it opens itself, for example
+    // after Ctrl+click. For a "_blank" link it would request the page twice: for the window that we refuse, and for our
+    // tab.
     on(type, (event) => {
       const link = linkOf(event)
       const elsewhere =

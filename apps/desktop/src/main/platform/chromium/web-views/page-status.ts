@@ -51,6 +51,7 @@ export class PageStatus {
       if (type === 'Navigation') this.title = ''
       recordNavigation('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
       if (type === 'Navigation') return
+      // A page restored from the back/forward cache fires no load events.
       this.emit('dom-ready')
       this.emit('loaded')
     })

@@ -15,7 +15,7 @@ const REFUSED = [
 ]
 
 /**
- * Sets the permissions of sites in windows of their own, which cannot ask our page. Those in the list are refused, with
+ * Sets the permissions of sites in windows of their own, which cannot ask our page. All in `REFUSED` are denied, with
  * two exceptions for which the browser itself asks the person: the meeting site's microphone, and the windows that our
  * own page mirrors.
  */

@@ -324,6 +324,7 @@ export class SiteView implements WebView, PageHandle {
     )
   }
 
+  /** Where the page is shown, and whether it is rendered even while hidden. */
   private get placement(): Placement {
     return { rect: this.rect, drawn: this.keptDrawn || this.runningWhileDrawn > 0 }
   }

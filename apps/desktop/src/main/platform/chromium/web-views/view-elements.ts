@@ -28,7 +28,7 @@ export interface ViewElements {
   focused(): string | undefined
   /** Gives a view the focus for a key press. Returns false if the view did not get it. */
   lendFocus(id: string): boolean
-  /** Ends `lendFocus`. Returns false if the key press reached our page, which has ignored it, instead of the view. */
+  /** Ends `lendFocus`. Returns false if a key press has reached our page, which ignores it, instead of the view. */
   takeFocusBack(): boolean
 }
 

@@ -68,7 +68,7 @@ async function surfaceOf(
     opensWindow: ({ url, windowFeatures, userGesture }) => {
       const isPopup = url === 'about:blank' || !windowFeatures.includes('toolbar')
       if (isPopup && userGesture) popups.push(url)
-      else events.newWindow(url) // `WindowArrivals` closes the window itself
+      else events.newWindow(url) // opens a tab; `WindowArrivals` closes the browser's window
     },
     close: () => close(id),
   }
