@@ -64,7 +64,10 @@ const refuseScriptAddresses = () =>
     createScript: (text, _type, sink) => (sink === 'Location href' ? null : text),
   })
 
-/** Removes WebRTC for good, since it ignores the content security policy. Call this before the mod's code runs. */
+/**
+ * Removes WebRTC, which ignores the content security policy, and every way to get it back. Call this before the mod's
+ * code runs.
+ */
 export const sealPage = () => {
   removeMembers(globalThis, /^(?:webkit|moz)?RTC/)
   removeInnerFrames()

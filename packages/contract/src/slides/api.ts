@@ -24,8 +24,8 @@ export type DeckImportResult = DeckRestoreResult & { slides: number }
 
 /**
  * Calls are answered in the order in which they were made. "slides.decks", "slides.outline" and "slides.read" also
- * start watching the slides folder, which sends "slides.changed". When a paired device changes something,
- * the result has frames without `html` and decks without `first`.
+ * start watching the slides folder, which sends "slides.changed". When a paired device changes something, the result
+ * has frames without `html` and decks without `first`.
  */
 export interface SlidesMethods {
   /** Previews can be 48 MiB: pass false unless they are shown. */

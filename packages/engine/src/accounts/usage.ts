@@ -36,7 +36,7 @@ export const usageReadOf = (answer: unknown): UsageRead => {
 interface UsageDeps {
   api: LoginApi
   now: number
-  /** Renews the login in this folder of an account. */
+  /** Renews the login that is stored in this folder. */
   refresh?(folder: string): Promise<void>
   log?(line: string): void
 }

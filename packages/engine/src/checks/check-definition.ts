@@ -19,7 +19,7 @@ export interface CheckDefinition {
   since?: number
   /** Whether work of an earlier run is still pending elsewhere. Then no new run starts. */
   busy?(): boolean
-  /** Whether a run would only queue behind other unattended work. An event then starts it later. */
+  /** Whether a run would only queue behind other unattended work. Then a run after an event is tried again later. */
   queued?(): boolean
   automation?: CheckAutomation
 }

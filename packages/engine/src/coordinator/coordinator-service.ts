@@ -285,7 +285,9 @@ export class CoordinatorService {
     this.wake(coordinator)
   }
 
-  /** The conversation's thread, if a task is running or waiting in it or its agent works on in the background. */
+  /**
+   * The conversation's thread if it has work left: a running or waiting task, background work, or a scheduled wake-up.
+   */
   private findWorkingThread(key: string): ThreadRow | undefined {
     const thread = this.store.ofConversation(key)
     if (!thread || thread.removedAt !== null || thread.coordinator === null) return undefined

@@ -11,8 +11,8 @@ interface WaitingCall {
 }
 
 /**
- * Runs "dispatch-central", the process to which the agents on remote PCs connect. Each line is a JSON record; replies
- * are matched by their id.
+ * Runs "dispatch-central", the process to which the agents on remote PCs connect. Each line of its input and output is
+ * a JSON record; replies are matched by their id.
  */
 export class CentralLink {
   private child: ChildProcess | undefined

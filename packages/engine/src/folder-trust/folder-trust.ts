@@ -33,7 +33,7 @@ export class FolderTrust {
     private readonly settings: Pick<Settings, 'get' | 'set'>,
     /** The configuration file of the Claude program, which contains the folders that the person trusts there. */
     private readonly claudeConfig: string,
-    /** The Claude program reads the settings of this folder in place of those of an untrusted project. */
+    /** An older Claude program reads the settings of this folder in place of those of an untrusted project. */
     readonly emptyFolder: string,
   ) {}
 

@@ -84,8 +84,7 @@ export class ProjectGraphs {
       if (code === null || (built && existsSync(graphOf(folder)))) this.failedBuilds.delete(folder)
       else this.failedBuilds.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
-      // Remove the "outdated" mark only now, since the build may have been interrupted. Keep it if it was renewed
-      // meanwhile.
+      // Remove the "outdated" mark only after the build, which may be interrupted. Keep it if it was renewed meanwhile.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
       log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
     } finally {

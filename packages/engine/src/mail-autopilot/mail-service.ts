@@ -20,8 +20,8 @@ import { MAIL_COPY } from './texts'
 const POLL_MS = 120_000
 const DIGEST_MS = 3_600_000
 /**
- * How long reading pauses after a usage limit or a lost login. Short, since the person may sign in or change the login
- * at any time.
+ * How long reading pauses after a usage limit or a lost login. Short, since a new sign-in or a switch to another login
+ * may solve either at any time.
  */
 const LIMIT_REST_MS = 15 * 60_000
 /** The wait before a mail's last try, so that a short outage does not use up all tries. */

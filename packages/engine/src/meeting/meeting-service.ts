@@ -25,7 +25,7 @@ export interface MeetingServiceDeps {
   modelsDir: string
   minutesDir: string
   world: MeetingWorld
-  /** Whether the person has switched the meeting app on. */
+  /** Whether the meeting app is switched on. */
   installed(): boolean
   askCopilot(asked: { projectId: string | null; prompt: string; emptyDir: string }): Promise<CopilotAnswer>
 }

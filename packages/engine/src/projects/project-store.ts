@@ -117,7 +117,7 @@ export class ProjectStore {
     const mark = this.markWithPc(real)
     const hasIdentity = mark !== this.pcSuffix
     const lacksMarkOfThisPc = (project: Project) => !storedMark(project)?.endsWith(this.pcSuffix)
-    // Recognised by its mark, or by its name if this PC has not stored its mark.
+    // A moved project is recognised by its folder's mark, or by the folder's name if this PC has stored no mark for it.
     const moved =
       lost.find((project) => hasIdentity && storedMark(project) === mark) ??
       findByFolderName(lost.filter(lacksMarkOfThisPc), real)

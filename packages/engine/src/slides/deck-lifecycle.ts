@@ -81,8 +81,8 @@ export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => 
     return status !== undefined && (status.isFile() || status.isDirectory())
   }
   try {
-    // Keep the file times. A slide's version is its name and time, so with equal times nobody would notice that the
-    // agent has renamed slides.
+    // Keep the slides' different file times. A slide's version is its name and time, so with equal times an old version
+    // could match another slide after a renaming.
     await cp(dir, work, {
       recursive: true,
       force: false,

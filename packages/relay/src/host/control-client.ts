@@ -127,7 +127,7 @@ export class ControlClient {
     )
   }
 
-  /** Makes the relay confirm the credential with which the device opened the connection `basisConnId`. */
+  /** Confirms to the relay the credential with which the device opened the connection `basisConnId`. */
   confirmResume(reqId: string, basisConnId: string) {
     return this.request({ type: 'device-resume-confirm', v: 1, reqId, basisConnId }, ResumeConfirmedMessage)
   }

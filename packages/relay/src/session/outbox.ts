@@ -16,9 +16,9 @@ export class Outbox {
   }
 
   /**
-   * Sends short messages at once if nothing is waiting. Resolves when the messages are sent or dropped. Set
-   * `sourceLength` if iterating `texts` first splits a text of that length, since a long one would block the event
-   * loop.
+   * Sends short messages at once if nothing is waiting. Resolves when the messages are sent or dropped. `sourceLength`
+   * is the length of the text that is split while `texts` is iterated; 0 if there is none. Before a long one, other
+   * work can run.
    */
   add(texts: Texts, sourceLength = 0): Promise<void> {
     if (!this.#closed && this.#waiting.push({ texts, sourceLength }) === 1) this.#sent = this.#sendWaiting()

@@ -178,7 +178,7 @@ export class ForeignPage {
   }
 
   /**
-   * Called after the window was blocked until `end`. Stops a page whose message came right after several such pauses.
+   * Called after the window was blocked until `end`. Stops a page whose messages came right after several such pauses.
    */
   recordPause(end: number): void {
     const after = this.#messageAt - end

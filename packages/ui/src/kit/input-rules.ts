@@ -70,7 +70,10 @@ export const followInputRules = (): void => {
     else restoreFocus()
   }
 
-  /** Cancels the second click of a double click, except on a control that is pressed repeatedly (`data-repeats`). */
+  /**
+   * Cancels the second click of a double click, unless the control has `data-repeats`. After any other click with the
+   * pointer, moves the focus back.
+   */
   const clicked = (event: MouseEvent) => {
     const control = controlOf(event)
     const repeats = control === firstControl && control?.closest('[data-repeats]')

@@ -90,8 +90,8 @@ const placeLabels = (points: readonly Point[], gap: number) => {
 }
 
 /**
- * A slice for each lane, clockwise from the top, and a point for each conversation. Labels are drawn `zoom` times as
- * large. The `selected` conversation has a label if its point is drawn.
+ * A slice for each lane, clockwise from the top, and a point for each conversation. The labels are spaced for text that
+ * is drawn `zoom` times as large. The `selected` conversation has a label if its point is drawn.
  */
 export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1, selected?: string) => {
   const width = 360 / Math.max(1, lanes.length)

@@ -17,7 +17,10 @@ export interface FileViewProps {
   reload: () => void
   /** The results of the conversation's generation graphs. */
   results: readonly ResultEntry[]
-  /** Loads a generated file. Only for a PC whose older version has no method for a timeline's media. */
+  /**
+   * Resolves to an address of a generated file. Used only if the PC's application is too old to offer a timeline's
+   * media.
+   */
   load: (file: string) => Promise<string>
   onOldPc: () => void
 }

@@ -14,8 +14,8 @@ export class EarlyStart {
   private lock: Promise<InstanceLock | undefined> | undefined
   private setOnSecond: (onSecond: OnSecond) => void = () => {}
   /**
-   * Resolves with the handler for later starts once this start has loaded the application. Until then, later starts
-   * wait.
+   * Resolves with the handler for later starts once this start has loaded the application. What later starts have sent
+   * waits until then.
    */
   private readonly onSecond = new Promise<OnSecond>((resolve) => {
     this.setOnSecond = resolve

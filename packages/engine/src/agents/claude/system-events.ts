@@ -25,7 +25,9 @@ const initEvents = (message: Fields): AgentEvent[] => {
   ]
 }
 
-/** The running background tasks. Leaves out `ambient` ones, such as file watchers, which are no activity. */
+/**
+ * The running background tasks. Leaves out `ambient` ones, such as watchers for live updates, which are no activity.
+ */
 const backgroundTasks = (tasks: unknown): AgentEvent[] => {
   if (!Array.isArray(tasks)) return []
   const own = records(tasks).filter((task) => task.ambient !== true)

@@ -32,7 +32,7 @@ export const codexEvents = (threadId: string): CodexEvents => {
   const changeStarted = (item: Fields): AgentEvent[] => {
     const { files, complete } = itemFiles(item)
     const id = text(item.id)
-    // Without files the approval asks the person, since the rules cannot judge unnamed ones.
+    // If some files are not named, store none: the approval then always asks the person.
     if (id) changes.set(id, complete ? files : [])
     return files.map(({ path, kind }) => activity(fileCall({ path, kind })))
   }

@@ -2,7 +2,7 @@ import { records, text } from '@pelmoria/contract'
 
 // The Antigravity CLI, `agy`, reports its settings as a list of options.
 
-/** The current model and all models that `agy`, the other program for Gemini, offers. */
+/** The current model and all models that `agy` offers. */
 export const agyModels = (
   configOptions: unknown,
 ): { current: string | null; options: { id: string; name: string }[] } => {

@@ -110,8 +110,8 @@ export const acpEvents = () => {
       summary = ''
       retryShown = false
       reportedCalls.clear()
-      // A short message without attachments was refused too, so the cause is in the session itself, for example a
-      // damaged file that the agent has read. So the session is abandoned.
+      // The service refused the previous message too, and this one is short and has no attachments. So the cause is in
+      // the session itself, for example a damaged file that the agent has read, and the session is abandoned.
       const isSpoilt = contentRefused && isPlain && isContentRefused(error)
       contentRefused = isContentRefused(error)
       if (error) {

@@ -70,8 +70,8 @@ export class UnaskedWatch {
   }
 
   /**
-   * Whether the conversation's mode would have allowed the call without asking. With `gemini` only commands can be: it
-   * must ask about every change of a file.
+   * Whether the conversation's mode would have allowed the call without asking. With `gemini` that is possible only for
+   * commands.
    */
   private modeAllows(call: Fields): boolean {
     const { folder, options } = this

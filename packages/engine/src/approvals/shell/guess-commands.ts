@@ -88,7 +88,7 @@ class Expansion {
     private readonly splits: boolean,
   ) {}
 
-  /** False if `commands` may lack some, since the line is unreadable or too complex. */
+  /** False if the line is too long or too complex. `commands` may then lack some. */
   get complete(): boolean {
     return this.budget >= 0
   }

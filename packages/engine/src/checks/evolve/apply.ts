@@ -13,7 +13,10 @@ const writeChange = (dir: string, { input: { file }, current, after }: ResolvedC
   if (createsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
 }
 
-/** Checks the change of an approved card again, since the person may have edited it, and writes it. */
+/**
+ * Writes the change of an approved card. Checks it again first: the person may have edited it, or the file may have
+ * changed.
+ */
 export const apply = (dir: string, input: unknown): { ok: true; file: string } | Refusal => {
   const decided = fields(input)
   const file = typeof decided.file === 'string' ? decided.file : ''

@@ -69,7 +69,10 @@ const parseObject = (text: string): Record<string, unknown> | null => {
   }
 }
 
-/** The reason to refuse a JSON file's new content, or null. Only its key in `JSON_KEY` may change. */
+/**
+ * The reason to refuse a JSON file's new content, or null. In the files of `JSON_KEY`, only the key named there may
+ * change.
+ */
 const jsonProblem = (file: string, content: string, current: string | null): string | null => {
   const after = parseObject(content)
   if (!after) return COPY.json

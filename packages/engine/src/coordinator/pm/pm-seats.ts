@@ -96,7 +96,8 @@ export class PmSeats {
     seatsChanged?.()
     if (before === key) return true
 
-    // A memo about new reports that is still queued for the old manager is dropped, and sent again.
+    // If a memo about new reports is still queued for the old manager, drop it. The new manager gets one instead or, if
+    // there is none, the old conversation gets one again.
     if (before !== null && key !== null) {
       const droppedWake = coordinator.moveSeat(before, key)
       const woken = (droppedWake || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
@@ -124,7 +125,8 @@ export class PmSeats {
     const { sessions, coordinator, emit, log } = this.deps
     const projectId = this.statements.projectOf.get(from)
     if (projectId === undefined) {
-      // If the move drops a wake-up that the old conversation has still queued, the new one gets it.
+      // If a memo about new reports was still queued in the old conversation, the move has dropped it, so wake the new
+      // one.
       if (coordinator.moveSeat(from, to)) this.wakeForReports(to)
       return
     }

@@ -12,7 +12,7 @@ import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
 const fromSelf = (from: string, email: string): boolean =>
   ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
 
-/** Puts the quotes that Gmail drops back around the last person's name. Bare addresses before it stay as they are. */
+/** Restores the quotes around the last person's name, which Gmail drops. Bare addresses before it stay as they are. */
 const withQuotes = (people: string): string => {
   const [before = '', address, more] = people.split(/(?=<)/)
   const pieces = before.split(',')

@@ -65,7 +65,7 @@ const graphNamesIn = (folder: string): string[] => {
 
 /**
  * "create" throws if the graph exists, and "replace" if it does not. An object gives a conflict if another version than
- * `base` is stored.
+ * `base` is stored; without `base`, if any is.
  */
 export type SaveMode = 'create' | 'replace' | { base?: number }
 

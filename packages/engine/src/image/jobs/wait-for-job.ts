@@ -30,8 +30,8 @@ export interface WaitOptions {
   ctx: CallContext
   now(): number
   /**
-   * Since when somebody has been waiting for the clip. The current time while nobody is, so that the wait has no limit
-   * then.
+   * Since when somebody has been waiting for the clip. The current time while nobody is, so that `LONGEST_WAIT_MS` does
+   * not apply then.
    */
   since(): number
   sleep: Sleep

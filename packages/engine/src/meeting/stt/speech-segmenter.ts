@@ -89,9 +89,6 @@ export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): Spee
   }
 
   /**
-   * Cuts a piece that has become too long at its quietest late frame. The frames after the cut begin the next piece.
-   */
-  /**
    * Cuts a piece that has become too long at the quietest frame near its end. The frames after the cut begin the next
    * piece.
    */

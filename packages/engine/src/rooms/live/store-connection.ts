@@ -147,7 +147,9 @@ export class StoreConnection {
     if (!this.isOver && !this.renewal) await store.network(true)
   }
 
-  /** Stores whether rooms may write texts directly to the document store, and whether they may send files. */
+  /**
+   * Stores and reports whether rooms may write texts directly to the document store, and whether they may send files.
+   */
   private setSwitches({ rooms }: ClientConfig): void {
     this.allowed = rooms
     this.options.onDirectText?.(rooms.directText, rooms.files)

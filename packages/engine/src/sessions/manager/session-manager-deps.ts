@@ -24,8 +24,8 @@ export interface SessionManagerDeps
   handoffAuto(): boolean
   handoffTuning?: Partial<HandoffTuning>
   /**
-   * The script with which agents record a lesson, which may also run while they write a handoff note. Null while it is
-   * not installed.
+   * The path of the script with which agents record a lesson. They may run it also while they write a handoff note.
+   * Null while it is not installed.
    */
   handoffScript?(): string | null
   /** Moves what other services store for the conversation to the one that continues it. */

@@ -30,7 +30,8 @@ export const interrupt = async (
   const taken: string[] = []
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
   const { turn, check, deps } = session
-  // With texts to return, wait only a limited time for the agent: the deleted messages are stored nowhere else.
+  // The deleted messages are stored nowhere else, so their texts are returned even if the agent does not respond in
+  // time or the stop fails.
   const stop = () => (taken.length > 0 ? answerInTime(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true

@@ -5,8 +5,8 @@ import type { SessionState } from '../state/session-state'
 import { sharedTag } from './work-tag'
 
 /**
- * The tag of the automation or other sender that asked for the agent's background work since its last turn or report.
- * Null if several asked.
+ * The tag of the automation or other sender for whom the agent has worked in the background since its last turn or
+ * report. Null for the person, or if there were several senders.
  */
 export const ownWorkTag = (session: SessionState): string | null => {
   const { key, liveChild, ownTurnEndedAt, deps } = session

@@ -58,7 +58,8 @@ export const send = (session: SessionState, text: string, options: SendOptions =
 }
 
 /**
- * A message from the team network (`true`) never gets the origin of the person at this PC, whatever its sender claims.
+ * A message from the team network never gets the origin of the person at this PC, whatever its sender claims. `true` is
+ * the origin of the network.
  */
 const originOf = ({ meta, network = PERSON, ownNetwork }: SendOptions): TurnOrigin =>
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network

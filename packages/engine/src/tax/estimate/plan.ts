@@ -115,8 +115,8 @@ export const plan = (taxpayer: Taxpayer, now: number): TaxPlanYear[] => {
 }
 
 /**
- * The monthly net income for each monthly contract amount from `from` to `to`, in an ordinary year: the second one
- * after the retirement or after `now`.
+ * The monthly net income for each monthly contract amount from `from` to `to`, in an ordinary year: two years after the
+ * retirement or after `now`.
  */
 export const curve = (
   taxpayer: Taxpayer,

@@ -5,7 +5,7 @@ export class StreamRedactor {
   private held = ''
   /**
    * How many characters at the start of `held` have already been passed on as a marker. They are still searched, since
-   * another secret may begin in them.
+   * another match may begin in them.
    */
   private masked = 0
   private markers = 0

@@ -146,8 +146,8 @@ const frameBlocks = (topics: Topics, width: number, heights: Heights, boards: Re
   })
 
 /**
- * The design system as one block, or none without cards. Its width depends only on `shelfHeights`, so that it stays the
- * same while cards grow.
+ * The design system as one block, or none without cards. Of the heights, only `shelfHeights` affect its width, so that
+ * it stays the same while cards grow.
  */
 const systemBlocks = (cards: readonly LaidFrame[], heights: Heights, shelfHeights: Heights): Block[] => {
   if (cards.length === 0) return []

@@ -12,6 +12,9 @@ export type CardProps = {
   client?: EngineClient
   /** Saves an edited mail reply. Without it, the edit is sent as the card's decision. */
   onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
-  /** For the approval pop-up, where a mail reply cannot be edited: the edit button opens the conversation. */
+  /**
+   * For places where a mail reply cannot be edited, such as the approval pop-up: the edit button opens the
+   * conversation.
+   */
   onMailOpen?: () => void
 }

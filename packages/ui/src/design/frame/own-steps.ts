@@ -6,7 +6,10 @@ export type IsOwnStep = (from: DesignFrame, to: DesignFrame) => boolean
 
 /** Records which versions of a page differ only by changes that this screen saved. */
 export class OwnSteps {
-  /** The modification times of each page's successive versions. This screen saved all of them but perhaps the first. */
+  /**
+   * The modification times of each page's successive versions, as long as only changes that this screen saved lie
+   * between them.
+   */
   private readonly versions = new Map<string, number[]>()
 
   /**

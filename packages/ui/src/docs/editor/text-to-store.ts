@@ -33,8 +33,8 @@ export const textToStore = async (
   let to = cuts.find(({ blocks }) => blocks > before.length - tail) ?? end
   const text = source.slice(from.offset, to.offset)
   const losesLineEnds = source.includes('\r\n') && !text.includes('\r\n')
-  // If the block before it is deleted, an invisible block such as a link definition moves to the end of the text, so
-  // handle the whole text then.
+  // If the text has an invisible block such as a link definition, handle the whole text: when the block before it is
+  // deleted, the invisible block moves to the end of the text.
   if (losesLineEnds || (await blocks(text)).some(({ unseen }) => unseen)) [from, to] = [BEGINNING, end]
 
   /** The blocks between `from` and `to`. An edit may change their number, but not the number of blocks after them. */

@@ -15,7 +15,7 @@ const TOUR: readonly TourStep[] = [
   { id: 'settings', target: 'settings', only: 'desktop' },
 ]
 
-/** How long the next step may take to appear after a click on "next". The keyboard focus then moves to its button. */
+/** How long the next step may take to appear after "next" was pressed by key. The focus then moves to its button. */
 const FOCUS_DELAY_MS = 50
 
 interface Props {

@@ -4,8 +4,8 @@ import { ApprovalCard, type OnRefused, useDecision } from '../../chat'
 import { useTimeout } from '../../kit'
 
 /**
- * A waiting approval is also posted to the room. If it has not appeared there after this time, it gets a card of its
- * own.
+ * A waiting approval is normally also posted to the room. If it has not appeared there after this time, it gets a card
+ * of its own.
  */
 const COPY_MS = 5000
 

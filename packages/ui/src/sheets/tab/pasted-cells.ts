@@ -60,8 +60,8 @@ export const copiesOf = (cells: PastedCell[], tab: TabRecord, start: Cell): Past
 }
 
 /**
- * The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise, or if the cell's format
- * decides, as if it were typed.
+ * The value for a pasted text: the number, if it is displayed like ₩1,200 or 12.5%. Otherwise, and always in a date,
+ * text or (unless `isExact`) percent cell, as if it were typed.
  */
 const storedOf = (text: string, num: NumFormat | undefined, isExact: boolean): StoredValue => {
   const number = parseShownNumber(isExact ? text : text.replace(BRACKETED_LOSS, '-$1'))

@@ -57,8 +57,8 @@ export const useSheets = (
       lost = edit.lostTextIn(sheet)
       if (text === null || !sheet || unreadableSheet(sheet)) return null
       marks.setOwnText(undefined)
-      // After a conflict, `text` is the other writer's version. Mark the cells that it changed now, since the list of
-      // files may never show that version.
+      // After a conflict, `text` is the other writer's version. Mark its changes now, since the list of files may never
+      // show that version.
       if (attempts++ > 0) marks.record(name, text, sheet)
       edited = edit.applyTo(sheet)
       if (edited === sheet) return null

@@ -5,12 +5,12 @@ import { CommentBox } from './comment-box'
 import { POP_W, pinAt, placeOf, popAt } from './placement'
 import { COMMENT_COPY, whenOf } from './texts'
 
-/**
- * The slide's name, an id that survives renames (`RenameTrail.slideOf`), and the version of its HTML in which `at` is
- * an offset.
- */
+/** A comment that is being written, on an element or on a region. */
 export interface CommentDraft {
-  /** The slide's name, its identity (`RenameTrail.slideOf`), and the version of its HTML in which `at` is an offset. */
+  /**
+   * The slide's name, an id that survives renames (`RenameTrail.slideOf`), and the version of its HTML in which `at` is
+   * an offset.
+   */
   name: string
   slide: string
   html: string

@@ -16,7 +16,7 @@ interface Props {
   onAsk?(text: string): void
 }
 
-/** The comments of the loaded slides, by slide. `total` counts those of all slides. */
+/** The comments of the loaded slides, by slide. */
 export const CommentList = ({ deck, slides, total, busy, ref, onClose, onGo, onRemove, onAsk }: Props) => (
   <div
     ref={ref}

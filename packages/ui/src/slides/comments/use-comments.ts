@@ -126,8 +126,8 @@ export const useComments = (options: Options) => {
     const { html } = page
     if (message.type === 'boxes') setMeasured({ html, boxes: message.items })
     else if (on && openOther(null)) {
-      // The open comment is closed, so begin a draft at the picked place. It keeps the previous draft's text, unless that
-      // text is being saved.
+      // No comment is open any more, so begin a draft at the picked place. It keeps the previous draft's text, unless
+      // that text is being saved.
       const textBoxId =
         draft && !writing ? draft.textBoxId : 1 + Math.max(0, ...drafts.map((one) => one.textBoxId))
       /** Puts the draft at this place. If it has no text yet, it gets the one that was left unsaved in this deck. */

@@ -22,7 +22,10 @@ export interface MediaPlace {
   sessionKey: string
   /** The timeline's file. */
   name: string
-  /** Loads a generated file. Only for a PC whose older version has no method for a timeline's media. */
+  /**
+   * Resolves to an address of a generated file. Used only if the PC's application is too old to offer a timeline's
+   * media.
+   */
   load: (file: string) => Promise<string>
 }
 

@@ -39,7 +39,7 @@ export class TabSignIn {
     page.on('gone', () => this.forgetLogin())
   }
 
-  /** Remembers the username of a sign-in that asks for the password only on its next page. */
+  /** Remembers the username of a sign-in that asks for the password only in a second step. */
   storeFirstStep(origin: string, username: string): void {
     this.firstStep = { origin, username, at: Date.now() }
   }
