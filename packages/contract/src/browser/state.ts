@@ -29,7 +29,7 @@ export interface BrowserTabState {
   loading: boolean
 }
 
-/** A page's `alert`, `confirm` or `prompt`, or its `beforeunload` question. */
+/** A page's `alert`, `confirm` or `prompt`, or its `beforeunload` question. The person answers it. */
 export interface PageQuestion {
   id: number
   kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'

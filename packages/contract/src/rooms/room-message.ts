@@ -27,7 +27,7 @@ export interface LiveRoomMessage {
   pending?: true
 }
 
-/** A message as the screens draw it and "room_messages" returns it. */
+/** A message as the screens draw it and the cloud's function "room_messages" returns it. */
 export interface RoomMessageView {
   id: string
   roomId: string

@@ -16,7 +16,7 @@ export interface Industry {
   /** Must keep double-entry books at any revenue, and may not use the simple rate. */
   professional: boolean
   simple: number
-  /** The simple rate for revenue above 40,000,000 won, if there is a separate one. */
+  /** The simple expense rate for revenue above 40,000,000 won, if there is a separate one. */
   simpleOver: number | null
   standard: number
 }

@@ -82,7 +82,7 @@ const failedChecks = (
     relayHostId: utf8(context.relayHostId),
     hostPublicKey: context.hostPublicKey,
     assignmentEpoch: uint64(context.assignmentEpoch),
-    // This host never resumes an earlier control connection.
+    // The relay must not claim a resumption: this host never resumes an earlier control connection.
     previousGeneration: new Uint8Array(),
     resumeRequested: Uint8Array.of(0),
   }

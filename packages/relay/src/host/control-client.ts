@@ -127,7 +127,10 @@ export class ControlClient {
     )
   }
 
-  /** Confirms to the relay the credential with which the device opened the connection `basisConnId`. */
+  /**
+   * Tells the relay that the device of the connection `basisConnId` uses its newest credential. The previous one then
+   * becomes invalid.
+   */
   confirmResume(reqId: string, basisConnId: string) {
     return this.request({ type: 'device-resume-confirm', v: 1, reqId, basisConnId }, ResumeConfirmedMessage)
   }

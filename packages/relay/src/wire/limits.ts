@@ -13,7 +13,7 @@ export const RELAY_HOST_CAPABILITY_HEADERS: Readonly<Record<string, string>> = {
 
 export const RELAY_CLOSE_CODE = { PROTOCOL: 4401, BAD_OUTER_CREDENTIAL: 4403, HOST_OFFLINE: 4404 } as const
 
-/** Why the host closes a data link. */
+/** Tells the relay why the host closes a data link. Devices do not read it. */
 export const HOST_CLOSE_REASON = {
   protocol: 'protocol',
   unauthorized: 'unauthorized',
@@ -22,7 +22,7 @@ export const HOST_CLOSE_REASON = {
   stopped: 'stopped',
 } as const
 
-/** Why a device closes its socket. */
+/** Tells the relay why a device closes its socket. */
 export const WEB_CLOSE_REASON = {
   handshakeTimeout: 'handshake-timeout',
   handshakeFailed: 'handshake-failed',

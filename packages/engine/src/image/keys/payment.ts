@@ -1,6 +1,6 @@
 import type { ModelAdapter } from '../flow/model-adapter'
 
-/** Added to the estimate of a call that credits pay. */
+/** What credits cost on top of the provider's price. */
 export const MARGIN_PERCENT = 5
 
 /** Whether the model needs a key, as all do except those on this PC. */

@@ -33,7 +33,7 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   // begun.
   if (kind.paid && !makesClip && otherPc === undefined) pc.spend.begin(execution.step)
 
-  // Not aborted with the run: the results of a stopped run are listed with previews, too.
+  // Previews are made also after a stop, since the results of a stopped run are listed, too.
   const preview = (file: string) => pc.pixels.run('preview', { file }).catch(() => null)
   const store = new ResultStore({ cwd, graphName: options.name, key, preview })
   try {

@@ -1,7 +1,7 @@
 import type { NoticeOptions } from '../desktop-platform'
 import type { BrowserWindow } from './browser-window'
 
-/** System notices that a page shows through the browser. */
+/** The application's own notices, which one of its windows shows through the browser. */
 export class PageNotices {
   private lastId = 0
   private readonly shown = new Map<number, NoticeOptions>()

@@ -32,5 +32,5 @@ export const powerShell = (script: string): Command => {
   ]
 }
 
-/** Quotes a text for PowerShell, which treats typographic quotation marks like plain ones. */
+/** Quotes a text for PowerShell, which treats typographic single quotation marks like plain ones. */
 export const quote = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`

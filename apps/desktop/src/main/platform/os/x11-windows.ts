@@ -9,7 +9,7 @@ const ALL_WORKSPACES = 0xffffffff
 const [ATOM, CARDINAL] = [4, 6]
 const MANAGED_WITHIN_MS = 3000
 
-/** Controls windows on an X11 screen through its window manager. */
+/** Lists, shows and hides windows on an X11 screen. */
 export class X11Windows implements WindowSystem {
   private connection: Promise<XDisplay> | undefined
 

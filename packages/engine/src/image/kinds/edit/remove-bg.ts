@@ -42,7 +42,7 @@ const removeBackground = async (
     params: onGreen ? shaped : { ...shaped, background: 'transparent' },
   })
   const [answer] = images
-  // Not aborted with the run: the picture is paid for, so a stopped run stores it, too.
+  // `finishCutOut` is not aborted with the run: the picture is paid for, so a stopped run stores it, too.
   return { costUsd, cutOut: answer && (await pixels.run('finishCutOut', { answer, size, onGreen })) }
 }
 
