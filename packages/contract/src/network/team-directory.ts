@@ -29,7 +29,7 @@ export interface DirectorySession {
   tier?: string
 }
 
-/** The team's members, as the team network's program reports them. Clean the texts, which teammates wrote, for display. */
+/** The team's members, as the daemon reports them. Teammates wrote the texts: clean them before showing them. */
 export interface TeamDirectory {
   /** Null when this PC belongs to no team. */
   team: string | null

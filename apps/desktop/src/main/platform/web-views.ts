@@ -59,7 +59,7 @@ export interface PageHandle {
   mayClose(): Promise<boolean>
   /**
    * Evaluates an expression in the top frame, awaits it and copies the value as JSON. Rejects when the script throws or
-   * its document goes away. There is no time limit, and an open dialog of the page (see `question`) blocks every script.
+   * its document goes away. There is no time limit, and an open dialog of the page blocks every script.
    */
   run<T = unknown>(code: string, options?: RunOptions): Promise<T>
   /** All frames except the top one; each is listed before its own frames. */

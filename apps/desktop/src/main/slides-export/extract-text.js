@@ -71,7 +71,7 @@ export function extractText(notes, limits) {
         )
       })
 
-  // Text that ends in "…" or is clipped by its box. It stays part of the picture, since a text box would show it in full.
+  // Text that ends in "…" or is clipped by its box. It stays in the picture, since a text box would show it in full.
   const isCut = ({ x, y, w, h }, element) => {
     const slack = parseFloat(styleOf(element).fontSize) / 2
     return withAncestors(element)

@@ -45,7 +45,10 @@ export const rangeName = ({ left, top, right, bottom }: Area): string =>
 export const isTooLarge = ({ left, top, right, bottom }: Area): boolean =>
   (right - left + 1) * (bottom - top + 1) > MAX_RANGE_CELLS
 
-/** The cells of a format's or choice list's range, "A1:B3" or "A1". Undefined if a corner is no cell name or the range is too large. */
+/**
+ * The cells of a format's or choice list's range, "A1:B3" or "A1". Undefined if a corner is no cell name or the range is
+ * too large.
+ */
 export const rangeCells = (range: string): Area | undefined => {
   const [first = '', second = first] = range.split(':')
   const from = parseRef(first)
