@@ -117,7 +117,7 @@ test('a click that no longer fits its price, and a stop that does not arrive, sa
   const stopped = { ...running, status: 'cancelled' as const, clipsUsd: 0.84 }
   Object.assign(app.answers, withGraphs({ ...seen, runs: [stopped] }))
   await app.tell({ type: 'image.run', sessionKey: 's1', run: stopped })
-  await page.getByText('멈춤 · 영상은 계속 만드는 중 · 최대 $0.840').waitFor()
+  await page.getByText('멈춤 · 계속 만드는 중 · 최대 $0.840').waitFor()
   expect(await page.getByText('실행을 멈추지 못했어요').count()).toBe(0)
 })
 

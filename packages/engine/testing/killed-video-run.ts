@@ -65,7 +65,7 @@ const { done } = startRun(
   },
   pc,
 )
-pc.clips.resume()
+pc.clips.resume(pc.clips.readSavedJobs())
 const run = await done
 console.log(JSON.stringify({ leftUsd, state: run.nodes.it?.state, booked: pc.spend.today(), due: dueUsd() }))
 await pc.clips.stop()

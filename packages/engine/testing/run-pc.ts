@@ -1,4 +1,6 @@
 import { createCore, openDb, systemClock } from '../src/core'
+import type { Sleep } from '../src/image/flow/default-sleep'
+import type { ClipDeps } from '../src/image/jobs/clip-wait'
 import type { JobIndex, PendingJob } from '../src/image/jobs/job-index'
 import { VideoJobs } from '../src/image/jobs/video-jobs'
 import { directPixels } from '../src/image/pixels/direct-pixels'
@@ -7,6 +9,8 @@ import { ImageSpend } from '../src/image/spend/image-spend'
 
 interface Given extends Partial<Omit<RunPc, 'spend' | 'clips'>> {
   pollMs?: number
+  sleep?: Sleep
+  unawaited?: ClipDeps['unawaited']
   /** The file of the spending ledger; without it, the ledger is in memory. */
   dbFile?: string
   index?: JobIndex
@@ -27,7 +31,14 @@ const memoryIndex = (): JobIndex => {
 }
 
 /** A PC that runs image graphs for the test, with its own ledger and jobs, and without a spending limit. */
-export const runPc = ({ pollMs, dbFile = ':memory:', index = memoryIndex(), ...given }: Given = {}) => {
+export const runPc = ({
+  pollMs,
+  sleep,
+  unawaited = async () => {},
+  dbFile = ':memory:',
+  index = memoryIndex(),
+  ...given
+}: Given = {}) => {
   const core = createCore({
     ...{ db: openDb(dbFile), dataDir: '', pcId: 'pc' },
     clock: { ...systemClock, now: given.now ?? systemClock.now },
@@ -44,11 +55,10 @@ export const runPc = ({ pollMs, dbFile = ':memory:', index = memoryIndex(), ...g
     ...given,
   }
   const clips = new VideoJobs({
-    ...{ ...pc, spend, pollMs, log: core.log },
+    ...{ ...pc, spend, pollMs, sleep, unawaited },
     index,
     models: () => pc.models,
     keys: { ready: async () => {}, get: (provider) => pc.keyFor(provider) ?? null },
-    changed: () => {},
   })
   return { ...pc, spend, clips, core, listed: () => index.list().length }
 }

@@ -164,7 +164,17 @@ test.each(['stays', 'is deleted'])(
       expect(await next.call('image.estimate', film)).toMatchObject({ usd: 0, paidNodes: [] })
     })
     expect(submits()).toHaveLength(1)
+    const isShown = async () => {
+      const { runs, results } = await next.call('image.list', { sessionKey })
+      expect(runs.map(({ costUsd }) => costUsd).sort()).toEqual(fate === 'stays' ? [0, 0.84] : [0.84])
+      expect(results).toMatchObject([{ nodeId: 'clip' }])
+    }
+    await vi.waitFor(isShown)
     const { messages } = await next.call('zun.history', {})
-    expect(messages.map(({ text }) => text)).toContain('앱이 꺼진 사이 만들던 영상 1개를 이어서 기다려요')
+    const notes = messages.map(({ text }) => text)
+    expect(notes).toContain('앱이 꺼진 사이 만들던 영상 1개를 이어서 기다려요')
+    expect(notes.at(-1)).toMatch(
+      fate === 'stays' ? /실행이 끝났어요 · 영상 1개 · \$0\.840/ : /영상 1개가 완성됐어요/,
+    )
   },
 )

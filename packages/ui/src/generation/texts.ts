@@ -20,7 +20,7 @@ export const IMG = {
   cancel: '실행 멈추기',
   notStopped: (why: string) =>
     `실행을 멈추지 못했어요 · 계속 돌면 돈이 더 들 수 있어요 · 다시 눌러 주세요 · ${why}`,
-  clipsGoOn: (cost: string) => `영상은 계속 만드는 중 · 최대 ${cost}`,
+  clipsGoOn: (cost: string) => `계속 만드는 중 · 최대 ${cost}`,
   asked: 'PC에 승인 카드를 띄웠어요 · 승인하면 돌아요',
   missingKeys: (providers: string) => `키가 없어요: ${providers} · PC의 앱 › ImagePelmoria에서 넣어 주세요`,
   where: '실행할 PC',

@@ -1,5 +1,4 @@
 import type { ParamSpec } from '@pelmoria/contract'
-import type { Sleep } from './default-sleep'
 import type { MediaBytes, MediaSource } from './media-bytes'
 
 /** Validated parameters: every parameter of the model has a value. */
@@ -13,7 +12,6 @@ export interface CallContext {
   key: string
   fetch: ModelFetch
   signal: AbortSignal
-  sleep?: Sleep
 }
 
 export interface ModelRequest {
@@ -28,6 +26,9 @@ export interface MadeImages {
   images: MediaBytes[]
   costUsd: number
 }
+
+/** Clips are what a model makes in a job of its provider, unlike pictures. */
+export type ClipKind = 'video' | 'audio'
 
 /** A model that a graph can call. */
 export interface ModelAdapter {
@@ -50,7 +51,7 @@ export interface ModelAdapter {
   /** Runs on this PC. */
   where?: 'local'
   /** What the model makes; undefined for pictures. */
-  output?: 'video' | 'audio'
+  output?: ClipKind
   video?: VideoModelApi
   audio?: SoundModelApi
 }
@@ -68,23 +69,32 @@ export interface VideoRequest {
   inputSeconds?: number
 }
 
-export type VideoPoll =
+/** The state of a provider's job. `costUsd` is what the provider charges, if it says so. */
+export type JobPoll =
   | { state: 'running'; note?: string }
   | { state: 'failed'; error: string }
-  | { state: 'done'; videos: MediaSource[]; costUsd?: number }
+  | { state: 'done'; clips: MediaSource[]; costUsd?: number }
 
-/** A video model accepts a job and works for minutes. `submit` returns the job's handle, a short JSON text. */
-export interface VideoModelApi {
-  modes: readonly VideoMode[]
-  priceSource: string
-  /** `inputSeconds` is the length of the clip that is sent, if known. */
-  estimate(params: ModelParams, mode: VideoMode, extra?: { inputSeconds?: number }): number
-  submit(request: VideoRequest, context: CallContext): Promise<string>
-  poll(handle: string, context: CallContext): Promise<VideoPoll>
+export type FinishedJob = JobPoll & { state: 'done' }
+
+/** The jobs in which a provider makes clips. A job's handle is a short JSON text. */
+export interface JobApi {
+  /** Interval of status requests; undefined for the usual one. */
+  pollMs?: number
+  poll(handle: string, context: CallContext): Promise<JobPoll>
   /** Cancels a job; rejects if the job could not be stopped. Undefined if the model has no way to cancel. */
   cancel?(handle: string, context: CallContext): Promise<void>
   /** Headers for downloading a finished clip from this address. */
   downloadHeaders?(url: string, key: string): Record<string, string> | undefined
+}
+
+export interface VideoModelApi extends JobApi {
+  modes: readonly VideoMode[]
+  priceSource: string
+  /** `inputSeconds` is the length of the clip that is sent, if known. */
+  estimate(params: ModelParams, mode: VideoMode, extra?: { inputSeconds?: number }): number
+  /** Returns the job's handle. */
+  submit(request: VideoRequest, context: CallContext): Promise<string>
 }
 
 export type SoundMode = 'speech' | 'music' | 'sfx'
@@ -95,9 +105,10 @@ export interface SoundRequest {
   params: ModelParams
 }
 
-export interface SoundModelApi {
+export interface SoundModelApi extends JobApi {
   modes: readonly SoundMode[]
   priceSource: string
   estimate(params: ModelParams, text: string): number
-  generate(request: SoundRequest, context: CallContext): Promise<{ clips: MediaSource[]; costUsd?: number }>
+  /** Returns the job's handle, or the sound if it comes with the answer. */
+  submit(request: SoundRequest, context: CallContext): Promise<string | FinishedJob>
 }

@@ -1,6 +1,6 @@
 import type { FlowNode, NodeKindName, ValueType } from '@pelmoria/contract'
 import type { FlowValue, NodeInputs } from './flow-value'
-import type { ModelAdapter } from './model-adapter'
+import type { ClipKind, ModelAdapter } from './model-adapter'
 import type { NodeResult, RunContext } from './run-context'
 
 export interface InputPort {
@@ -15,7 +15,7 @@ export interface KindDefinition {
   /** Nodes of this kind can run on another PC of the person. */
   portable?: true
   /** The output of models that fit this kind; undefined for pictures. */
-  modelOutput?: 'video' | 'audio'
+  modelOutput?: ClipKind
   /** Input ports in the order of the editor. */
   inputs: Record<string, InputPort>
   /** Null for kinds without an output. */

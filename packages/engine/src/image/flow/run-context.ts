@@ -18,9 +18,10 @@ export interface RunContext {
   /** Decodes, edits and encodes pictures on a worker thread. */
   pixels: Pixels
   call(model: ModelAdapter, request: ModelRequest): Promise<MadeImages>
-  /** Makes clips and stores them. */
+  /** Makes videos and stores them. */
   video(model: ModelAdapter, request: VideoRequest): Promise<{ values: MediaValue[]; costUsd: number }>
-  audio(model: ModelAdapter, request: SoundRequest): Promise<{ clips: MediaBytes[]; costUsd: number }>
+  /** Makes sounds and stores them. */
+  audio(model: ModelAdapter, request: SoundRequest): Promise<{ values: MediaValue[]; costUsd: number }>
   /** Stores results of this node. */
   keep(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
   /** Stores a named copy in the graph's outputs folder. */

@@ -4,19 +4,37 @@ import { makePosters } from '../ffmpeg/posters'
 import type { Sleep } from '../flow/default-sleep'
 import type { MediaValue } from '../flow/flow-value'
 import type { FfmpegRunner } from '../flow/media-runners'
-import type { CallContext, ModelFetch, VideoModelApi } from '../flow/model-adapter'
+import type { CallContext, ClipKind, JobApi, ModelAdapter, ModelFetch } from '../flow/model-adapter'
+import { scrub } from '../keys/scrub'
 import type { ClipPayment, ImageSpend } from '../spend/image-spend'
 import { isSameStep, type Step } from '../spend/spend-rows'
 import type { JobIndex } from './job-index'
-import { clipId, forgetJob, type VideoJob } from './video-job'
-import { EXPIRED_MS, JobFailure, POLL_MS, waitForJob } from './wait-for-job'
+import { clipId, forgetJob, type SavedJob, type VideoJob } from './video-job'
+import { JobFailure, type OrderedJob, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
 /** Poll intervals until a failed fetch of a clip is retried. The pause doubles each time, up to the maximum. */
 export const FETCH_RETRY_POLLS = 30
 const MAX_FETCH_RETRY_POLLS = 360
 
+/** What became of a clip for which no run was waiting any more. */
+export interface UnawaitedClip {
+  job: SavedJob
+  kind: ClipKind
+  /** The step that has paid for it, if known. */
+  payment?: ClipPayment
+  /** Empty if the job was given up. */
+  values: readonly MediaValue[]
+  /** Why the job was given up. */
+  error?: string
+}
+
 export interface ClipDeps {
+  /**
+   * Called when a job has ended while no run was waiting for its clip. Otherwise the run reports the end. The job is
+   * forgotten only afterwards, so that a crash cannot hide the clip.
+   */
+  unawaited(clip: UnawaitedClip): Promise<void>
   spend: ImageSpend
   index: JobIndex
   fetch: ModelFetch
@@ -32,8 +50,18 @@ export interface ClipSource {
   cwd: string
   /** The cache key of the node's work. */
   key: string
-  video: VideoModelApi
+  kind: ClipKind
+  api: JobApi
   apiKey: string
+}
+
+/** Undefined for a model that makes pictures. */
+export const clipSource = (
+  { video, audio }: ModelAdapter,
+  clip: Pick<ClipSource, 'cwd' | 'key' | 'apiKey'>,
+): ClipSource | undefined => {
+  if (video) return { ...clip, kind: 'video', api: video }
+  return audio && { ...clip, kind: 'audio', api: audio }
 }
 
 /** A node that waits for a clip. */
@@ -61,15 +89,12 @@ interface Waiting {
   fail(error: unknown): void
 }
 
-/** How the wait ended: with a stored clip, a cancelled job, or a failure after which the job is given up. */
-export type ClipEnd = 'stored' | 'called off' | JobFailure
-
 /**
  * One clip, from its order to its stored file. Once ordered, it is booked and stored even if no run waits for it any
  * more, unless the provider cancels the job.
  */
 export class ClipWait {
-  /** The provider was asked to cancel. Until it has answered, no other node can join this wait. */
+  /** The provider was asked to cancel. Unless it refuses, no other node can join this wait. */
   isCancelling = false
   private readonly clip: string
   private waiting: Waiting[] = []
@@ -122,28 +147,36 @@ export class ClipWait {
    * Orders the clip, or resumes its saved job, and waits until it is stored. `onEnd` is called right before the callers'
    * promises settle.
    */
-  async run(order: () => Promise<VideoJob>, onEnd: (job?: VideoJob, end?: ClipEnd) => void): Promise<void> {
-    let job: VideoJob | undefined
-    const end = (how: ClipEnd | undefined, settle: (waiting: Waiting) => void) => {
-      onEnd(job, how)
-      this.resolveDecided()
-      this.settleAll(settle)
-    }
+  async run(order: () => Promise<OrderedJob>, onEnd: () => void): Promise<void> {
+    let settle: (waiting: Waiting) => void
     try {
-      job = await order()
+      const job = await order()
       this.recordCallers()
-      const values = await this.untilMade(job)
-      if (values) end('stored', ({ caller, done }) => done({ values, costUsd: this.costFor(caller) }))
-      else end('called off', ({ fail }) => fail(new Error('cancelled')))
+      const result = await this.untilOver(job)
+      if (result === 'called off') settle = ({ fail }) => fail(new Error('cancelled'))
+      else {
+        if (!this.payer) await this.reportUnawaited(job, result)
+        settle = ({ caller, done, fail }) =>
+          result instanceof JobFailure
+            ? fail(result)
+            : done({ values: result, costUsd: this.costFor(caller) })
+      }
+      forgetJob(this.source.cwd, this.source.key, this.deps.index)
     } catch (error) {
-      end(error instanceof JobFailure ? error : undefined, ({ fail }) => fail(error))
+      settle = ({ fail }) => fail(error)
     }
+    onEnd()
+    this.resolveDecided()
+    this.settleAll(settle)
   }
 
-  /** Waits until the clips are stored. Undefined if the provider cancelled the job. */
-  private async untilMade(job: VideoJob): Promise<MediaValue[] | undefined> {
+  /**
+   * Waits until the clips are stored, the provider has cancelled the job, or the job is given up. Rejects when the
+   * application quits.
+   */
+  private async untilOver(job: OrderedJob): Promise<MediaValue[] | 'called off' | JobFailure> {
     for (;;) {
-      if (this.unwanted && (await this.cancelJob(job))) return undefined
+      if (this.unwanted && (await this.cancelJob(job))) return 'called off'
       this.attempt = new AbortController()
       this.pauseStopper = new AbortController()
       try {
@@ -152,8 +185,8 @@ export class ClipWait {
         if (this.quitting.aborted) throw new Error('cancelled')
         if (this.attempt.signal.aborted) continue
         if (error instanceof JobFailure && error.givenUp) {
-          this.giveUp(job)
-          throw error
+          this.pay(error.givenUp === 'refused' ? 0 : undefined)
+          return error
         }
         // The callers fail now, but the job is tried again after a pause, and a later caller can join it.
         this.settleAll(({ fail }) => fail(error))
@@ -162,13 +195,13 @@ export class ClipWait {
     }
   }
 
-  private async waitAndStore(job: VideoJob, signal: AbortSignal): Promise<MediaValue[]> {
+  private async waitAndStore(job: OrderedJob, signal: AbortSignal): Promise<MediaValue[]> {
     const { source, deps } = this
-    const { cwd, key, video, apiKey } = source
-    const { spend, fetch, now, sleep, pollMs, index, ffmpeg } = deps
+    const { cwd, key, api, kind, apiKey } = source
+    const { spend, fetch, now, sleep, pollMs = api.pollMs, ffmpeg } = deps
     const estimateUsd = spend.dueFor(this.clip) ?? job.estimateUsd
     const clips = await waitForJob({
-      ...{ video, now, sleep, pollMs },
+      ...{ api, kind, now, sleep, pollMs },
       job: { ...job, estimateUsd }, // any program can write to the job's file, so its price is not trusted
       ctx: { key: apiKey, fetch, signal },
       since: () => (this.payer ? this.waitingSince : now()),
@@ -180,13 +213,15 @@ export class ClipWait {
     const store = new ResultStore({ cwd, graphName: job.graph, key, preview: async () => null })
     const values = await store.keep(clips)
     await store.writeManifest(this.payment?.usd ?? 0, now())
-    forgetJob(cwd, key, index)
     await makePosters(ffmpeg?.(), values, this.quitting)
     return values
   }
 
-  /** Books the price before the download, during which the run can be stopped or killed. */
-  private pay(usd: number): void {
+  /**
+   * Books the price, before the download, during which the run can be stopped or killed. Without an amount, the estimate
+   * is booked.
+   */
+  pay(usd?: number): void {
     const payment = this.deps.spend.recordClip(this.clip, usd)
     if (!payment) return // it was booked before an earlier download that failed
     this.payment = payment
@@ -198,7 +233,7 @@ export class ClipWait {
     return this.payment && isSameStep(this.payment, step) ? this.payment.usd : 0
   }
 
-  /** Removes a caller that was stopped. If nobody else needs the clip, `untilMade` then asks the provider to cancel. */
+  /** Removes a caller that was stopped. If nobody else needs the clip, `untilOver` then asks the provider to cancel. */
   private removeCaller(caller: ClipCaller): void {
     this.waiting = this.waiting.filter((one) => one.caller !== caller)
     this.recordCallers()
@@ -220,28 +255,31 @@ export class ClipWait {
   }
 
   /** Asks the provider to cancel. True if the provider will make no clip, so nothing has to be paid. */
-  private async cancelJob({ job }: VideoJob): Promise<boolean> {
+  private async cancelJob(job: OrderedJob): Promise<boolean> {
     const { source, deps } = this
-    const { cwd, key, video, apiKey } = source
     this.isCancelling = true
-    const context = { key: apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
-    const isOver = await tryCancel(video, job, context)
-    if (isOver) {
-      forgetJob(cwd, key, deps.index)
-      deps.spend.recordClip(this.clip, 0)
-    }
-    this.isCancelling = false
+    const context = { key: source.apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
+    const isOver = await tryCancel(source.api, job, context)
+    if (isOver) deps.spend.recordClip(this.clip, 0)
     this.unwanted = false
-    if (!isOver) this.resolveDecided()
+    if (!isOver) {
+      this.isCancelling = false
+      this.resolveDecided()
+    }
     return isOver
   }
 
-  private giveUp({ submittedAt }: VideoJob): void {
-    const { source, deps } = this
-    forgetJob(source.cwd, source.key, deps.index)
-    // A job that the provider refused costs nothing. After a day without an answer the estimate is booked.
-    const isExpired = deps.now() - submittedAt > EXPIRED_MS
-    deps.spend.recordClip(this.clip, isExpired ? undefined : 0)
+  private async reportUnawaited(job: VideoJob, result: MediaValue[] | JobFailure): Promise<void> {
+    const { cwd, kind, apiKey } = this.source
+    const { spend, unawaited } = this.deps
+    await unawaited({
+      job: { ...job, cwd },
+      kind,
+      payment: this.payment ?? spend.paymentFor(this.clip, job.submittedAt),
+      ...(result instanceof JobFailure
+        ? { values: [], error: scrub(result.message, apiKey) }
+        : { values: result }),
+    })
   }
 
   private async pause(): Promise<void> {
@@ -263,11 +301,15 @@ export class ClipWait {
  * Cancels a job. Returns false if that failed, or if the clip is already made: some providers would then delete the
  * clip, although it has to be paid.
  */
-const tryCancel = async (video: VideoModelApi, job: string, context: CallContext): Promise<boolean> => {
-  if (!video.cancel) return false
-  const seen = await video.poll(job, context).catch(() => undefined)
+const tryCancel = async (
+  api: JobApi,
+  { job, finished }: OrderedJob,
+  context: CallContext,
+): Promise<boolean> => {
+  if (finished || !api.cancel) return false
+  const seen = await api.poll(job, context).catch(() => undefined)
   if (seen?.state === 'done') return false
-  return video.cancel(job, context).then(
+  return api.cancel(job, context).then(
     () => true,
     () => false,
   )

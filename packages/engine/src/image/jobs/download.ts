@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { MediaBytes, MediaSource } from '../flow/media-bytes'
-import type { ModelFetch } from '../flow/model-adapter'
+import type { ClipKind, ModelFetch } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
 import { kindOf, sniffMedia } from '../media/media-types'
 import { safeDownloadUrl } from './safe-download-url'
 import { JOB_COPY } from './texts'
@@ -14,7 +15,7 @@ interface DownloadOptions {
   signal: AbortSignal
   /** Headers for an address. Called again for each redirect, so that no key reaches another host. */
   headers?(url: string): Record<string, string> | undefined
-  want?: 'video' | 'audio'
+  want?: ClipKind
 }
 
 /** Loads a clip or sound that a model returned as bytes or as an address. The type is read from the bytes. */
@@ -23,14 +24,14 @@ export const fetchMedia = async (made: MediaSource, options: DownloadOptions): P
   const data = 'url' in made ? await download(made.url, options) : made.data
   const mediaType = sniffMedia(data)
   if (mediaType && kindOf(mediaType) === want) return { mediaType, data }
-  throw new Error(want === 'audio' ? JOB_COPY.notAudio : JOB_COPY.notVideo)
+  throw new Refusal(want === 'audio' ? JOB_COPY.notAudio : JOB_COPY.notVideo)
 }
 
 const download = async (url: string, options: DownloadOptions): Promise<Uint8Array> => {
   const answer = await fetchWithRedirects(url, options, MAX_REDIRECTS)
   if (answer.ok) return readBody(answer)
   await answer.body?.cancel()
-  throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)
+  throw new Refusal(`${JOB_COPY.badUrl} (HTTP ${answer.status})`, answer.status)
 }
 
 const fetchWithRedirects = async (
@@ -39,7 +40,7 @@ const fetchWithRedirects = async (
   redirectsLeft: number,
 ): Promise<Response> => {
   const url = safeDownloadUrl(raw)?.href
-  if (!url) throw new Error(JOB_COPY.badUrl)
+  if (!url) throw new Refusal(JOB_COPY.badUrl)
   const { fetch, signal, headers } = options
   const answer = await fetch(url, { headers: headers?.(url), signal, redirect: 'manual' })
   const next = REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null
@@ -51,13 +52,13 @@ const fetchWithRedirects = async (
 const readBody = async ({ headers, body }: Response): Promise<Uint8Array> => {
   if (Number(headers.get('content-length')) > DOWNLOAD_MAX_BYTES) {
     await body?.cancel()
-    throw new Error(JOB_COPY.tooBig)
+    throw new Refusal(JOB_COPY.tooBig)
   }
   const pieces: Uint8Array[] = []
   let size = 0
   for await (const piece of body ?? []) {
     size += piece.length
-    if (size > DOWNLOAD_MAX_BYTES) throw new Error(JOB_COPY.tooBig)
+    if (size > DOWNLOAD_MAX_BYTES) throw new Refusal(JOB_COPY.tooBig)
     pieces.push(piece)
   }
   const data = Buffer.allocUnsafe(size)

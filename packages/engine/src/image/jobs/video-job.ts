@@ -27,6 +27,11 @@ export interface VideoJob {
   estimateUsd: number
 }
 
+export interface SavedJob extends VideoJob {
+  /** The conversation's folder. */
+  cwd: string
+}
+
 export const parseJob = (raw: unknown): VideoJob | null => {
   if (!isRecord(raw)) return null
   const { v, key, model, job, submittedAt, graph, nodeId, runId, sessionKey, by, estimateUsd } = raw

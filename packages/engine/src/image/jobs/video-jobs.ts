@@ -1,9 +1,8 @@
-import { bounded, errorText, type Log, Stopped } from '../../core'
+import { bounded, Stopped } from '../../core'
 import { readManifest } from '../cache/read-manifest'
 import { isAnswerLost } from '../flow/answer-lost'
 import { defaultSleep, type Sleep } from '../flow/default-sleep'
-import type { ModelAdapter, VideoRequest } from '../flow/model-adapter'
-import { scrub } from '../keys/scrub'
+import type { CallContext, FinishedJob, ModelAdapter } from '../flow/model-adapter'
 import { MODEL_COPY } from '../models/texts'
 import { RUN_COPY } from '../run/texts'
 import type { OrderedClip } from '../spend/image-spend'
@@ -11,26 +10,26 @@ import type { Step } from '../spend/spend-rows'
 import {
   type ClipCaller,
   type ClipDeps,
-  type ClipEnd,
   type ClipSource,
   ClipWait,
+  clipSource,
   FETCH_RETRY_POLLS,
   type MadeClips,
 } from './clip-wait'
-import { clipId, forgetJob, readJob, saveJob, trySaveJob, type VideoJob } from './video-job'
-import { EXPIRED_MS, POLL_MS } from './wait-for-job'
+import { clipId, forgetJob, readJob, type SavedJob, saveJob, trySaveJob, type VideoJob } from './video-job'
+import { EXPIRED_MS, type OrderedJob, POLL_MS } from './wait-for-job'
 
 /** Time limit of a submission, which can carry 40 MB. */
 const SUBMIT_MS = 10 * 60_000
+
+/** A clip without a key or model to ask for it is given up. No provider keeps one for longer. */
+const UNASKABLE_MS = 7 * EXPIRED_MS
 
 interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
   sleep?: Sleep
   models(): readonly ModelAdapter[]
   /** The person's keys. Await `ready` before reading one. */
   keys: { ready(): Promise<void>; get(provider: string): string | null }
-  log: Log
-  /** Called when a clip's job has ended while no run was waiting for it. Otherwise the run reports the change. */
-  changed(job: SavedJob): void
 }
 
 /** A node's request for a clip. */
@@ -40,16 +39,14 @@ export interface ClipRequest extends ClipSource, ClipCaller {
   /** The graph's name. */
   graph: string
   by: VideoJob['by']
-  request: VideoRequest
+  /** Sends the order. Returns the job's handle, or the clip if it comes with the answer. */
+  submit(context: CallContext): Promise<string | FinishedJob>
+  /** Price of a new clip. */
+  usd: number
   /** Makes a new clip even if one is stored. */
   remake: boolean
   /** Throws when a new clip costs more than the run was planned with. */
   checkPrice(): Promise<void>
-}
-
-export interface SavedJob extends VideoJob {
-  /** The conversation's folder. */
-  cwd: string
 }
 
 /**
@@ -94,11 +91,9 @@ export class VideoJobs {
     throw new Error('cancelled')
   }
 
-  /** Goes on waiting for the clips that were being made when the application ended. */
-  resume(): SavedJob[] {
-    const jobs = this.readSavedJobs()
+  /** Goes on waiting for these clips, also if no run does. */
+  resume(jobs: readonly SavedJob[]): void {
     for (const job of jobs) this.track(this.resumeJob(job))
-    return jobs
   }
 
   /** Registers a clip that another PC makes although no run waits for it any more. After a day it is booked as made. */
@@ -125,30 +120,13 @@ export class VideoJobs {
     await Promise.all(this.running)
   }
 
-  private startWait(source: ClipSource, order: () => Promise<VideoJob>): ClipWait {
-    const { cwd, key, apiKey } = source
-    const id = clipId(cwd, key)
+  private startWait(source: ClipSource, order: () => Promise<OrderedJob>): ClipWait {
+    const id = clipId(source.cwd, source.key)
     const wait = new ClipWait(source, this.clips, this.quitting.signal)
     this.waits.set(id, wait)
     // Start in a microtask: by then the caller has called `join`.
-    const run = Promise.resolve().then(() =>
-      wait.run(order, (job, end) => {
-        this.waits.delete(id)
-        if (job && end) this.reportEnd({ ...job, cwd }, end, wait.payer !== undefined, apiKey)
-      }),
-    )
-    this.track(run)
+    this.track(Promise.resolve().then(() => wait.run(order, () => this.waits.delete(id))))
     return wait
-  }
-
-  private reportEnd(job: SavedJob, end: ClipEnd, isAwaited: boolean, apiKey: string): void {
-    if (isAwaited) return // the run reports it
-    const { graph, nodeId: node } = job
-    if (end === 'stored') this.deps.log('image.job.collected', null, { graph, node })
-    else if (end !== 'called off') {
-      this.deps.log('image.job.collect-failed', null, { graph, error: scrub(errorText(end), apiKey) })
-    }
-    this.deps.changed(job)
   }
 
   /** Returns the clip's saved job, if there is one. Its price is in the ledger afterwards. */
@@ -159,40 +137,39 @@ export class VideoJobs {
     return job
   }
 
-  private async order(clipRequest: ClipRequest, wait: ClipWait): Promise<VideoJob> {
+  private async order(clipRequest: ClipRequest, wait: ClipWait): Promise<OrderedJob> {
     await clipRequest.checkPrice() // the saved job that the run was planned with may be gone
     const { payer } = wait
     if (!payer) throw new Error('cancelled')
-    const { cwd, key, model, video, apiKey, graph, by, request } = clipRequest
+    const { cwd, key, model, apiKey, graph, by, usd, submit } = clipRequest
     const { spend, index, fetch, now } = this.deps
-    const { mode, params, inputSeconds } = request
     const draft: VideoJob = {
       ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
-      estimateUsd: video.estimate(params, mode, { inputSeconds }),
+      estimateUsd: usd,
     }
     // Another run's clip that this run had planned to share may no longer exist. So check that this run may pay for a
     // clip of its own.
-    if (!payer.mayPay(draft.estimateUsd)) throw new Error(RUN_COPY.notPriced)
+    if (!payer.mayPay(usd)) throw new Error(RUN_COPY.notPriced)
     const signal = AbortSignal.timeout(SUBMIT_MS)
-    const clip = clipId(cwd, key)
     try {
       // Save first: if the disk or folder refuses the job, nothing has been ordered yet.
       saveJob(cwd, draft, index)
-      spend.recordOrder(payer.step, clip, draft.estimateUsd)
+      spend.recordOrder(payer.step, clipId(cwd, key), usd)
       wait.recordCallers()
-      const job = await video.submit(request, { key: apiKey, fetch, signal })
-      const ordered = { ...draft, job, submittedAt: now() }
+      const answer = await submit({ key: apiKey, fetch, signal })
+      if (typeof answer !== 'string') return { ...draft, finished: answer }
+      const ordered = { ...draft, job: answer, submittedAt: now() }
       trySaveJob(cwd, ordered, index)
       return ordered
     } catch (error) {
       forgetJob(cwd, key, index)
       // Without an answer nobody can tell whether the clip is being made, so the estimate is booked.
-      spend.recordClip(clip, signal.aborted || isAnswerLost(error) ? undefined : 0)
+      wait.pay(signal.aborted || isAnswerLost(error) ? undefined : 0)
       throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
     }
   }
 
-  /** Waits for a saved job as soon as its model and key are available. After a day the clip is given up. */
+  /** Waits for a saved job as soon as its model and key are available. */
   private async resumeJob(job: SavedJob): Promise<void> {
     const { keys, models, index, spend, now, pollMs = POLL_MS } = this.deps
     const { cwd, key } = job
@@ -200,11 +177,12 @@ export class VideoJobs {
     await keys.ready()
     while (!this.waits.has(clip) && !this.quitting.signal.aborted) {
       const isSaved = readJob(cwd, key) !== null
-      const model = models().find(({ id, video }) => video && id === job.model)
+      const model = models().find(({ id }) => id === job.model)
       const apiKey = model && keys.get(model.provider)
-      if (isSaved && model?.video && apiKey) {
-        this.startWait({ cwd, key, video: model.video, apiKey }, async () => job)
-      } else if (!isSaved || now() - job.submittedAt > EXPIRED_MS) {
+      const source = isSaved && apiKey && clipSource(model, { cwd, key, apiKey })
+      if (source) {
+        this.startWait(source, async () => job)
+      } else if (!isSaved || now() - job.submittedAt > UNASKABLE_MS) {
         forgetJob(cwd, key, index)
         return void spend.recordClip(clip) // a run that waited for it may have booked it already
       } else {
@@ -213,7 +191,8 @@ export class VideoJobs {
     }
   }
 
-  private readSavedJobs(): SavedJob[] {
+  /** The clips that were being made when the application ended. */
+  readSavedJobs(): SavedJob[] {
     const { index } = this.deps
     return index.list().flatMap(({ cwd, key, sessionKey }) => {
       const job = readJob(cwd, key)

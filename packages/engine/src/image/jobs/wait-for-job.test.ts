@@ -1,24 +1,23 @@
 import { expect, test } from 'vitest'
-import type { VideoModelApi, VideoPoll } from '../flow/model-adapter'
+import type { FinishedJob, JobApi, JobPoll } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
 import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
 import { type JobFailure, waitForJob } from './wait-for-job'
 
 const MINUTE = 60_000
 const MP4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
-const RUNNING: VideoPoll = { state: 'running' }
-const DONE: VideoPoll = { state: 'done', videos: [{ mediaType: 'video/mp4', data: MP4 }] }
-const doneWith = (...videos: (VideoPoll & { state: 'done' })['videos']): VideoPoll => ({
-  state: 'done',
-  videos,
-})
+const RUNNING: JobPoll = { state: 'running' }
+const DONE: JobPoll = { state: 'done', clips: [{ mediaType: 'video/mp4', data: MP4 }] }
+const doneWith = (...clips: FinishedJob['clips']): JobPoll => ({ state: 'done', clips })
+const GONE = doneWith({ url: 'https://clips.example/a' })
 const LOST = new Error('line lost')
 
 /**
  * Plays the given answers, repeating the last one. Returns the outcome, the price, the notes and the time that passed.
  */
 const wait = async (
-  answers: (VideoPoll | Error)[],
+  answers: (JobPoll | Error)[],
   given: Partial<VideoJob> & { ageMs?: number; pauseMs?: number } = {},
 ) => {
   const { ageMs = 0, pauseMs, ...fields } = given
@@ -27,11 +26,7 @@ const wait = async (
   let time = began
   const notes: (string | undefined)[] = []
   let costUsd: number | undefined
-  const video: VideoModelApi = {
-    modes: ['text'],
-    priceSource: '',
-    estimate: () => 0,
-    submit: async () => '',
+  const api: JobApi = {
     poll: async () => {
       const answer = (answers.length > 1 ? answers.shift() : answers[0]) ?? RUNNING
       if (answer instanceof Error) throw answer
@@ -44,7 +39,8 @@ const wait = async (
     ...fields,
   }
   const outcome = await waitForJob({
-    video,
+    api,
+    kind: 'video',
     job,
     ctx: {
       key: 'k',
@@ -65,9 +61,9 @@ const wait = async (
 }
 
 test('a clip comes with its price, and the person sees how long it takes', async () => {
-  const answers: VideoPoll[] = [
+  const answers: JobPoll[] = [
     { state: 'running', note: '차례를 기다려요' },
-    ...Array<VideoPoll>(6).fill(RUNNING),
+    ...Array<JobPoll>(6).fill(RUNNING),
     DONE,
   ]
   const { outcome, costUsd, notes } = await wait(answers)
@@ -93,31 +89,34 @@ test('seven failed polls in a row are borne, again and again', async () => {
 
 const HOUR = 60 * MINUTE
 
-test('a clip that was made while the PC slept is fetched once the line is back', async () => {
+test('a clip that was made while the PC slept or was off is fetched once the line is back', async () => {
   expect((await wait([RUNNING, LOST, DONE], { pauseMs: 8 * HOUR })).outcome).toHaveLength(1)
+  expect((await wait([LOST, DONE], { ageMs: 100 * HOUR })).outcome).toHaveLength(1)
 })
 
 const misnamed = { mediaType: 'video/mp4', data: Buffer.from('RIFF....WAVE') }
-test.each([
-  ['eight failed polls', [LOST], {}, { message: JOB_COPY.unreachable('line lost'), givenUp: false }, 1],
-  ['a job that takes too long', [RUNNING], {}, { message: JOB_COPY.late, givenUp: false }, 60],
-  ['a job of yesterday', [DONE], { ageMs: 24 * HOUR + 1 }, { message: JOB_COPY.expired, givenUp: true }, 0],
-  ['a refusal', [{ state: 'failed', error: 'Kling: no' }], {}, { message: 'Kling: no', givenUp: true }, 0],
-  ['no clip', [doneWith()], {}, { message: JOB_COPY.notVideo, givenUp: true, costUsd: 2.5 }, 0],
-  ['a sound', [doneWith(misnamed)], {}, { message: JOB_COPY.notVideo, givenUp: true, costUsd: 2.5 }, 0],
-  [
-    'a clip that cannot be fetched',
-    [doneWith({ url: 'https://clips.example/a' })],
-    {},
-    { message: `${JOB_COPY.badUrl} (HTTP 404)`, givenUp: false, costUsd: 2.5 },
-    0,
-  ],
-] as [string, (VideoPoll | Error)[], { ageMs?: number }, object, number][])(
-  'the wait ends with %s',
-  async (_, answers, given, failure, minutes) => {
-    const { outcome, costUsd, ...end } = await wait(answers, given)
-    const { message, givenUp } = outcome as JobFailure
-    expect({ message, givenUp, costUsd }).toEqual(failure)
-    expect(Math.floor(end.minutes)).toBe(minutes)
-  },
-)
+const refusal = (status: number) => new Refusal('no', status)
+const OLD = 24 * HOUR + 1
+const unreachable = (why: string) => JOB_COPY.unreachable('video', why)
+const [expired, unknown] = [JOB_COPY.expired('video'), JOB_COPY.unknown('video')]
+test.each<[string, (JobPoll | Error)[], number, string, JobFailure['givenUp'], number, number?]>([
+  ['eight failed polls', [LOST], 0, unreachable('line lost'), false, 1],
+  ['a job of yesterday on a PC that is offline', [LOST], OLD, unreachable('line lost'), false, 1],
+  ['a service that is down', [refusal(503)], OLD, unreachable('no'), false, 1],
+  ['a key that is refused', [refusal(401)], 0, unreachable('no'), false, 1],
+  ['a job of yesterday that nobody may ask for', [refusal(401)], OLD, expired, 'lost', 1],
+  ['a job that the provider does not know', [refusal(404)], 0, unknown, 'lost', 1],
+  ['a job that takes too long', [RUNNING], 0, JOB_COPY.late('video'), false, 60],
+  ['a job of yesterday that is still not done', [RUNNING], OLD, expired, 'lost', 0],
+  ['a refusal', [{ state: 'failed', error: 'Kling: no' }], 0, 'Kling: no', 'refused', 0],
+  ['a refusal of yesterday', [{ state: 'failed', error: 'Kling: no' }], OLD, 'Kling: no', 'refused', 0],
+  ['no clip', [doneWith()], 0, JOB_COPY.notVideo, 'lost', 0, 2.5],
+  ['a sound', [doneWith(misnamed)], 0, JOB_COPY.notVideo, 'lost', 0, 2.5],
+  ['a clip that cannot be fetched', [GONE], 0, `${JOB_COPY.badUrl} (HTTP 404)`, false, 1, 2.5],
+  ['a clip of yesterday that is gone', [GONE], OLD, expired, 'lost', 1, 2.5],
+])('the wait ends with %s', async (_, answers, ageMs, text, reason, minutes, usd) => {
+  const { outcome, costUsd, ...end } = await wait(answers, { ageMs })
+  const { message, givenUp } = outcome as JobFailure
+  expect([message, givenUp, costUsd]).toEqual([text, reason, usd])
+  expect(Math.floor(end.minutes)).toBe(minutes)
+})

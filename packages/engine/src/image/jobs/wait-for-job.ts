@@ -1,7 +1,8 @@
-import { errorText } from '../../core'
+import { failureText } from '../../core'
 import type { Sleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
-import type { CallContext, VideoModelApi, VideoPoll } from '../flow/model-adapter'
+import type { CallContext, ClipKind, FinishedJob, JobApi, JobPoll } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
 import { fetchMedia } from './download'
 import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
@@ -9,24 +10,37 @@ import type { VideoJob } from './video-job'
 export const POLL_MS = 10_000
 /** Time limit of a status request: the HTTP client has none. */
 const ANSWER_MS = 5 * 60_000
-const POLL_ERRORS_MAX = 8
+const FAILURES_MAX = 8
 const LONGEST_WAIT_MS = 60 * 60_000
 /** After a day, providers may have deleted the clip. */
 export const EXPIRED_MS = 24 * 60 * 60_000
+const UNKNOWN: readonly unknown[] = [404, 410]
+
+/**
+ * Why a job is given up. "refused": the provider has made nothing, so nothing is due. "lost": the clip may have been
+ * made, and then has to be paid.
+ */
+export type GiveUpReason = 'refused' | 'lost'
 
 /** The wait ended without clips. Unless the job is given up, a later run waits for it again. */
 export class JobFailure extends Error {
   constructor(
     message: string,
-    readonly givenUp: boolean,
+    readonly givenUp: GiveUpReason | false,
   ) {
     super(message)
   }
 }
 
+/** A job whose clips may have come with the answer to the order. */
+export interface OrderedJob extends VideoJob {
+  finished?: FinishedJob
+}
+
 export interface WaitOptions {
-  video: VideoModelApi
-  job: VideoJob
+  api: JobApi
+  kind: ClipKind
+  job: OrderedJob
   ctx: CallContext
   now(): number
   /**
@@ -41,46 +55,81 @@ export interface WaitOptions {
   pollMs?: number
 }
 
-/** Waits until the model has made the clips of a job, and downloads them. */
+/**
+ * Waits until the model has made the clips of a job, and downloads them. Only the provider's own answer ends a job:
+ * without one, as on a laptop that has just woken, the clip may be ready.
+ */
 export const waitForJob = async (options: WaitOptions): Promise<MediaBytes[]> => {
-  const { job, video, ctx, note, made } = options
-  const answer = await pollUntilDone(options)
-  made(answer.costUsd ?? job.estimateUsd)
-  note(JOB_COPY.downloading)
-  const videos: MediaBytes[] = []
-  const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
-  for (const source of answer.videos) {
-    const canRetry = 'url' in source
-    const clip = await fetchMedia(source, { ...ctx, headers }).catch((error: unknown) => {
-      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !canRetry)
-    })
-    videos.push(clip)
-  }
-  note()
-  if (videos.length === 0) throw new JobFailure(JOB_COPY.notVideo, true)
-  return videos
-}
-
-const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state: 'done' }> => {
-  const { job, ctx, now, since, sleep, note, pollMs = POLL_MS } = options
-  let failures = 0
-  for (let round = 0; ; round += 1) {
-    if (now() - job.submittedAt > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired, true)
-    if (round > 0) await sleep(pollMs, ctx.signal)
-    const answer = await poll(options).catch((error: unknown) => {
+  const { ctx, sleep, pollMs = POLL_MS } = options
+  for (let failures = 0; ; ) {
+    try {
+      const clips = await clipsIfMade(options)
+      if (clips) return clips
+      failures = 0
+    } catch (error) {
+      if (ctx.signal.aborted || error instanceof JobFailure) throw error
       failures += 1
-      if (ctx.signal.aborted) throw error
-      if (failures === POLL_ERRORS_MAX) throw new JobFailure(JOB_COPY.unreachable(errorText(error)), false)
-    })
-    if (!answer) continue
-    failures = 0
-    if (answer.state === 'done') return answer
-    if (answer.state === 'failed') throw new JobFailure(answer.error, true)
-    // Checked only after an answer: when the PC has slept, the first requests fail although the clip may be ready.
-    if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
-    note(JOB_COPY.waiting(now() - job.submittedAt, answer.note))
+      if (failures === FAILURES_MAX) throw failureFor(error, options)
+    }
+    // A lost line needs longer than the short pauses between the polls for a sound.
+    await sleep(Math.min(pollMs * 2 ** failures, Math.max(pollMs, POLL_MS)), ctx.signal)
   }
 }
 
-const poll = async ({ video, job, ctx }: WaitOptions): Promise<VideoPoll> =>
-  video.poll(job.job, { ...ctx, signal: AbortSignal.any([ctx.signal, AbortSignal.timeout(ANSWER_MS)]) })
+/** A status request has failed. */
+class FailedPoll extends Error {}
+
+const clipsIfMade = async (options: WaitOptions): Promise<MediaBytes[] | undefined> => {
+  const { kind, job, now, since, note, made } = options
+  const answer = job.finished ?? (await poll(options))
+  const ageMs = now() - job.submittedAt
+  if (answer.state === 'failed') throw new JobFailure(answer.error, 'refused')
+  if (answer.state === 'running') {
+    if (ageMs > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired(kind), 'lost')
+    if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late(kind), false)
+    note(JOB_COPY.waiting(kind, ageMs, answer.note))
+    return undefined
+  }
+  made(answer.costUsd ?? job.estimateUsd)
+  note(JOB_COPY.downloading(kind))
+  const clips = await download(answer, options)
+  note()
+  if (clips.length === 0) throw new JobFailure(JOB_COPY[kind === 'video' ? 'notVideo' : 'notAudio'], 'lost')
+  return clips
+}
+
+const poll = async ({ api, job, ctx }: WaitOptions): Promise<JobPoll> => {
+  const signal = AbortSignal.any([ctx.signal, AbortSignal.timeout(ANSWER_MS)])
+  return api.poll(job.job, { ...ctx, signal }).catch((cause: unknown) => {
+    throw new FailedPoll(failureText(cause), { cause })
+  })
+}
+
+const download = async (
+  { clips: sources }: FinishedJob,
+  { api, kind, ctx }: WaitOptions,
+): Promise<MediaBytes[]> => {
+  const headers = (url: string) => api.downloadHeaders?.(url, ctx.key)
+  const clips: MediaBytes[] = []
+  for (const source of sources) {
+    const clip = await fetchMedia(source, { ...ctx, headers, want: kind }).catch((error: unknown) => {
+      throw 'url' in source ? error : new JobFailure(failureText(error), 'lost') // the same bytes would come again
+    })
+    clips.push(clip)
+  }
+  return clips
+}
+
+/** What the last of several failed requests in a row means for the job. */
+const failureFor = (error: unknown, { kind, job, now }: WaitOptions): JobFailure => {
+  const isPoll = error instanceof FailedPoll
+  const answer = isPoll ? error.cause : error
+  const isAnswered = answer instanceof Refusal && !answer.isTemporary
+  if (isAnswered && isPoll && UNKNOWN.includes(answer.status)) {
+    return new JobFailure(JOB_COPY.unknown(kind), 'lost')
+  }
+  if (isAnswered && now() - job.submittedAt > EXPIRED_MS)
+    return new JobFailure(JOB_COPY.expired(kind), 'lost')
+  const why = failureText(error)
+  return new JobFailure(isPoll ? JOB_COPY.unreachable(kind, why) : why, false)
+}

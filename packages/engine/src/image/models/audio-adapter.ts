@@ -1,11 +1,9 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import type { ModelAdapter, SoundModelApi } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
-import type { PollTimes } from './wait-for-work'
 
-const AUDIO_WAIT_MS = 300_000
+/** Most sounds take only seconds. */
 const POLL_MS = 1500
-export const SOUND_PATIENCE: PollTimes = { waitMs: AUDIO_WAIT_MS, pollMs: POLL_MS }
 
 /** The list of models shows the price for a text of this length. */
 const USUAL_TEXT = 'x'.repeat(300)
@@ -33,7 +31,7 @@ export const audioAdapter = ({ id, provider, label, note, params, ...audio }: So
     async call() {
       throw new Error(`${id} is a sound model: use a text_to_speech / music / sound_effect node`)
     },
-    audio: { ...audio, estimate },
+    audio: { pollMs: POLL_MS, ...audio, estimate },
   }
 }
 

@@ -1,6 +1,6 @@
 // The job queue of fal. It answers each submission with the addresses of the job's status and result.
-import { type Fields, fields, finite, parseJson } from '@pelmoria/contract'
-import type { CallContext } from '../flow/model-adapter'
+import { type Fields, fields, finite, parseJson, text } from '@pelmoria/contract'
+import type { CallContext, ClipKind, JobApi } from '../flow/model-adapter'
 import { failure } from '../keys/failure'
 import { answerOf, cancelJob, jsonCall, send } from './ask-provider'
 import { PROVIDER_URLS } from './provider-addresses'
@@ -8,7 +8,7 @@ import { MODEL_COPY } from './texts'
 
 const PROVIDER = 'fal'
 
-export type FalState =
+type FalState =
   { state: 'running'; note?: string } | { state: 'failed'; error: string } | { state: 'done'; result: Fields }
 
 /** The key is sent to these addresses, so they must belong to the queue's host. */
@@ -31,7 +31,7 @@ export const submitToFal = async (endpoint: string, body: Fields, context: CallC
 }
 
 /** Returns the state of a job. Throws while the state is unknown, so that the caller can ask again. */
-export const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
+const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
   const { status, response } = fields(parseJson(handle))
   if (!onQueue(status) || !onQueue(response)) return { state: 'failed', error: MODEL_COPY.badAddresses }
   const request = { method: 'GET', headers: headersOf(context) } as const
@@ -51,8 +51,20 @@ export const pollFal = async (handle: string, context: CallContext): Promise<Fal
   return { state: 'done', result: await answerOf(PROVIDER, answer, context.key) }
 }
 
-export const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
+const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
   const { cancel } = fields(parseJson(handle))
   if (!onQueue(cancel)) throw new Error(MODEL_COPY.badAddresses)
   await cancelJob(PROVIDER, cancel, { method: 'PUT', headers: headersOf(context) }, context)
 }
+
+/** The jobs of models whose result has its address in the field `output`. */
+export const falJobs = (output: ClipKind): JobApi => ({
+  async poll(handle, context) {
+    const seen = await pollFal(handle, context)
+    if (seen.state !== 'done') return seen
+    const url = text(fields(seen.result[output]).url)
+    if (url) return { state: 'done', clips: [{ url }] }
+    return { state: 'failed', error: MODEL_COPY[output === 'video' ? 'noVideo' : 'noSound'](PROVIDER) }
+  },
+  cancel: cancelAtFal,
+})

@@ -1,21 +1,10 @@
-import { clamp, type Fields, fields, type ParamSpec, text } from '@pelmoria/contract'
+import { clamp, type Fields, type ParamSpec } from '@pelmoria/contract'
 import type { ModelAdapter, VideoMode, VideoModelApi, VideoRequest } from '../flow/model-adapter'
-import { cancelAtFal, pollFal, submitToFal } from './fal-queue'
+import { falJobs, submitToFal } from './fal-queue'
 import { type Base64Text, dataUri } from './media-json'
 import { PRICE_PAGES } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 import { videoAdapter } from './video-adapter'
-
-/** Polls and cancels a job, the same for every clip model of fal. */
-const falJob: Pick<VideoModelApi, 'poll' | 'cancel'> = {
-  async poll(handle, context) {
-    const seen = await pollFal(handle, context)
-    if (seen.state !== 'done') return seen
-    const url = text(fields(seen.result.video).url)
-    return url ? { state: 'done', videos: [{ url }] } : { state: 'failed', error: MODEL_COPY.noVideo('fal') }
-  },
-  cancel: cancelAtFal,
-}
 
 const WAN_FPS = 16
 const WAN_USD_PER_SECOND: Record<string, number | undefined> = { '480p': 0.04, '580p': 0.06, '720p': 0.08 }
@@ -56,7 +45,7 @@ const wan = ({ id, label, note, text, image }: Wan): ModelAdapter =>
       }
       return submitToFal(first ? image : text, body, context)
     },
-    ...falJob,
+    ...falJobs('video'),
   })
 
 interface FalClip extends Pick<VideoModelApi, 'estimate'> {
@@ -81,7 +70,7 @@ const falClip = ({ endpoint, mode, body, ...model }: FalClip): ModelAdapter =>
       if (!request.video) throw new Error(MODEL_COPY.noClipToSend)
       return submitToFal(endpoint, body(request, dataUri(request.video)), context)
     },
-    ...falJob,
+    ...falJobs('video'),
   })
 
 const EDIT_USD_PER_SECOND = 0.168

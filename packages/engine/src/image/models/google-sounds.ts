@@ -1,67 +1,30 @@
-import { type Fields, fields } from '@pelmoria/contract'
-import type { MediaSource } from '../flow/media-bytes'
-import type { CallContext, ModelAdapter } from '../flow/model-adapter'
-import { sniffMedia } from '../media/media-types'
-import { audioAdapter, charactersOf, SOUND_PATIENCE } from './audio-adapter'
+import type { Fields } from '@pelmoria/contract'
+import type { CallContext, FinishedJob, ModelAdapter } from '../flow/model-adapter'
+import { audioAdapter, charactersOf } from './audio-adapter'
 import {
-  fetchInteraction,
   GOOGLE,
-  googleHeaders,
+  googleJobs,
+  handleOf,
+  type InteractionReader,
   interact,
-  isAtGoogle,
-  isInteractionId,
+  interactionState,
 } from './google-interactions'
 import { audiosIn } from './media-in-answers'
-import { paidWork } from './paid-work'
 import { PRICE_PAGES } from './provider-addresses'
-import { withDetail } from './provider-detail'
 import { MODEL_COPY } from './texts'
-import { retryPaidRequest, type WorkState, waitForWork } from './wait-for-work'
 
-const REDIRECTS_MAX = 5
-
-/** Makes a sound with a model of Google, and waits until it is finished. */
-export const interaction = async (
-  body: Fields,
-  costUsd: number,
-  context: CallContext,
-): Promise<MediaSource[]> => {
-  const begun = await interact(body, context)
-  const unread = [begun] // the first answer may already contain the result
-  const readState = async () =>
-    workOf(unread.pop() ?? (await fetchInteraction(String(begun.id), context)), context.key)
-  const answer = await waitForWork(readState, context, SOUND_PATIENCE)
-  const [sound] = audiosIn(answer)
-  if (!sound) throw new Error(MODEL_COPY.noSound(GOOGLE) + MODEL_COPY.perhapsFiltered)
-  const fetched = () => retryPaidRequest(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
-  return [await paidWork(costUsd, fetched)]
+const SOUND: InteractionReader = {
+  clipsIn: audiosIn,
+  failed: MODEL_COPY.soundFailed,
+  empty: MODEL_COPY.noSound(GOOGLE),
 }
 
-const workOf = (answer: Fields, key: string): WorkState<Fields> => {
-  const { status, id, error } = answer
-  if (!status || status === 'completed') return { state: 'done', result: answer }
-  if (status === 'failed' || status === 'cancelled')
-    return { state: 'failed', error: withDetail(MODEL_COPY.soundFailed, fields(error).message, key) }
-  return isInteractionId(id) ? { state: 'running' } : { state: 'failed', error: MODEL_COPY.noJob(GOOGLE) }
-}
-
-/** Downloads a sound from Google, which requires the key. Other addresses are left to the run's own download. */
-const fetchAtGoogle = async (
-  sound: MediaSource,
-  context: CallContext,
-  redirects = REDIRECTS_MAX,
-): Promise<MediaSource> => {
-  if (!('url' in sound) || !isAtGoogle(sound.url)) return sound
-  const { fetch, key, signal } = context
-  const answer = await fetch(sound.url, { headers: googleHeaders(key), redirect: 'manual', signal })
-  if (answer.ok) {
-    const data = Buffer.from(await answer.arrayBuffer())
-    return { mediaType: sniffMedia(data) ?? 'audio/mpeg', data }
-  }
-  await answer.body?.cancel()
-  const next = answer.headers.get('location')
-  if (!next || redirects === 0) throw new Error(MODEL_COPY.soundNotFetched(answer.status))
-  return fetchAtGoogle({ url: new URL(next, sound.url).href }, context, redirects - 1)
+/** Orders a sound. Google mostly answers with the sound itself. */
+const orderSound = async (body: Fields, context: CallContext): Promise<string | FinishedJob> => {
+  const answer = await interact(body, context)
+  const seen = interactionState(answer, context.key, SOUND)
+  if (seen.state === 'failed') throw new Error(seen.error)
+  return seen.state === 'done' ? seen : handleOf(answer)
 }
 
 const SPEECH_MODEL = 'gemini-3.8-flash-tts'
@@ -93,15 +56,16 @@ const speech = audioAdapter({
   modes: ['speech'],
   priceSource: PRICE_PAGES.google,
   estimate: (_, text) => speechUsd(text),
-  async generate({ prompt, params }, context) {
+  submit({ prompt, params }, context) {
     const body = {
       model: SPEECH_MODEL,
       input: [{ type: 'user_input', content: [{ type: 'text', text: prompt }] }],
       response_format: { type: 'audio' },
       generation_config: { speech_config: [{ voice: params.voice }] },
     }
-    return { clips: await interaction(body, speechUsd(prompt), context) }
+    return orderSound(body, context)
   },
+  ...googleJobs(SOUND),
 })
 
 const lyria = (model: string, label: string, usd: number, note: string): ModelAdapter =>
@@ -114,10 +78,9 @@ const lyria = (model: string, label: string, usd: number, note: string): ModelAd
     modes: ['music'],
     priceSource: PRICE_PAGES.google,
     estimate: () => usd,
-    async generate({ prompt }, context) {
-      const body = { model, input: prompt, response_format: { type: 'audio' } }
-      return { clips: await interaction(body, usd, context), costUsd: usd }
-    },
+    submit: ({ prompt }, context) =>
+      orderSound({ model, input: prompt, response_format: { type: 'audio' } }, context),
+    ...googleJobs(SOUND),
   })
 
 export const GOOGLE_SOUNDS: readonly ModelAdapter[] = [

@@ -1,17 +1,8 @@
-import { fields, parseJson } from '@pelmoria/contract'
 import type { VideoMode } from '../flow/model-adapter'
-import {
-  fetchInteraction,
-  GOOGLE,
-  googleHeaders,
-  interact,
-  isAtGoogle,
-  isInteractionId,
-} from './google-interactions'
+import { GOOGLE, googleJobs, handleOf, interact } from './google-interactions'
 import { videosIn } from './media-in-answers'
 import { Base64Text } from './media-json'
 import { PRICE_PAGES } from './provider-addresses'
-import { withDetail } from './provider-detail'
 import { MODEL_COPY } from './texts'
 import { videoAdapter } from './video-adapter'
 
@@ -44,7 +35,7 @@ export const GOOGLE_VIDEO = videoAdapter({
       ...images.map((image) => ({ type: 'image', ...image })),
       ...(video ? [{ type: 'video', ...video }] : []),
     ]
-    const { id } = await interact(
+    const answer = await interact(
       {
         model: MODEL,
         input: [
@@ -65,23 +56,11 @@ export const GOOGLE_VIDEO = videoAdapter({
       },
       context,
     )
-    if (!isInteractionId(id)) throw new Error(MODEL_COPY.noJob(GOOGLE))
-    return JSON.stringify({ id })
+    return handleOf(answer)
   },
-  async poll(handle, context) {
-    const { id } = fields(parseJson(handle))
-    if (!isInteractionId(id)) return { state: 'failed', error: MODEL_COPY.badJob(GOOGLE) }
-    const answer = await fetchInteraction(id, context)
-    const { status, error } = answer
-    if (status === 'failed' || status === 'cancelled') {
-      const message = MODEL_COPY.videoFailed(GOOGLE)
-      return { state: 'failed', error: withDetail(message, fields(error).message, context.key) }
-    }
-    if (status !== 'completed') return { state: 'running' }
-    const videos = videosIn(answer)
-    return videos.length > 0
-      ? { state: 'done', videos }
-      : { state: 'failed', error: MODEL_COPY.noVideo(GOOGLE) + MODEL_COPY.perhapsFiltered }
-  },
-  downloadHeaders: (url, key) => (isAtGoogle(url) ? googleHeaders(key) : undefined),
+  ...googleJobs({
+    clipsIn: videosIn,
+    failed: MODEL_COPY.videoFailed(GOOGLE),
+    empty: MODEL_COPY.noVideo(GOOGLE),
+  }),
 })

@@ -90,7 +90,7 @@ export const KLING = videoAdapter({
       return url ? [{ url }] : []
     })
     return videos.length > 0
-      ? { state: 'done', videos }
+      ? { state: 'done', clips: videos }
       : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER) }
   },
 })

@@ -131,7 +131,7 @@ test('in development one stand-in serves all hosts', async () => {
   await video.poll(job, context)
   await video.poll(job, context)
   const seen = await video.poll(job, context)
-  const [made] = seen.state === 'done' ? seen.videos : []
+  const [made] = seen.state === 'done' ? seen.clips : []
   if (!made || !('url' in made)) throw new Error('no clip')
   expect(await fetchMedia(made, context)).toMatchObject({ mediaType: 'video/mp4' })
   await expect(fetchMedia({ url: 'http://127.0.0.1/clip' }, context)).rejects.toThrow()

@@ -1,6 +1,6 @@
 // BytePlus: a JSON API with one task for each clip.
 import { type Fields, fields, finite, type ParamSpec, parseJson, text } from '@pelmoria/contract'
-import type { CallContext, ModelAdapter, ModelParams, VideoPoll } from '../flow/model-adapter'
+import type { CallContext, JobPoll, ModelAdapter, ModelParams } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
 import { cancelJob, jsonCall } from './ask-provider'
 import { dataUri } from './media-json'
@@ -101,7 +101,7 @@ const seedance = ({ model, label, usdPerMTokens, minS, maxS, audio, note }: Seed
   })
 }
 
-const pollOf = ({ status, content, error }: Fields, apiKey: string): VideoPoll => {
+const pollOf = ({ status, content, error }: Fields, apiKey: string): JobPoll => {
   if (status === 'queued') return { state: 'running', note: MODEL_COPY.queued }
   if (status === 'failed' || status === 'expired' || status === 'cancelled') {
     const message = `${MODEL_COPY.videoFailed(PROVIDER)} (${status})`
@@ -110,7 +110,7 @@ const pollOf = ({ status, content, error }: Fields, apiKey: string): VideoPoll =
   if (status !== 'succeeded') return { state: 'running' }
   const url = text(fields(content).video_url)
   return url
-    ? { state: 'done', videos: [{ url }] }
+    ? { state: 'done', clips: [{ url }] }
     : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER) }
 }
 

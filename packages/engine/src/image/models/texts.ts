@@ -13,7 +13,6 @@ export const MODEL_COPY = {
   noVideo: (provider: string) => `${provider}: 영상 없이 끝났어요`,
   soundFailed: 'Google: 소리를 만들지 못했어요',
   noSound: (provider: string) => `${provider}: 소리 없이 끝났어요`,
-  soundNotFetched: (status: number) => `Google: 소리를 받지 못했어요 (HTTP ${status})`,
   tooSlow: '모델이 너무 오래 답하지 않았어요',
   klingKey: 'Kling 키는 "AccessKey:SecretKey" 모양으로 넣어 주세요',
   queued: '차례를 기다려요',

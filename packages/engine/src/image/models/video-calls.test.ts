@@ -155,8 +155,8 @@ test.each<[string, Partial<VideoRequest>, string, object, string | undefined, nu
   const { notes, end } = await watch(handle)
   expect(notes).toEqual([note, undefined])
   const url = expect.stringMatching(/^https:/)
-  expect(end).toEqual({ state: 'done', videos: [{ url }], costUsd })
-  const [clip] = end.state === 'done' ? end.videos : []
+  expect(end).toEqual({ state: 'done', clips: [{ url }], costUsd })
+  const [clip] = end.state === 'done' ? end.clips : []
   if (!clip || !('url' in clip)) throw new Error('no address')
   const answer = await fetch(clip.url, { headers: video.downloadHeaders?.(clip.url, context.key) })
   expect(Buffer.from(await answer.arrayBuffer())).toEqual(CLIP.data)
@@ -219,7 +219,7 @@ describe('what a provider answers', () => {
     const answer = { status: 'completed', input: [{ type: 'video', data: 'eA==' }], outputs }
     expect(await answering('google/gemini-omni-1.1-flash', answer).poll({ id: 'a' })).toEqual({
       state: 'done',
-      videos: [CLIP, { url: 'https://a.example/b' }],
+      clips: [CLIP, { url: 'https://a.example/b' }],
     })
   })
 })

@@ -21,7 +21,7 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   const stored = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
   if (stored) return { values: stored, costUsd: 0, cached: true }
   const otherPc = pcOf(node.where)
-  const makesClip = kind.modelOutput === 'video' && otherPc === undefined
+  const makesClip = kind.modelOutput !== undefined && otherPc === undefined
   // A clip that was already ordered costs nothing more.
   const isOrdered = makesClip && savedJob({ cwd, key, model: node.model }) !== null
   if (kind.paid && !isOrdered) {

@@ -1,18 +1,11 @@
 import { errorText, failureText } from '../../core'
 import { isAnswerLost } from '../flow/answer-lost'
-import { defaultSleep } from '../flow/default-sleep'
-import type { MediaBytes } from '../flow/media-bytes'
 import { PaidFailure } from '../flow/paid-failure'
 import type { RunContext } from '../flow/run-context'
-import { fetchMedia } from '../jobs/download'
-import { JOB_COPY } from '../jobs/texts'
 import { scrub } from '../keys/scrub'
-import { retryPaidRequest } from '../models/wait-for-work'
+import { clipCall } from './clip-call'
 import type { Execution } from './execution'
 import type { ModelAccess } from './model-access'
-import { videoCall } from './video-call'
-
-const RETRY_MS = 1500
 
 /** The model calls of a node's run context. They add up the costs and remove the key from errors. */
 export const modelCalls = (
@@ -48,23 +41,25 @@ export const modelCalls = (
         return { images: made.images, costUsd }
       }),
 
-    audio: ({ id, audio }, request) =>
+    video: (model, request) =>
       withSafeErrors(async () => {
-        if (!audio) throw new Error(`${id} makes no sounds`)
-        const { fetch, sleep = defaultSleep } = pc
-        const context = { key, fetch, signal, sleep }
-        const made = await noteIfCutOff(audio.generate(request, context))
-        const costUsd = made.costUsd ?? audio.estimate(request.params, request.prompt)
-        spending.usd += costUsd
-        const clips: MediaBytes[] = []
-        for (const clip of made.clips) {
-          const fetched = () => fetchMedia(clip, { fetch, signal, want: 'audio' })
-          clips.push(await retryPaidRequest(fetched, context, RETRY_MS))
-        }
-        if (clips.length === 0) throw new Error(JOB_COPY.notAudio)
-        return { clips, costUsd }
+        const { id, video } = model
+        if (!video) throw new Error(`${id} makes no videos`)
+        const { mode, params, inputSeconds } = request
+        return clipCall(execution, key, model, {
+          submit: (context) => video.submit(request, context),
+          usd: video.estimate(params, mode, { inputSeconds }),
+        })
       }),
 
-    video: (model, request) => withSafeErrors(() => videoCall(execution, key, model, request)),
+    audio: (model, request) =>
+      withSafeErrors(async () => {
+        const { id, audio } = model
+        if (!audio) throw new Error(`${id} makes no sounds`)
+        return clipCall(execution, key, model, {
+          submit: (context) => audio.submit(request, context),
+          usd: audio.estimate(request.params, request.prompt),
+        })
+      }),
   }
 }

@@ -97,7 +97,7 @@ interface Price {
   credited: boolean
   /** The provider, if its key is missing. */
   missingKey?: string
-  /** The id of the video clip that the node would order, if its inputs are known. */
+  /** The id of the clip that the node would order, if its inputs are known. */
   clip?: string
 }
 
@@ -124,7 +124,7 @@ const priceOf = async (
     usd,
     credited,
     ...(paysHere && !credited && !hasKey(provider) && { missingKey: provider }),
-    ...(kind.modelOutput === 'video' && inputs && { clip: await clipOf(cwd, node, inputs) }),
+    ...(kind.modelOutput && inputs && { clip: await clipOf(cwd, node, inputs) }),
   }
 }
 

@@ -42,7 +42,7 @@ export const runElsewhere = async (
  * Books the cost of a node that gave no result. The other PC may still finish a clip, which a later run then fetches.
  */
 const bookUnfinished = ({ pc, kind, key, step, spending }: Execution, otherPc: string, usd: number): void => {
-  if (usd > 0 && kind.modelOutput === 'video') pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
+  if (usd > 0 && kind.modelOutput) pc.clips.leaveToOtherPc(step, clipId(otherPc, key), usd)
   else spending.usd += usd
 }
 

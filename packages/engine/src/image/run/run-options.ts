@@ -1,6 +1,5 @@
 import type { FlowGraph, FlowNode, FlowRun } from '@pelmoria/contract'
 import type { CreditMeter } from '../flow/credit-meter'
-import type { Sleep } from '../flow/default-sleep'
 import type { MediaValue, NodeInputs } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
@@ -51,7 +50,6 @@ export interface RunPc {
   ffmpeg?(): FfmpegRunner | undefined
   blender?(): BlenderRunner | undefined
   now(): number
-  sleep?: Sleep
 }
 
 export interface RunOptions {

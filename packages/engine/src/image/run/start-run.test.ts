@@ -13,7 +13,7 @@ import { thumbOf } from '../cache/result-store'
 import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
 import { AnswerLost } from '../flow/answer-lost'
 import { GivenUp } from '../flow/given-up'
-import type { MadeImages, ModelAdapter, ModelRequest, VideoPoll } from '../flow/model-adapter'
+import type { JobPoll, MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import { JOB_COPY } from '../jobs/texts'
 import { type VideoJob, writeJob } from '../jobs/video-job'
@@ -242,7 +242,7 @@ test('a paid sound outlives a failed download, and is booked even if it is none'
     audio: {
       modes: ['speech'],
       estimate: (_: unknown, text: string) => text.length / 100,
-      generate: async () => ({ clips: [{ url: 'https://sounds.example/a' }] }),
+      submit: async () => ({ state: 'done', clips: [{ url: 'https://sounds.example/a' }] }),
     },
   } as unknown as ModelAdapter
   const speak = (answers: Response[]) => {
@@ -250,7 +250,9 @@ test('a paid sound outlives a failed download, and is booked even if it is none'
       { id: 'say', kind: 'text_to_speech', model: speaker.id, params: { prompt: 'hello' }, where: 'cloud' },
     ]
     const fetch = async () => answers.shift() ?? new Response('RIFF....WAVE')
-    return start({ nodes, models: [speaker], fetch, sleep: async () => {} })
+    const pc = runPc({ models: [speaker], fetch, pollMs: 1 })
+    onTestFinished(() => pc.clips.stop())
+    return start({ nodes, pc })
   }
   const said = speak([new Response(null, { status: 503 })])
   expect((await said.handle.done).nodes.say).toMatchObject({ state: 'done', costUsd: 0.05 })
@@ -371,9 +373,9 @@ test('after a restart nothing is paid, and what is free is made', async () => {
 
 test('a clip that was being made again at a quit takes the place of the kept one', async () => {
   const mp4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
-  const videos = [{ mediaType: 'video/mp4', data: mp4 }]
+  const clips = [{ mediaType: 'video/mp4', data: mp4 }]
   const submit = vi.fn(async () => '{}')
-  const poll = vi.fn(async (): Promise<VideoPoll> => ({ state: 'done', videos }))
+  const poll = vi.fn(async (): Promise<JobPoll> => ({ state: 'done', clips }))
   const model: ModelAdapter = {
     ...{ ...painter().model, id: 'kling/film', output: 'video', params: {} },
     video: { modes: ['text'], priceSource: '', estimate: () => 1, submit, poll },
@@ -390,7 +392,7 @@ test('a clip that was being made again at a quit takes the place of the kept one
   forced.handle.suspend()
   await forced.handle.done
 
-  poll.mockResolvedValue({ state: 'done', videos })
+  poll.mockResolvedValue({ state: 'done', clips })
   const { clip } = (await start({ nodes, pc, cwd, resumeOnly: true }).handle.done).nodes
   expect([clip?.state, clip?.files?.includes(kept ?? ''), submit.mock.calls.length]).toEqual([
     'done',

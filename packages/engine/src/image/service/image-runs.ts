@@ -7,8 +7,9 @@ import {
   VIDEO_MODEL_KINDS,
 } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
-import type { ModelAdapter } from '../flow/model-adapter'
+import type { ClipKind, ModelAdapter } from '../flow/model-adapter'
 import type { VideoJobs } from '../jobs/video-jobs'
+import { nodeKind } from '../kinds/node-kinds'
 import type { RunPc } from '../run/run-options'
 import { startRun } from '../run/start-run'
 import type { FolderEvents } from './folder-events'
@@ -55,9 +56,9 @@ export class ImageRuns {
   /** What every run needs from this PC, including runs that another PC sent. */
   get pc(): RunPc {
     const { deps, models, clips } = this
-    const { keys, fetch, pixels, spend, remote, ffmpeg, blender, clock, sleep } = deps
+    const { keys, fetch, pixels, spend, remote, ffmpeg, blender, clock } = deps
     return {
-      ...{ models, clips, fetch, pixels, spend, remote, ffmpeg, blender, sleep },
+      ...{ models, clips, fetch, pixels, spend, remote, ffmpeg, blender },
       keyFor: (provider) => keys.get(provider),
       meter: keys.meter,
       now: () => clock.now(),
@@ -167,19 +168,26 @@ export class ImageRuns {
     const clips = graph.nodes.filter(({ kind }) => isOneOf(VIDEO_MODEL_KINDS, kind))
     if (clips.length === 0 || this.stopping) return
     const made = clips.filter((node) => isMade(run.nodes[node.id])).length
-    void this.notifyEnd(sessionKey, run, made)
+    const kinds = graph.nodes.flatMap(({ kind }) => nodeKind(kind)?.modelOutput ?? [])
+    void this.notifyEnd(sessionKey, run, made, kinds)
   }
 
   /**
    * Reports the end of a run. After a stop it first waits for the providers to answer whether they cancel the clips.
    */
-  private async notifyEnd(sessionKey: string, run: FlowRun, made: number): Promise<void> {
+  private async notifyEnd(
+    sessionKey: string,
+    run: FlowRun,
+    made: number,
+    kinds: readonly ClipKind[],
+  ): Promise<void> {
     const { clock, spend, notify } = this.deps
     const { graph, id, status, costUsd } = run
     const decided = status === 'cancelled' ? this.clips.decided() : undefined
     // without an answer, assume that the clips are still being made
     if (decided) await bounded(decided, { ms: CANCEL_ANSWER_MS, clock }).catch(() => {})
-    notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, spend.unfinishedClips(id)))
+    const left = { ...spend.unfinishedClips(id), kinds }
+    notify(sessionKey, IMAGE_COPY.videoDone(graph, status, made, costUsd, left))
   }
 }
 

@@ -3,6 +3,7 @@ import { VideoJobs } from '../jobs/video-jobs'
 import { FolderEvents } from './folder-events'
 import type { ImageDeps, OtherPc } from './image-deps'
 import { ImageRuns } from './image-runs'
+import { LateClips } from './late-clips'
 import { type FindNodeFile, nodeFiles } from './node-files'
 import { type OfferedNode, remoteDecide } from './remote-runs'
 import { resumeGraphs } from './resume-graphs'
@@ -18,6 +19,7 @@ export class ImageService {
   /** Starts runs with the consent that they need. */
   readonly requests: RunRequests
   private readonly clips: VideoJobs
+  private readonly lateClips: LateClips
 
   constructor(readonly deps: ImageDeps) {
     this.folders = new FolderEvents(deps)
@@ -28,9 +30,10 @@ export class ImageService {
       pollMs,
       now: () => clock.now(),
       models: () => this.runs.models,
-      changed: ({ sessionKey, cwd }) => sessionKey !== null && this.folders.changed(sessionKey, cwd),
+      unawaited: (clip) => this.lateClips.add(clip),
     })
     this.runs = new ImageRuns(deps, this.folders, this.clips)
+    this.lateClips = new LateClips(deps, this.runs.live, this.folders)
     this.requests = new RunRequests(deps, this.runs, this.folders)
   }
 
@@ -55,8 +58,9 @@ export class ImageService {
 
   /** Resumes the clips that were being made when the application ended. Returns their number. */
   resumePending(): number {
-    const saved = this.clips.resume()
-    void resumeGraphs(saved, this.deps, this.runs, this.folders)
+    const saved = this.clips.readSavedJobs()
+    // The graphs first: a run that waits for its clip shows it and says what it has cost.
+    void resumeGraphs(saved, this.deps, this.runs, this.folders).finally(() => this.clips.resume(saved))
     return saved.length
   }
 

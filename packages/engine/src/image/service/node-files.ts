@@ -21,7 +21,7 @@ export const nodeFiles = async (cwd: string, runs: LiveRuns): Promise<FindNodeFi
       if (results.length > 0) filesByNode.set(key, [...results, ...(filesByNode.get(key) ?? [])])
     }
   }
-  for await (const run of allRuns(cwd)) add(run)
+  for (const run of await allRuns(cwd)) add(run)
   for (const run of live) add(run)
   return (graph, node) => {
     for (const file of filesByNode.get(keyOf(graph, node)) ?? []) {

@@ -7,7 +7,7 @@ import { readJob, saveJob, type VideoJob } from '../jobs/video-job'
 
 const HOUR = 60 * 60_000
 
-test('a clip that cannot be fetched is waited for until its model has deleted it, and then has cost its price', async () => {
+test('a clip that nobody can ask for is kept for a week, and then has cost its price', async () => {
   const killed = openImageService()
   const { cwd, clock: then } = killed
   const save = (key: string, hours: number) => {
@@ -24,7 +24,7 @@ test('a clip that cannot be fetched is waited for until its model has deleted it
     saveJob(cwd, job, killed.service.deps.jobs)
     return () => readJob(cwd, job.key)
   }
-  const [fresh, old] = [save('a', 23), save('b', 25)]
+  const [fresh, old] = [save('a', 7 * 24 - 1), save('b', 7 * 24 + 1)]
   // This start lacks the model that makes the clip.
   const { service, clock, logged } = openImageService({ videoPollMs: 1, after: killed })
   expect(service.resumePending()).toBe(2)

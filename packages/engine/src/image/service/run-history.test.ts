@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { FlowRun } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
-import { appendRun, readRuns } from './run-history'
+import { allRuns, appendRun, readRuns } from './run-history'
 
 const runOf = (id: string, more: object = {}): FlowRun => ({
   ...{ id, graph: 'g', status: 'done', startedAt: 1, endedAt: 2, estimateUsd: 0, costUsd: 0, by: 'ai' },
@@ -33,6 +33,15 @@ test('the newest 20 are read, however long the history is', () => {
   writeFileSync(file, `${'x'.repeat(2_000_000)}\n`)
   for (let i = 1; i <= 25; i++) appendRun(cwd, runOf(String(i)))
   expect(ids()).toEqual(Array.from({ length: 20 }, (_, i) => String(25 - i)))
+})
+
+test('the last line of a run counts, at the place of its first', async () => {
+  const { cwd, ids } = open()
+  const runs = ['1', '2', '3'].map((id) => runOf(id, { endedAt: Number(id) }))
+  const changed = { costUsd: 1, endedAt: 1 }
+  for (const run of [...runs, runOf('1', changed)]) appendRun(cwd, run)
+  expect([ids(), readRuns(cwd)[2]]).toEqual([['3', '2', '1'], runOf('1', changed)])
+  expect([...(await allRuns(cwd))]).toEqual([runOf('1', changed), runs[1], runs[2]])
 })
 
 test.each([

@@ -1,4 +1,5 @@
-// Finished runs of a conversation, one JSON line each in "runs.jsonl" of its image folder.
+// Finished runs of a conversation, one JSON line each in "runs.jsonl" of its image folder. The file only grows: a run
+// that has changed after its end gets a new line, and the last one counts.
 import { closeSync, createReadStream, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
@@ -16,8 +17,7 @@ import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
 
 const FILE = 'runs.jsonl'
 const LOG_TAIL_BYTES = 1024 * 1024
-/** Number of lines to read from the end: 20 runs, and the empty text after the last line feed. */
-const LAST_LINES = 21
+const LAST_RUNS = 20
 
 /** Adds a run to the history. Does not throw, since a run's results do not depend on its history. */
 export const appendRun = (cwd: string, run: FlowRun): void => {
@@ -50,26 +50,39 @@ const historyOf = (cwd: string): string | undefined => {
 }
 
 /** All runs, oldest first. */
-export async function* allRuns(cwd: string): AsyncGenerator<FlowRun> {
+export const allRuns = async (cwd: string): Promise<Iterable<FlowRun>> => {
+  const runs = new Map<string, FlowRun>()
   const file = historyOf(cwd)
-  if (!file) return
+  if (!file) return []
   for await (const line of createInterface({ input: createReadStream(file) })) {
     const run = runLine(line)
-    if (run) yield run
+    if (run) runs.set(run.id, run) // a run keeps its place when it has a later line
   }
+  return runs.values()
 }
 
-/** The last runs, newest first. */
+/** Appends a new version of a run. `change` gets undefined if the run is not in the history. */
+export const changeRun = async (
+  cwd: string,
+  id: string,
+  change: (run: FlowRun | undefined) => FlowRun,
+): Promise<void> => {
+  const runs = [...(await allRuns(cwd))]
+  appendRun(cwd, change(runs.find((run) => run.id === id)))
+}
+
+/** The runs with the last lines, newest first. */
 export const readRuns = (cwd: string): FlowRun[] => {
   const file = historyOf(cwd)
   if (!file) return []
   try {
-    return tailOf(file)
-      .split('\n')
-      .slice(-LAST_LINES)
-      .map(runLine)
-      .filter((run) => run !== null)
-      .reverse()
+    const runs = new Map<string, FlowRun>()
+    for (const line of tailOf(file).split('\n').reverse()) {
+      if (runs.size === LAST_RUNS) break
+      const run = runLine(line)
+      if (run && !runs.has(run.id)) runs.set(run.id, run)
+    }
+    return [...runs.values()].sort((one, other) => Number(other.endedAt) - Number(one.endedAt))
   } catch {
     return [] // unreadable
   }

@@ -1,4 +1,6 @@
 import type { RunStatus } from '@pelmoria/contract'
+import type { ClipKind } from '../flow/model-adapter'
+import { clipsName } from '../jobs/texts'
 
 const cents = (usd: number): string => `$${usd.toFixed(2)}`
 /** Format for the price of a single run. */
@@ -62,18 +64,26 @@ export const IMAGE_COPY = {
     clips: number,
     usd: number,
     /** Clips that go on being made after the run's end. */
-    left: { clips: number; usd: number },
+    left: { clips: number; usd: number; kinds: readonly ClipKind[] },
   ) => {
     if (status === 'done')
       return `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${runPrice(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
     const spent = left.clips > 0 && usd === 0 ? '' : ` · ${runPrice(usd)} 썼어요`
     const goesOn =
       left.clips > 0
-        ? ` · 영상 ${left.clips}개는 모델 회사가 계속 만들고 있어요 · 최대 ${runPrice(left.usd)}까지 더 들 수 있어요`
+        ? ` · ${clipsName(left.kinds)} ${left.clips}개는 모델 회사가 계속 만들고 있어요 · 최대 ${runPrice(left.usd)}까지 더 들 수 있어요`
         : ''
     return `VideoPelmoria · ‘${name}’ 실행이 ${status === 'cancelled' ? '멈췄어요' : '실패했어요'}${spent}${goesOn}`
   },
-  resumed: (clips: number) => `앱이 꺼진 사이 만들던 영상 ${clips}개를 이어서 기다려요`,
+  resumed: (kinds: readonly ClipKind[]) =>
+    `앱이 꺼진 사이 만들던 ${clipsName(kinds)} ${kinds.length}개를 이어서 기다려요`,
+  /** A clip for which its run no longer waited. `usd` is undefined if its price is not known any more. */
+  lateClip: (name: string, kind: ClipKind, usd?: number, error?: string) => {
+    const price = usd === undefined ? '' : ` · ${runPrice(usd)}`
+    return error === undefined
+      ? `VideoPelmoria · ‘${name}’에서 만들던 ${clipsName([kind])} 1개가 완성됐어요${price} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
+      : `VideoPelmoria · ‘${name}’에서 만들던 ${clipsName([kind])} 1개를 받지 못했어요${price} 썼어요 · ${error}`
+  },
 }
 
 /** Texts for reading, sharing and writing results into a document. */

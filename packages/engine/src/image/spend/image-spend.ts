@@ -158,6 +158,11 @@ export class ImageSpend {
     return { runId, nodeId, usd: cost }
   }
 
+  /** The payment for a clip that was ordered at that time, if it is booked. */
+  paymentFor(clip: string, orderedAt: number): ClipPayment | undefined {
+    return this.rows.paymentFor(clip, orderedAt)
+  }
+
   /** Number and price of a run's clips that are still being made. */
   unfinishedClips(runId: string): { clips: number; usd: number } {
     const ordered = this.rows.open().filter((row) => row.runId === runId && isOrdered(row))

@@ -74,6 +74,10 @@ export class SpendRows {
           `SELECT total(usd) FROM image_spend WHERE session_key = ? AND state = 'booked'`,
         )
         .pluck(),
+      payment: db.prepare<[{ clip: string; since: number }], Pick<SpendRow, 'runId' | 'nodeId' | 'usd'>>(
+        `SELECT run_id AS runId, node_id AS nodeId, usd FROM image_spend
+         WHERE state = 'booked' AND clip = @clip AND at >= @since ORDER BY rowid DESC`,
+      ),
       wasBooked: db.prepare<[Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }]>(
         `SELECT 1 FROM image_spend WHERE state = 'booked'
            AND (run_id = @runId AND node_id = @nodeId OR clip = @clip AND at >= @since)`,
@@ -120,6 +124,11 @@ export class SpendRows {
   /** Whether the order is booked already: under its step, or under its clip since the time of the order. */
   wasBooked(order: Pick<Step, 'runId' | 'nodeId'> & { clip: string; since: number }): boolean {
     return this.statements.wasBooked.get(order) !== undefined
+  }
+
+  /** The latest booking of a clip since the time of its order. */
+  paymentFor(clip: string, since: number): Pick<SpendRow, 'runId' | 'nodeId' | 'usd'> | undefined {
+    return this.statements.payment.get({ clip, since })
   }
 
   /**

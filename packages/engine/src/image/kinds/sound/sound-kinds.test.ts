@@ -34,12 +34,12 @@ test('a text that is still to be made is priced at its longest', () => {
 test('the model gets all texts, and none that is empty or too long together', async () => {
   const say = async (params: object, ...texts: string[]) => {
     const asked: SoundRequest[] = []
-    const { context } = testRun(nodeOf('text_to_speech', SPEECH, params), {
+    const { context, value } = testRun(nodeOf('text_to_speech', SPEECH, params), {
       model: AUDIO_MODELS[0],
       inputs: { prompt: texts.map(textValue) },
       audio: async (_, request) => {
         asked.push(request)
-        return { clips: [{ mediaType: 'audio/wav', data: new Uint8Array(1) }], costUsd: 0.25 }
+        return { values: [value({ mediaType: 'audio/wav', data: new Uint8Array(1) })], costUsd: 0.25 }
       },
     })
     const { values, costUsd } = await SOUND_NODE_KINDS.text_to_speech.run(context)

@@ -51,8 +51,7 @@ const audioModel = (mode: SoundMode): KindDefinition => {
       const prompt = promptOf(context)
       if (prompt === '') throw new Error(MODEL_NODE_COPY.noPrompt)
       if (prompt.length > longest) throw new Error(MODEL_NODE_COPY.textTooLong(longest))
-      const { clips, costUsd } = await context.audio(model, { mode, prompt, params })
-      return { values: await context.keep(clips), costUsd }
+      return context.audio(model, { mode, prompt, params })
     },
   }
 }

@@ -3,21 +3,22 @@ import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { runPc } from '../../../testing/run-pc'
 import { tempFolder } from '../../../testing/temp-db'
+import { failureText } from '../../core'
 import { readManifest } from '../cache/read-manifest'
 import { AnswerLost } from '../flow/answer-lost'
-import type { ModelAdapter, VideoPoll, VideoRequest } from '../flow/model-adapter'
+import type { JobPoll, ModelAdapter, VideoRequest } from '../flow/model-adapter'
 import { makeImageDir } from '../graph-files/image-folder'
 import { GRAPH_COPY } from '../graph-files/texts'
 import { JOB_COPY } from '../jobs/texts'
 import { readJob } from '../jobs/video-job'
 import type { Execution } from './execution'
+import { modelCalls } from './model-calls'
 import type { RunOptions } from './run-options'
 import { RUN_COPY } from './texts'
-import { videoCall } from './video-call'
 
 const KEY = 'c'.repeat(40)
 const MP4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
-const DONE: VideoPoll = { state: 'done', videos: [{ mediaType: 'video/mp4', data: MP4 }] }
+const DONE: JobPoll = { state: 'done', clips: [{ mediaType: 'video/mp4', data: MP4 }] }
 const REQUEST: VideoRequest = { mode: 'edit', prompt: 'rain', images: [], params: {}, inputSeconds: 3 }
 
 type Wish = { keepsClip?: boolean; stopped?: boolean } & Partial<Pick<RunOptions, 'cwd' | 'resumeOnly'>>
@@ -27,7 +28,7 @@ const studio = (pollMs = 1) => {
   const cwd = tempFolder()
   const asked: string[] = []
   const provider = {
-    answer: { state: 'running' } as VideoPoll | Error,
+    answer: { state: 'running' } as JobPoll | Error,
     submitting: Promise.resolve(),
     clip: Promise.resolve(new Response(MP4)),
     cancel: async () => {},
@@ -87,10 +88,12 @@ const studio = (pollMs = 1) => {
       keepsClip: () => keepsClip,
       note: () => {},
     } as unknown as Execution
-    const made = videoCall(execution, 'key', model, REQUEST).then(
-      ({ values, costUsd }) => `${values.length} for ${costUsd}`,
-      (error: Error) => error.message,
-    )
+    const made = modelCalls(execution, { key: 'key' })
+      .video(model, REQUEST)
+      .then(
+        ({ values, costUsd }) => `${values.length} for ${costUsd}`,
+        (error: Error) => error.message,
+      )
     return { made, stop: () => stop.abort() }
   }
   /** Delays the answer to the next submission until the returned function is called. */
@@ -203,7 +206,7 @@ test.each(['the next run', 'nobody'])(
 test('a clip whose provider cannot be reached counts, and is fetched once it can', async () => {
   const { booked, provider, want, saved } = studio()
   provider.answer = new Error('line lost')
-  expect(await want('a').made).toBe(JOB_COPY.unreachable('line lost'))
+  expect(await want('a').made).toBe(JOB_COPY.unreachable('video', 'line lost'))
   expect(saved()).toEqual(SAVED)
   provider.answer = DONE
   await vi.waitFor(() => expect(saved()).toEqual(GONE))
@@ -212,7 +215,7 @@ test('a clip whose provider cannot be reached counts, and is fetched once it can
 
 test('a run that is cancelled while it fetches the clip has paid for it, and leaves it to the next one', async () => {
   const { asked, booked, provider, want, saved } = studio()
-  provider.answer = { state: 'done', videos: [{ url: 'https://clips.example/a' }] }
+  provider.answer = { state: 'done', clips: [{ url: 'https://clips.example/a' }] }
   let arrive = (_clip: Response) => {}
   provider.clip = new Promise((resolve) => {
     arrive = resolve
@@ -250,7 +253,7 @@ test.each([
 ])('an order whose answer is %s has cost what it may have', async (_, error, paid) => {
   const { booked, provider, want, saved } = studio()
   provider.submitting = Promise.reject(error)
-  expect(await want('a').made).toBe(error.message)
+  expect(await want('a').made).toBe(failureText(error))
   expect([saved(), booked()]).toEqual([GONE, paid])
 })
 

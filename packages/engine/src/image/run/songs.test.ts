@@ -1,0 +1,74 @@
+// Songs of $1.20, made by a stand-in that writes down what it charges.
+import { createImageProviders } from '@pelmoria/stand-ins/image-providers'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { runPc } from '../../../testing/run-pc'
+import { tempFolder } from '../../../testing/temp-db'
+import type { ModelFetch } from '../flow/model-adapter'
+import { AUDIO_MODELS } from '../models/audio-models'
+import { startRun } from './start-run'
+
+type Providers = ReturnType<typeof createImageProviders>
+
+const sing = (switches: Partial<Providers['switches']>, through = (fetch: ModelFetch) => fetch) => {
+  const providers = createImageProviders()
+  Object.assign(providers.switches, { sound: Buffer.from('RIFF....WAVE'), ...switches })
+  let now = 0
+  const pc = runPc({
+    models: AUDIO_MODELS,
+    fetch: through(providers.fetch),
+    now: () => now,
+    sleep: async (ms, signal) => {
+      await new Promise(setImmediate)
+      signal.throwIfAborted()
+      now += ms
+    },
+  })
+  onTestFinished(() => pc.clips.stop())
+  const params = { prompt: 'rain', seconds: 61 }
+  const song = { id: 'song', kind: 'music', model: 'fal/elevenlabs-music', params, where: 'cloud' } as const
+  const run = startRun(
+    {
+      ...{ id: 'run', sessionKey: 'chat', cwd: tempFolder(), name: 'g', graph: { nodes: [song], edges: [] } },
+      ...{ force: [], by: 'ai', estimateUsd: 1.2, prices: new Map([['song', 1.2]]), credited: new Set() },
+    },
+    pc,
+  )
+  return { ...providers, pc, run }
+}
+
+/** Loses the first downloads of a song. */
+const losing = (count: number) => (fetch: ModelFetch) => {
+  let left = count
+  return ((url, init) => {
+    const isLost = url.endsWith('.mp3') && left-- > 0
+    return isLost ? Promise.reject(new TypeError('fetch failed')) : fetch(url, init)
+  }) as ModelFetch
+}
+
+test.each([
+  ['its service is down for a while', { pollStatuses: Array(7).fill(503) }, undefined],
+  ['it takes ten minutes', { rounds: 400 }, undefined],
+  ['its file cannot be fetched at first', {}, losing(7)],
+])('a song is made and paid once, also when %s', async (_, switches, through) => {
+  const { run, pc, bill } = sing(switches, through)
+  const { nodes } = await run.done
+  expect(nodes.song).toMatchObject({ state: 'done', costUsd: 1.2, files: [expect.stringMatching(/\.wav$/)] })
+  expect([pc.spend.today(), bill.usd]).toEqual([1.2, 1.2])
+})
+
+test.each(['while it is made', 'while it is ordered'])(
+  'a song that is stopped %s costs nothing',
+  async (when) => {
+    let answer = () => {}
+    const hold = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    const isHeld = when === 'while it is ordered'
+    const { run, pc, bill, requests } = sing({ rounds: Number.POSITIVE_INFINITY, ...(isHeld && { hold }) })
+    await vi.waitFor(() => expect(requests.length).toBeGreaterThan(isHeld ? 0 : 3))
+    run.cancel()
+    expect(await run.done).toMatchObject({ status: 'cancelled', costUsd: 0 })
+    answer()
+    await vi.waitFor(() => expect([bill.usd, pc.spend.todayWith([])]).toEqual([0, 0]))
+  },
+)
