@@ -1,4 +1,4 @@
-// A program that lets a model create a video or a picture, and is killed at one of the steps that can cost money.
+// A program that lets a model create a video, a song or a picture, and is killed at one of the steps that can cost money.
 // Without a step, it continues where the last one was killed.
 import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
@@ -17,6 +17,13 @@ const killAt = (reached: string) => {
 
 const NODES: Record<string, FlowNode> = {
   clip: { id: 'it', kind: 'text_to_video', model: 'fal/wan-2.2', params: { prompt: 'rain' }, where: 'cloud' },
+  song: {
+    id: 'it',
+    kind: 'music',
+    model: 'fal/elevenlabs-music',
+    params: { prompt: 'rain' },
+    where: 'cloud',
+  },
   picture: {
     ...{ id: 'it', kind: 'generate', model: 'openai/gpt-image-1-mini', where: 'cloud' },
     params: { prompt: 'rain', quality: 'low' },

@@ -1,6 +1,7 @@
 import { bounded, Stopped } from '../../core'
 import { ResultStore } from '../cache/result-store'
 import { makePosters } from '../ffmpeg/posters'
+import { isAnswerLost } from '../flow/answer-lost'
 import type { Sleep } from '../flow/default-sleep'
 import type { MediaValue } from '../flow/flow-value'
 import type { FfmpegRunner } from '../flow/media-runners'
@@ -309,7 +310,12 @@ const tryCancel = async (
   if (finished || !api.cancel) return false
   const seen = await api.poll(job, context).catch(() => undefined)
   if (seen?.state === 'done') return false
-  return api.cancel(job, context).then(
+  const cancel = async () => api.cancel?.(job, context)
+  // If the answer is lost, a second request tells whether the job is still there.
+  const cancelled = cancel().catch((error: unknown) =>
+    isAnswerLost(error) ? cancel() : Promise.reject(error),
+  )
+  return cancelled.then(
     () => true,
     () => false,
   )

@@ -22,7 +22,7 @@ import { EXPIRED_MS, type OrderedJob, POLL_MS } from './wait-for-job'
 /** Time limit of a submission, which can carry 40 MB. */
 const SUBMIT_MS = 10 * 60_000
 
-/** A clip without a key or model to ask for it is given up. No provider keeps one for longer. */
+/** After a week without a key or model to ask for a clip, it is given up. */
 const UNASKABLE_MS = 7 * EXPIRED_MS
 
 interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {

@@ -140,15 +140,20 @@ test('a clip that could not be stored is paid once, and fetched again for nothin
   expect([asked, booked()]).toEqual([['submit'], ['a 0.3']])
 })
 
-test('the last run to be cancelled calls the job off', async () => {
-  const { asked, pc, want, saved, whenSaved } = studio()
+test.each([1, 2])('the last run to be cancelled calls the job off, in %i requests', async (requests) => {
+  const { asked, pc, provider, want, saved, whenSaved } = studio()
+  let left = requests
+  provider.cancel = async () => {
+    left -= 1
+    if (left > 0) throw new AnswerLost('')
+  }
   const run = want('a')
   await whenSaved()
   run.stop()
   expect(await run.made).toBe('cancelled')
   await pc.clips.decided()
   expect(saved()).toEqual(GONE)
-  expect(asked).toEqual(['submit', 'cancel {"id":1}'])
+  expect(asked).toEqual(['submit', ...Array(requests).fill('cancel {"id":1}')])
 })
 
 test('a clip that is ready when its run is stopped is not called off, but stored and paid', async () => {
