@@ -2,8 +2,8 @@
 // Without a step, it continues where the last one was killed.
 import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
+import { readJob } from '../src/image/jobs/clip-job'
 import { fileIndex } from '../src/image/jobs/job-index'
-import { readJob } from '../src/image/jobs/video-job'
 import { fetchThrough } from '../src/image/models/model-fetch'
 import { FLOW_MODELS } from '../src/image/models/model-list'
 import { planRun } from '../src/image/run/plan-run'

@@ -1,8 +1,8 @@
 import { createCore, openDb, systemClock } from '../src/core'
 import type { Sleep } from '../src/image/flow/default-sleep'
+import { ClipJobs } from '../src/image/jobs/clip-jobs'
 import type { ClipDeps } from '../src/image/jobs/clip-wait'
 import type { JobIndex, PendingJob } from '../src/image/jobs/job-index'
-import { VideoJobs } from '../src/image/jobs/video-jobs'
 import { directPixels } from '../src/image/pixels/direct-pixels'
 import type { RunPc } from '../src/image/run/run-options'
 import { ImageSpend } from '../src/image/spend/image-spend'
@@ -54,7 +54,7 @@ export const runPc = ({
     now: core.clock.now,
     ...given,
   }
-  const clips = new VideoJobs({
+  const clips = new ClipJobs({
     ...{ ...pc, spend, pollMs, sleep, unawaited },
     index,
     models: () => pc.models,

@@ -28,7 +28,7 @@ export interface FlowRun {
   costUsd: number
   /** The part of the cost that was paid with credits. */
   creditUsd?: number
-  /** The possible further cost of videos that the provider still renders after the run has ended. */
+  /** The possible further cost of clips that their providers still make after the run has ended. */
   clipsUsd?: number
   by: 'ai' | 'person'
   /** In execution order. */

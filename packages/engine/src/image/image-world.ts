@@ -13,6 +13,6 @@ export interface ImageWorld extends Pick<VideoToolsWorld, 'imageFetch'> {
   pixelWorkerPath?: string
   /** Address of a stand-in for all model providers. */
   imageProviders?: string
-  /** Polls video jobs at shorter intervals. */
+  /** Polls clip jobs at shorter intervals. */
   videoPoll?: { videoPollMs?: number; sleep?: Sleep }
 }

@@ -1,7 +1,7 @@
 import { type FlowNode, fields, records } from '@pelmoria/contract'
 import { readJson } from '../../core'
 import type { MediaValue, NodeInputs } from '../flow/flow-value'
-import { readJob } from '../jobs/video-job'
+import { readJob } from '../jobs/clip-job'
 import { str } from '../kinds/params'
 import { mediaValue } from '../media/media-value'
 import { keyOf } from './cache-key'

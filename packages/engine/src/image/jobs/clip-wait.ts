@@ -9,8 +9,8 @@ import type { CallContext, ClipKind, JobApi, ModelAdapter, ModelFetch } from '..
 import { scrub } from '../keys/scrub'
 import type { ClipPayment, ImageSpend } from '../spend/image-spend'
 import { isSameStep, type Step } from '../spend/spend-rows'
+import { type ClipJob, clipId, forgetJob, type SavedJob } from './clip-job'
 import type { JobIndex } from './job-index'
-import { clipId, forgetJob, type SavedJob, type VideoJob } from './video-job'
 import { JobFailure, type OrderedJob, POLL_MS, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
@@ -270,7 +270,7 @@ export class ClipWait {
     return isOver
   }
 
-  private async reportUnawaited(job: VideoJob, result: MediaValue[] | JobFailure): Promise<void> {
+  private async reportUnawaited(job: ClipJob, result: MediaValue[] | JobFailure): Promise<void> {
     const { cwd, kind, apiKey } = this.source
     const { spend, unawaited } = this.deps
     await unawaited({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { FinishedJob, JobApi, JobPoll } from '../flow/model-adapter'
 import { Refusal } from '../flow/refusal'
+import type { ClipJob } from './clip-job'
 import { JOB_COPY } from './texts'
-import type { VideoJob } from './video-job'
 import { type JobFailure, waitForJob } from './wait-for-job'
 
 const MINUTE = 60_000
@@ -18,7 +18,7 @@ const LOST = new Error('line lost')
  */
 const wait = async (
   answers: (JobPoll | Error)[],
-  given: Partial<VideoJob> & { ageMs?: number; pauseMs?: number } = {},
+  given: Partial<ClipJob> & { ageMs?: number; pauseMs?: number } = {},
 ) => {
   const { ageMs = 0, pauseMs, ...fields } = given
   const submittedAt = 1_000_000
@@ -33,7 +33,7 @@ const wait = async (
       return answer
     },
   }
-  const job: VideoJob = {
+  const job: ClipJob = {
     ...{ v: 1, key: 'a'.repeat(40), model: 'm/v', job: '{}', submittedAt, graph: 'g', nodeId: 'n' },
     ...{ runId: 'r', sessionKey: null, by: 'ai', estimateUsd: 2.5 },
     ...fields,

@@ -3,9 +3,9 @@ import type { Sleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { CallContext, ClipKind, FinishedJob, JobApi, JobPoll } from '../flow/model-adapter'
 import { Refusal } from '../flow/refusal'
+import type { ClipJob } from './clip-job'
 import { fetchMedia } from './download'
 import { JOB_COPY } from './texts'
-import type { VideoJob } from './video-job'
 
 export const POLL_MS = 10_000
 /** Time limit of a status request: the HTTP client has none. */
@@ -33,7 +33,7 @@ export class JobFailure extends Error {
 }
 
 /** A job whose clips may have come with the answer to the order. */
-export interface OrderedJob extends VideoJob {
+export interface OrderedJob extends ClipJob {
   finished?: FinishedJob
 }
 

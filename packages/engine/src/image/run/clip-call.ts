@@ -1,6 +1,6 @@
 import type { ModelAdapter } from '../flow/model-adapter'
+import type { ClipRequest } from '../jobs/clip-jobs'
 import { clipSource, type MadeClips } from '../jobs/clip-wait'
-import type { ClipRequest } from '../jobs/video-jobs'
 import { runsUnasked } from '../service/spend-caps'
 import { checkPrice } from './check-price'
 import type { Execution } from './execution'

@@ -4,7 +4,7 @@ import type { MediaValue, NodeInputs } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
 import type { ModelAdapter, ModelFetch } from '../flow/model-adapter'
-import type { VideoJobs } from '../jobs/video-jobs'
+import type { ClipJobs } from '../jobs/clip-jobs'
 import type { Pixels } from '../pixels/pixels'
 import type { ImageSpend } from '../spend/image-spend'
 
@@ -44,7 +44,7 @@ export interface RunPc {
   pixels: Pixels
   spend: ImageSpend
   /** Makes clips, which outlive their run. */
-  clips: Pick<VideoJobs, 'make' | 'leaveToOtherPc'>
+  clips: Pick<ClipJobs, 'make' | 'leaveToOtherPc'>
   /** Runs nodes on the person's other PCs. */
   remote?(call: RemoteNodeCall): Promise<RemoteResult>
   ffmpeg?(): FfmpegRunner | undefined
@@ -75,7 +75,7 @@ export interface RunOptions {
   onChange?(run: FlowRun): void
   /** Appends pictures to a document of the conversation. */
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
-  /** After a restart: only waits for saved video jobs, and pays for nothing new. */
+  /** After a restart: only waits for saved clip jobs, and pays for nothing new. */
   resumeOnly?: boolean
   /** The nodes whose scripts the person has approved. Without it, all scripts may run. */
   allowCode?: ReadonlySet<string>

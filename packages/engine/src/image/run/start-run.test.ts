@@ -15,8 +15,8 @@ import { AnswerLost } from '../flow/answer-lost'
 import { GivenUp } from '../flow/given-up'
 import type { JobPoll, MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
+import { type ClipJob, writeJob } from '../jobs/clip-job'
 import { JOB_COPY } from '../jobs/texts'
-import { type VideoJob, writeJob } from '../jobs/video-job'
 import { BLENDER_COPY } from '../kinds/blender/texts'
 import { ImageSpend } from '../spend/image-spend'
 import { planRun } from './plan-run'
@@ -122,7 +122,7 @@ test('a run pays for nothing that it was not priced for, whatever has changed si
   rmSync(path.join(cwd, '.pelmoria/image/results'), { recursive: true })
   const key = path.basename(kept).slice(0, 40)
   const job = { v: 1, key, model: model.id, job: 'none', submittedAt: 0, graph: 'g', nodeId: 'p', runId: 'r' }
-  writeJob(cwd, job as VideoJob) // agents can write such a file; it must change nothing, because pictures have no jobs
+  writeJob(cwd, job as ClipJob) // agents can write such a file; it must change nothing, because pictures have no jobs
   for (const agreed of [prices, new Map([['p', 0.03]])]) {
     const { nodes } = await start({ ...graph, cwd, prices: agreed }).handle.done
     expect(nodes.p).toMatchObject({ state: 'failed', costUsd: 0, error: RUN_COPY.notPriced })

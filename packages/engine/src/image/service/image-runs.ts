@@ -8,7 +8,7 @@ import {
 } from '@pelmoria/contract'
 import { bounded, TimedOut } from '../../core'
 import type { ClipKind, ModelAdapter } from '../flow/model-adapter'
-import type { VideoJobs } from '../jobs/video-jobs'
+import type { ClipJobs } from '../jobs/clip-jobs'
 import { nodeKind } from '../kinds/node-kinds'
 import type { RunPc } from '../run/run-options'
 import { startRun } from '../run/start-run'
@@ -30,7 +30,7 @@ export interface RunStart {
   id?: string
   /** The nodes whose code the person has approved. */
   code?: readonly string[]
-  /** Only waits for saved video jobs after a restart, and pays for nothing new. */
+  /** Only waits for saved clip jobs after a restart, and pays for nothing new. */
   resumeOnly?: boolean
 }
 
@@ -44,7 +44,7 @@ export class ImageRuns {
   constructor(
     private readonly deps: ImageDeps,
     private readonly folders: FolderEvents,
-    private readonly clips: VideoJobs,
+    private readonly clips: ClipJobs,
   ) {}
 
   /** The cloud's models and those of this PC. */

@@ -1,5 +1,5 @@
 import { bounded } from '../../core'
-import { VideoJobs } from '../jobs/video-jobs'
+import { ClipJobs } from '../jobs/clip-jobs'
 import { FolderEvents } from './folder-events'
 import type { ImageDeps, OtherPc } from './image-deps'
 import { ImageRuns } from './image-runs'
@@ -18,13 +18,13 @@ export class ImageService {
   readonly runs: ImageRuns
   /** Starts runs with the consent that they need. */
   readonly requests: RunRequests
-  private readonly clips: VideoJobs
+  private readonly clips: ClipJobs
   private readonly lateClips: LateClips
 
   constructor(readonly deps: ImageDeps) {
     this.folders = new FolderEvents(deps)
     const { jobs: index, clock, videoPollMs: pollMs } = deps
-    this.clips = new VideoJobs({
+    this.clips = new ClipJobs({
       ...deps,
       index,
       pollMs,
@@ -64,7 +64,7 @@ export class ImageService {
     return saved.length
   }
 
-  /** Refuses new runs and stops the current ones. Submitted video jobs are saved for the next start. */
+  /** Refuses new runs and stops the current ones. Submitted clip jobs are saved for the next start. */
   async stop(): Promise<void> {
     const ended = Promise.all([this.runs.stop(), this.clips.stop()])
     await bounded(ended, { ms: STOP_MS, clock: this.deps.clock }).catch(() => {}) // the quit goes on

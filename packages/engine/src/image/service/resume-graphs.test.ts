@@ -3,7 +3,7 @@ import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openImageService } from '../../../testing/image-service'
 import { PIXEL } from '../../../testing/pixel'
-import { readJob, saveJob, type VideoJob } from '../jobs/video-job'
+import { type ClipJob, readJob, saveJob } from '../jobs/clip-job'
 
 const HOUR = 60 * 60_000
 
@@ -11,7 +11,7 @@ test('a clip that nobody can ask for is kept for a week, and then has cost its p
   const killed = openImageService()
   const { cwd, clock: then } = killed
   const save = (key: string, hours: number) => {
-    const job: VideoJob = {
+    const job: ClipJob = {
       ...{ v: 1, key: key.repeat(40), model: 'kling/kling-v3', job: '{}', graph: 'film', nodeId: key },
       ...{
         runId: 'r',

@@ -1,6 +1,6 @@
 import { errorText } from '../../core'
 import type { ClipKind, ModelAdapter } from '../flow/model-adapter'
-import type { SavedJob } from '../jobs/video-job'
+import type { SavedJob } from '../jobs/clip-job'
 import type { FolderEvents } from './folder-events'
 import type { ImageDeps } from './image-deps'
 import type { ImageRuns } from './image-runs'

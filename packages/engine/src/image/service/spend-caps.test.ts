@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest'
 import { setUp } from '../../../testing/check-fixture'
 import { openImageService } from '../../../testing/image-service'
 import type { Core } from '../../core'
+import { type ClipJob, saveJob } from '../jobs/clip-job'
 import { JOB_COPY } from '../jobs/texts'
-import { saveJob, type VideoJob } from '../jobs/video-job'
 import { FLOW_MODELS } from '../models/model-list'
 import { ModelKeys } from './model-keys'
 import { IMAGE_COPY } from './texts'
@@ -130,7 +130,7 @@ test('a film whose run was killed, and whose graph has changed since, is shown a
   const killed = studio()
   const { cwd, clock, write, providers } = killed
   const handle = { id: providers.jobs.begin(() => MP4, 'mp4'), kind: 'text2video' }
-  const job: VideoJob = {
+  const job: ClipJob = {
     ...{
       v: 1,
       key: 'a'.repeat(40),

@@ -8,7 +8,7 @@ import { type JobIndex, KEY } from './job-index'
 const HANDLE_MAX = 4000
 
 /** A clip that a model is making. It is saved before anybody waits for it, because from then on it has to be paid. */
-export interface VideoJob {
+export interface ClipJob {
   v: 1
   /** The node's cache key, which also names the file. */
   key: string
@@ -27,12 +27,12 @@ export interface VideoJob {
   estimateUsd: number
 }
 
-export interface SavedJob extends VideoJob {
+export interface SavedJob extends ClipJob {
   /** The conversation's folder. */
   cwd: string
 }
 
-export const parseJob = (raw: unknown): VideoJob | null => {
+export const parseJob = (raw: unknown): ClipJob | null => {
   if (!isRecord(raw)) return null
   const { v, key, model, job, submittedAt, graph, nodeId, runId, sessionKey, by, estimateUsd } = raw
   const known =
@@ -65,27 +65,27 @@ const jobFile = (cwd: string, key: string): string | undefined => {
   return dir && path.join(dir, `${key}.json`)
 }
 
-export const readJob = (cwd: string, key: string): VideoJob | null => {
+export const readJob = (cwd: string, key: string): ClipJob | null => {
   const file = jobFile(cwd, key)
   const job = file && entryStatus(file)?.isFile() ? parseJob(readJson(file)) : null
   return job?.key === key ? job : null
 }
 
-export const writeJob = (cwd: string, job: VideoJob): void =>
+export const writeJob = (cwd: string, job: ClipJob): void =>
   writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), `${job.key}.json`), JSON.stringify(job))
 
 /** Saves a job and adds it to the index, which the next start reads. */
-export const saveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
+export const saveJob = (cwd: string, job: ClipJob, index: JobIndex): void => {
   writeJob(cwd, job)
   index.add({ cwd, key: job.key, sessionKey: job.sessionKey })
 }
 
 /** Saves a job that has to be paid. A failure is only logged, since the run waits for the clip in any case. */
-export const trySaveJob = (cwd: string, job: VideoJob, index: JobIndex): void => {
+export const trySaveJob = (cwd: string, job: ClipJob, index: JobIndex): void => {
   try {
     saveJob(cwd, job, index)
   } catch (error) {
-    console.error('[pelmoria] a video job could not be saved', error)
+    console.error('[pelmoria] a clip job could not be saved', error)
   }
 }
 
@@ -100,6 +100,6 @@ export const forgetJob = (cwd: string, key: string, index: JobIndex): void => {
     dropJob(cwd, key)
     index.remove(cwd, key)
   } catch (error) {
-    console.error('[pelmoria] a finished video job could not be removed', error) // the next start tries again
+    console.error('[pelmoria] a finished clip job could not be removed', error) // the next start tries again
   }
 }

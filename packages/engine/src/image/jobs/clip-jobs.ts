@@ -7,6 +7,7 @@ import { MODEL_COPY } from '../models/texts'
 import { RUN_COPY } from '../run/texts'
 import type { OrderedClip } from '../spend/image-spend'
 import type { Step } from '../spend/spend-rows'
+import { type ClipJob, clipId, forgetJob, readJob, type SavedJob, saveJob, trySaveJob } from './clip-job'
 import {
   type ClipCaller,
   type ClipDeps,
@@ -16,7 +17,6 @@ import {
   FETCH_RETRY_POLLS,
   type MadeClips,
 } from './clip-wait'
-import { clipId, forgetJob, readJob, type SavedJob, saveJob, trySaveJob, type VideoJob } from './video-job'
 import { EXPIRED_MS, type OrderedJob, POLL_MS } from './wait-for-job'
 
 /** Time limit of a submission, which can carry 40 MB. */
@@ -25,7 +25,7 @@ const SUBMIT_MS = 10 * 60_000
 /** After a week without a key or model to ask for a clip, it is given up. */
 const UNASKABLE_MS = 7 * EXPIRED_MS
 
-interface VideoJobsDeps extends Omit<ClipDeps, 'sleep'> {
+interface ClipJobsDeps extends Omit<ClipDeps, 'sleep'> {
   sleep?: Sleep
   models(): readonly ModelAdapter[]
   /** The person's keys. Await `ready` before reading one. */
@@ -38,7 +38,7 @@ export interface ClipRequest extends ClipSource, ClipCaller {
   model: string
   /** The graph's name. */
   graph: string
-  by: VideoJob['by']
+  by: ClipJob['by']
   /** Sends the order. Returns the job's handle, or the clip if it comes with the answer. */
   submit(context: CallContext): Promise<string | FinishedJob>
   /** Price of a new clip. */
@@ -50,16 +50,16 @@ export interface ClipRequest extends ClipSource, ClipCaller {
 }
 
 /**
- * Orders clips from video models for this PC. Runs that wait for the same clip share one job, one payment and one
+ * Orders clips, which are videos and sounds, for this PC. Runs that wait for the same clip share one job, one payment and one
  * stored file.
  */
-export class VideoJobs {
+export class ClipJobs {
   private readonly waits = new Map<string, ClipWait>()
   private readonly running = new Set<Promise<void>>()
   private readonly quitting = new AbortController()
   private readonly clips: ClipDeps
 
-  constructor(private readonly deps: VideoJobsDeps) {
+  constructor(private readonly deps: ClipJobsDeps) {
     this.clips = { ...deps, sleep: deps.sleep ?? defaultSleep }
     deps.spend.closeInterruptedSteps(this.readSavedJobs().map(orderedClip))
   }
@@ -130,7 +130,7 @@ export class VideoJobs {
   }
 
   /** Returns the clip's saved job, if there is one. Its price is in the ledger afterwards. */
-  private adoptSavedJob(clipRequest: ClipRequest): VideoJob | undefined {
+  private adoptSavedJob(clipRequest: ClipRequest): ClipJob | undefined {
     const job = savedJob(clipRequest)
     if (!job) return undefined
     this.deps.spend.adopt(orderedClip({ ...job, cwd: clipRequest.cwd }))
@@ -143,7 +143,7 @@ export class VideoJobs {
     if (!payer) throw new Error('cancelled')
     const { cwd, key, model, apiKey, graph, by, usd, submit } = clipRequest
     const { spend, index, fetch, now } = this.deps
-    const draft: VideoJob = {
+    const draft: ClipJob = {
       ...{ v: 1, key, model, job: '', submittedAt: now(), graph, by, ...payer.step },
       estimateUsd: usd,
     }
@@ -223,7 +223,7 @@ const orderedClip = (job: SavedJob): OrderedClip => {
   return { runId, nodeId, sessionKey, clip: clipId(cwd, key), usd, orderedAt }
 }
 
-/** The saved video job of this work. Null if there is none, or if another model runs it. */
+/** The saved clip job of this work. Null if there is none, or if another model runs it. */
 export const savedJob = ({
   cwd,
   key,
@@ -232,7 +232,7 @@ export const savedJob = ({
   cwd: string
   key: string
   model?: string
-}): VideoJob | null => {
+}): ClipJob | null => {
   const job = readJob(cwd, key)
   return job?.model === model ? job : null
 }
