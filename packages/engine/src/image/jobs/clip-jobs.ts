@@ -50,8 +50,8 @@ export interface ClipRequest extends ClipSource, ClipCaller {
 }
 
 /**
- * Orders clips, which are videos and sounds, for this PC. Runs that wait for the same clip share one job, one payment and one
- * stored file.
+ * Orders clips, which are videos and sounds, for this PC. Runs that wait for the same clip share one job, one payment
+ * and one stored file.
  */
 export class ClipJobs {
   private readonly waits = new Map<string, ClipWait>()

@@ -7,15 +7,17 @@ import type { ModelFetch } from '../flow/model-adapter'
 import { AUDIO_MODELS } from '../models/audio-models'
 import { startRun } from './start-run'
 
+/** What lies between the application and the providers. */
+type Line = (fetch: ModelFetch, now: () => number) => ModelFetch
 type Providers = ReturnType<typeof createImageProviders>
 
-const sing = (switches: Partial<Providers['switches']>, through = (fetch: ModelFetch) => fetch) => {
+const sing = (switches: Partial<Providers['switches']>, through: Line = (fetch) => fetch) => {
   const providers = createImageProviders()
   Object.assign(providers.switches, { sound: Buffer.from('RIFF....WAVE'), ...switches })
   let now = 0
   const pc = runPc({
     models: AUDIO_MODELS,
-    fetch: through(providers.fetch),
+    fetch: through(providers.fetch, () => now),
     now: () => now,
     sleep: async (ms, signal) => {
       await new Promise(setImmediate)
@@ -36,19 +38,21 @@ const sing = (switches: Partial<Providers['switches']>, through = (fetch: ModelF
   return { ...providers, pc, run }
 }
 
-/** Loses the first downloads of a song. */
-const losing = (count: number) => (fetch: ModelFetch) => {
-  let left = count
-  return ((url, init) => {
-    const isLost = url.endsWith('.mp3') && left-- > 0
-    return isLost ? Promise.reject(new TypeError('fetch failed')) : fetch(url, init)
-  }) as ModelFetch
-}
+const losing =
+  (isLost: (url: string, now: number) => boolean): Line =>
+  (fetch, now) =>
+  async (url, init) => {
+    if (isLost(url, now())) throw new TypeError('fetch failed')
+    return fetch(url, init)
+  }
+const awayForHalfAMinute = losing((_, now) => now > 5000 && now < 35_000)
+const withoutDownloads = losing((url, now) => url.endsWith('.mp3') && now < 35_000)
 
 test.each([
   ['its service is down for a while', { pollStatuses: Array(7).fill(503) }, undefined],
+  ['the line is away for half a minute', { rounds: 10 }, awayForHalfAMinute],
   ['it takes ten minutes', { rounds: 400 }, undefined],
-  ['its file cannot be fetched at first', {}, losing(7)],
+  ['its file cannot be fetched for half a minute', {}, withoutDownloads],
 ])('a song is made and paid once, also when %s', async (_, switches, through) => {
   const { run, pc, bill } = sing(switches, through)
   const { nodes } = await run.done
