@@ -54,7 +54,7 @@ const studio = (
   }
   const ordered = () => providers.requests.filter(({ method }) => method === 'POST').length
   const notes = () => logged.flatMap(([kind, detail]) => (kind === 'note' ? Object.values(detail) : []))
-  return { ...opened, approvals, providers, write, order, ordered, notes }
+  return { ...opened, providers, write, order, ordered, notes }
 }
 
 test.each([
@@ -68,8 +68,9 @@ test.each([
     const first = studio(made)
     for (const words of orders) expect(await first.order(words)).toBeUndefined()
     const then = isKilled ? studio(made, first) : first
-    expect(await then.order('wind')).toContain(`예상 $${price}`)
-    expect(then.approvals.pending()[0]?.summary).toMatch(/ 하루 한도 \$2\.00를 넘어요 \(오늘 \$0\.00 씀\)$/)
+    const card = await then.order('wind')
+    expect(card).toContain(`예상 $${price}`)
+    expect(card).toMatch(/ 하루 한도 \$2\.00를 넘어요 \(오늘 \$0\.00 씀\)$/)
     expect(then.ordered()).toBe(orders.length)
 
     then.service.resumePending()
@@ -79,52 +80,6 @@ test.each([
     await vi.waitFor(() => expect(then.service.deps.spend.today()).toBe(charged))
   },
 )
-
-test('a person who stops a film that its provider makes all the same hears what it may cost, and pays for it', async () => {
-  const { service, cwd, clock, write, ordered, notes, providers } = studio()
-  const { requests, runs, deps } = service
-  Object.assign(providers.switches, { pollStatuses: [], rounds: Number.POSITIVE_INFINITY })
-  const run = () => requests.request('a', { cwd, name: 'film' })
-  for (const words of ['rain', 'snow']) {
-    write(words)
-    const { runId } = await run()
-    const before = ordered()
-    clock.sleep(1000)
-    await vi.waitFor(() => expect(ordered()).toBe(before + 1))
-    runs.cancel(cwd, runId)
-    await vi.waitFor(() =>
-      expect(runs.list(cwd)[0]).toMatchObject({ id: runId, status: 'cancelled', clipsUsd: 0.84 }),
-    )
-  }
-  await vi.waitFor(() => expect(notes()).toHaveLength(2))
-  expect(notes()[0]).toBe(
-    'VideoPelmoria · ‘film’ 실행이 멈췄어요 · 영상 1개는 모델 회사가 계속 만들고 있어요 · 최대 $0.840까지 더 들 수 있어요',
-  )
-
-  // The same prompt again waits for the clip that is being made.
-  expect(await run()).not.toHaveProperty('approvalId')
-  write('wind')
-  await expect(run()).rejects.toThrow(IMAGE_COPY.busy('film', runs.live.inFolder(cwd)[0]?.id ?? ''))
-  providers.switches.rounds = 0
-  await vi.waitFor(() => expect(deps.spend.today()).toBe(1.68))
-  await vi.waitFor(() => expect(runs.live.size).toBe(0))
-  // The first film has come without a run, and is shown with the one that paid for it.
-  await vi.waitFor(() =>
-    expect(notes()).toContain(
-      'VideoPelmoria · ‘film’에서 만들던 영상 1개가 완성됐어요 · $0.840 · 오른쪽 VideoPelmoria에서 볼 수 있어요',
-    ),
-  )
-  const films = runs
-    .list(cwd)
-    .map(({ status, costUsd, nodes }) => [status, costUsd, nodes.clip?.files?.length])
-  expect(films).toEqual([
-    ['done', 0.84, 1],
-    ['cancelled', 0, undefined],
-    ['cancelled', 0.84, 1],
-  ])
-  expect(await run()).toHaveProperty('approvalId')
-  expect([ordered(), runs.list(cwd).some(({ clipsUsd }) => clipsUsd)]).toEqual([2, false])
-})
 
 test('a film whose run was killed, and whose graph has changed since, is shown all the same', async () => {
   const killed = studio()
@@ -191,3 +146,49 @@ test.each([
     ])
   },
 )
+
+test('a person who stops a film that its provider makes all the same hears what it may cost, and pays for it', async () => {
+  const { service, cwd, clock, write, ordered, notes, providers } = studio()
+  const { requests, runs, deps } = service
+  Object.assign(providers.switches, { pollStatuses: [], rounds: Number.POSITIVE_INFINITY })
+  const run = () => requests.request('a', { cwd, name: 'film' })
+  for (const words of ['rain', 'snow']) {
+    write(words)
+    const { runId } = await run()
+    const before = ordered()
+    clock.sleep(1000)
+    await vi.waitFor(() => expect(ordered()).toBe(before + 1))
+    runs.cancel(cwd, runId)
+    await vi.waitFor(() =>
+      expect(runs.list(cwd)[0]).toMatchObject({ id: runId, status: 'cancelled', clipsUsd: 0.84 }),
+    )
+  }
+  await vi.waitFor(() => expect(notes()).toHaveLength(2))
+  expect(notes()[0]).toBe(
+    'VideoPelmoria · ‘film’ 실행이 멈췄어요 · 영상 1개는 모델 회사가 계속 만들고 있어요 · 최대 $0.840까지 더 들 수 있어요',
+  )
+
+  // The same prompt again waits for the clip that is being made.
+  expect(await run()).not.toHaveProperty('approvalId')
+  write('wind')
+  await expect(run()).rejects.toThrow(IMAGE_COPY.busy('film', runs.live.inFolder(cwd)[0]?.id ?? ''))
+  providers.switches.rounds = 0
+  await vi.waitFor(() => expect(deps.spend.today()).toBe(1.68))
+  await vi.waitFor(() => expect(runs.live.size).toBe(0))
+  // The first film has come without a run, and is shown with the one that paid for it.
+  await vi.waitFor(() =>
+    expect(notes()).toContain(
+      'VideoPelmoria · ‘film’에서 만들던 영상 1개가 완성됐어요 · $0.840 · 오른쪽 VideoPelmoria에서 볼 수 있어요',
+    ),
+  )
+  const films = runs
+    .list(cwd)
+    .map(({ status, costUsd, nodes }) => [status, costUsd, nodes.clip?.files?.length])
+  expect(films).toEqual([
+    ['done', 0.84, 1],
+    ['cancelled', 0, undefined],
+    ['cancelled', 0.84, 1],
+  ])
+  expect(await run()).toHaveProperty('approvalId')
+  expect([ordered(), runs.list(cwd).some(({ clipsUsd }) => clipsUsd)]).toEqual([2, false])
+})
