@@ -32,7 +32,8 @@ test('at most three panels stand beside the main conversation, which is never on
   expect(await chatNames()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 
   // The other panels keep their state when one of them becomes the main conversation.
-  await chat('가게 · 장부').getByRole('tab', { name: '정보' }).click()
+  await chat('가게 · 장부').getByRole('button', { name: '도구 더 보기' }).click()
+  await chat('가게 · 장부').getByRole('menuitem', { name: '정보' }).click()
   await button('간판').click()
   await button('메뉴').click()
   expect(await chatNames()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 장부'])

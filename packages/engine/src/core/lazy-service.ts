@@ -1,8 +1,11 @@
 import { Stopped } from './bounded'
 
-/** A service that is loaded by its first use. After the engine's stop it is no longer loaded or given out. */
+/**
+ * A service that is loaded by its first use; if that fails, by the next one. After the engine's stop it is no longer
+ * loaded or given out.
+ */
 export class LazyService<Service extends { stop(): Promise<void> }> {
-  /** Undefined before the first use. */
+  /** Undefined before the first use, and after a failure. */
   loading?: Promise<Service>
   /** Undefined until the service is ready. */
   loaded?: Service
@@ -12,13 +15,17 @@ export class LazyService<Service extends { stop(): Promise<void> }> {
 
   readonly get = async (): Promise<Service> => {
     if (this.stopped) throw new Stopped()
-    this.loading ??= this.load()
+    this.loading ??= this.load().catch((error) => {
+      this.loading = undefined
+      throw error
+    })
     this.loaded = await this.loading
     return this.loaded
   }
 
   readonly stop = async (): Promise<void> => {
     this.stopped = true
-    await (await this.loading)?.stop()
+    const service = await this.loading?.catch(() => undefined) // whoever asked for it has got the error
+    await service?.stop()
   }
 }

@@ -9,9 +9,9 @@ type Props = {
   subtitle?: ReactNode
   centered?: boolean
   onBack?: () => void
-  /** Buttons and chips at the end of the header. In a narrow chat they get a line of their own. */
+  /** Buttons and chips beside the name. */
   tools?: ReactNode
-  /** Shown at the end of the first line. */
+  /** Shown at the end of the first line, or below it where that has no room. */
   children?: ReactNode
 }
 
@@ -26,26 +26,18 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
   <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
     {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
     {lead}
-    <h1 className="max-w-1/2 shrink-0 truncate text-lg/8 font-semibold" {...tooltip(title)}>
-      {title}
-    </h1>
-    <div
-      className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
-      {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
-    >
-      {subtitle}
-    </div>
-    {tools && (
+    <div className="flex min-w-0 flex-1 basis-24 items-center gap-3">
+      <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
+        {title}
+      </h1>
       <div
-        className={classes(
-          'flex flex-wrap items-center gap-1',
-          // Only a phone has `onBack`. It has no rail, so the few tools need no line of their own.
-          !onBack && '@max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full',
-        )}
+        className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
+        {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
       >
-        {tools}
+        {subtitle}
       </div>
-    )}
+    </div>
+    {tools && <div className="flex flex-wrap items-center gap-1 empty:hidden">{tools}</div>}
     {children}
   </header>
 )

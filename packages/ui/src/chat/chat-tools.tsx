@@ -8,7 +8,7 @@ type Props = {
   state: ChatState
   /** Only the assistant's conversation can be started over. */
   onStartOver?: (event: MouseEvent) => void
-  /** The slot for the rail's buttons. */
+  /** The tools' own buttons, in a window without room for the rail. */
   children?: ReactNode
 }
 

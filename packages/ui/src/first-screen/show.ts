@@ -1,12 +1,15 @@
 // Shows the message box that is part of the page itself, so that the person can write while the application loads. This
 // is a file of its own, since the application's code comes later.
 import { isComposing } from '../kit/composing'
+import { moveOlderPlaces } from '../unsaved/older-places'
 import { CHAT_EXPECTED, DRAFT } from './names'
 
 declare global {
   /** Set by the application in its main window only. The windows of single tools open the same page. */
   var pelmoriaMainWindow: true | undefined
 }
+
+moveOlderPlaces(localStorage) // before anything reads the storage
 
 const screen = document.getElementById('first-screen')
 const field = screen?.querySelector('textarea')

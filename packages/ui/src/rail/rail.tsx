@@ -173,7 +173,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   }
 
   const strip = (
-    <div className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}>
+    <div className={classes('flex min-w-0 gap-1', !toolbarSlot && 'shrink-0 flex-col')}>
       <RailStrip
         offered={offered}
         shown={shown}

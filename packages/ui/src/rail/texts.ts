@@ -6,6 +6,7 @@ import { TODO_COPY } from './todos/texts'
 export const RAIL_COPY = {
   rail: '오른쪽 레일',
   tools: '도구',
+  moreTools: '도구 더 보기',
   close: '레일 닫기',
   closeTab: (tab: string) => `${tab} 닫기`,
   width: '레일 폭 조절',

@@ -221,7 +221,7 @@ describe.concurrent('the real gemini program', () => {
     // Calls that the person's own policy denies are refused without asking.
     expect(asked).toMatchObject([
       { file_path: join(cwd, 'sub', 'Server.PEM') },
-      { pattern: "'key' in *.PEM" },
+      { pattern: expect.stringMatching(/^'key' in \*\.PEM( within \.\/)?$/) }, // the longer one with ripgrep
       { command: 'cat .env' },
       { command: "cat .e''nv" },
       { command: 'uniq open.txt copy.txt' },
