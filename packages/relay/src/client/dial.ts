@@ -70,7 +70,7 @@ export class Dial {
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
   #expectedSentAt = 0
-  #tcpSocket: Socket | undefined
+  #tcpSocket: (Socket & { _handle?: { writeQueueSize: number } | null }) | undefined
   /** `bytesRead` of the TCP socket when the last message was complete. */
   #bytesAtLastMessage = 0
   /** Sent messages whose ping is unanswered, so that they may not have reached the relay yet. */
@@ -111,6 +111,7 @@ export class Dial {
       this.#onActivity()
       while (this.#unconfirmed[0] && this.#unconfirmed[0].ping <= Number(data))
         this.#unconfirmed.shift()?.onArrived()
+      if (this.#unconfirmed.length === 0) this.#expectedSentAt = 0
     })
     // Handle the close only after all received messages, so that a last reply or refusal is not lost.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
@@ -129,7 +130,12 @@ export class Dial {
 
   /** Whether data is still being sent. A probe of the PC would have to wait for it. */
   get isSending(): boolean {
-    return this.#socket.bufferedAmount > 0
+    return this.#unsentBytes > 0
+  }
+
+  /** `bufferedAmount` counts a long message as a whole until its end. Only the handle knows what has left of it. */
+  get #unsentBytes(): number {
+    return this.#tcpSocket?._handle?.writeQueueSize ?? this.#socket.bufferedAmount
   }
 
   /** Sends messages in the order given. `onArrived` is called once this one has reached the relay. */
@@ -164,12 +170,16 @@ export class Dial {
 
   #startPongTimer(): NodeJS.Timeout {
     const bytesBefore = this.#tcpSocket?.bytesRead
+    const unsentBefore = this.#unsentBytes
     return setTimeout(() => {
       this.#pongTimer = this.#startPongTimer()
-      // If bytes have arrived, the connection works and a long message delays the pong. A pong counts as missing only
-      // once everything that we sent should have left this PC.
-      if (this.#tcpSocket?.bytesRead !== bytesBefore) this.#activeAt = Date.now()
-      else if (this.#expectedSentAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onMissingPong()
+      const unsent = this.#unsentBytes
+      const now = Date.now()
+      // If bytes arrive or leave, the connection works and a long message delays the pong. A pong counts as missing only
+      // once everything that we sent should have left this PC, or if nothing more of it leaves.
+      if (this.#tcpSocket?.bytesRead !== bytesBefore || unsent < unsentBefore) this.#activeAt = now
+      else if (unsent > 0 ? now - this.#activeAt >= SILENCE_MS : now > this.#expectedSentAt)
+        this.#onMissingPong()
     }, PONG_MS)
   }
 

@@ -26,13 +26,17 @@ interface PendingCall {
   timeoutMs: number
   timer: NodeJS.Timeout
   request: (Repeats & { text: string }) | undefined
+  /**
+   * Until when it can wait for a connection. Set when the first one is lost; a relay that accepts connections and drops
+   * them must not extend it.
+   */
+  waitUntil?: number
 }
 
 /** Calls that wait for their reply. Each is settled once; later replies are ignored. */
 export class PendingCalls {
   readonly #calls = new Map<string, PendingCall>()
   #endedChanges: string[] = []
-  #isSuspended = false
 
   constructor(
     /** Whether a long message is arriving. It delays the replies behind it, so no call times out meanwhile. */
@@ -74,19 +78,21 @@ export class PendingCalls {
   }
 
   /**
-   * Call this when the connection is lost. Calls that can be repeated wait for the next connection; all others fail.
-   * Does nothing after a further failed attempt to connect, which must not extend the wait.
+   * Call this when the connection is lost, and after each failed attempt to connect. Calls that can be repeated wait for
+   * the next connection; all others fail.
    */
   suspendAll(): void {
-    if (this.#isSuspended) return
-    this.#isSuspended = true
+    const now = Date.now()
     for (const [id, call] of this.#calls) {
       if (!call.request) {
         this.#fail(id)
         continue
       }
-      const timer = setTimeout(() => this.#fail(id), call.request.waitMs)
-      replaceTimer(call, timer)
+      call.waitUntil ??= now + call.request.waitMs
+      replaceTimer(
+        call,
+        setTimeout(() => this.#fail(id), call.waitUntil - now),
+      )
     }
   }
 
@@ -95,7 +101,6 @@ export class PendingCalls {
    * sent to an earlier run fails, since it might be made twice.
    */
   repeat(run: string | undefined, send: (id: string, text: string) => void): void {
-    this.#isSuspended = false
     for (const [id, call] of this.#calls) {
       const { request } = call
       if (request && (!request.change || request.change.run === run)) {

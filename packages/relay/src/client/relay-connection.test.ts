@@ -218,15 +218,39 @@ test.for([
   },
 )
 
-test('calls that wait for a new line end in time, however often one is tried', async () => {
+test.for([
+  ['cannot be made', false],
+  ['is lost as soon as it stands', true],
+] as const)('calls that wait for a new line end in time, however often it %s', async ([, stands]) => {
   const { conn, connect, pauseAfter } = dialling()
   await connect('run')
   const lostAt = Date.now()
   const waits = ['project.star', 'session.interrupt', 'project.list'].map((method) =>
     conn.call(method).catch(() => Math.round((Date.now() - lostAt) / 1000)),
   )
-  while (Date.now() - lostAt < 6 * 60_000) await pauseAfter(1006)
-  expect(await Promise.all(waits)).toEqual([300, 20, 20])
+  while (Date.now() - lostAt < 6 * 60_000) {
+    await pauseAfter(1006)
+    if (stands) await connect('run')
+  }
+  const [change, stop, read] = await Promise.all(waits)
+  expect([change, stop, read]).toEqual([
+    expect.closeTo(300, -1.5),
+    expect.closeTo(20, -1.5),
+    expect.closeTo(20, -1.5),
+  ])
+})
+
+test('what is more than the relay carries is refused, and the line stays', async () => {
+  const { conn, connect, sockets } = dialling()
+  const host = await connect('run')
+  const tooLarge = conn.call('sheets.save', { text: '가'.repeat(2_100_000) })
+  await expect(tooLarge).rejects.toMatchObject({
+    code: 'too-large',
+    message: expect.stringContaining('나눠서'),
+  })
+  const next = conn.call('project.star')
+  await host.say({ id: (await host.read()).id, result: 'answer' })
+  expect([await next, sockets.length]).toEqual(['answer', 1])
 })
 
 test('a change without a reply is repeated when the line proves to be dead', async () => {
@@ -277,11 +301,12 @@ test('a line that died without a close is noticed, but not while a long request 
     await host.say({ id: (await host.read()).id, result: {} })
   }
   expect([conn.state, sockets.length]).toEqual(['connected', 1])
-  Object.assign(socket(), { dead: true, bufferedAmount: 1 })
-  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  Object.assign(socket(), { dead: true, bufferedAmount: 10 })
+  while (socket().bufferedAmount > 1) {
+    await vi.advanceTimersByTimeAsync(60_000)
+    socket().bufferedAmount--
+  }
   expect(conn.state).toBe('connected')
-  socket().bufferedAmount = 0
-  socket().emit('pong')
   await vi.advanceTimersByTimeAsync(100_000)
   expect(sockets[0]?.reason).toBe('silent')
   sockets[0]?.emit('pong', '1') // the abandoned connection delivers a late pong while it closes
@@ -291,8 +316,14 @@ test('a line that died without a close is noticed, but not while a long request 
 test('a tunnel shows within seconds, a slow line does not, and calls are answered once it is left', async () => {
   const { conn, connect, socket, sockets, onState } = dialling()
   const host = await connect()
+  const upload = (pieces: number) => {
+    for (let i = 0; i < pieces; i++) conn.call('upload.chunk', { data: 'x'.repeat(190_000) }).catch(() => {})
+  }
+  upload(20)
+  await vi.advanceTimersByTimeAsync(1000) // Those have arrived, so that silence counts at once again.
+  for (let i = 0; i < 20; i++) await host.say({ id: (await host.read()).id, result: {} })
   socket().dead = true
-  for (const _ of [1, 2]) conn.call('upload.chunk', { data: 'x'.repeat(190_000) }).catch(() => {})
+  upload(2)
   await vi.advanceTimersByTimeAsync(16_000)
   expect(conn.state).toBe('connected')
   socket().emit('pong')

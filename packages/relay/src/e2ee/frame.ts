@@ -20,6 +20,10 @@ interface Stream {
   payloadKind: PayloadKind
 }
 
+/** How many characters a sealed text has when it is sent, in base64. */
+export const sealedLength = (text: string): number =>
+  4 * Math.ceil((NONCE_LENGTH + TAG_LENGTH + HEADER_LENGTH + Buffer.byteLength(text)) / 3)
+
 const directionByte = (direction: Direction) => (direction === 'mobile-to-desktop' ? 0 : 1)
 const payloadKindByte = (kind: PayloadKind) => (kind === 'text' ? 0 : 1)
 
