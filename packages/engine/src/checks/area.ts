@@ -12,6 +12,7 @@ import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
 import type { GitRun } from './hygiene/git'
+import { trackedLinks } from './hygiene/git-lists'
 import { type GitState, gitState } from './hygiene/git-state'
 import { checkMethods } from './methods'
 import { loadChecks } from './registry'
@@ -51,6 +52,7 @@ export const checksArea = (
   return {
     gitState: (folder: string) => gitState(folder, gitRun),
     methods: [checkMethods(service)],
+    permissionHooks: { trackedLinks },
     toolServers: [
       {
         name: AUTOMATIONS_SERVER,

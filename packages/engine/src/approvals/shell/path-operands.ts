@@ -339,11 +339,34 @@ const FOLLOWS_LINKS = new Map<string, RegExp>([
   ...forNames('diff scp zip 7z', /^/),
 ])
 
-/** Whether a command may follow links that it finds below a folder. */
-export const followsLinks = ({ args }: GuessedCommand): boolean => {
+/** Whether "find" lists only plain files, so no links. */
+const findsPlainFiles = (args: readonly GuessedWord[]): boolean => {
+  const tests = args
+    .map(({ text }) => text)
+    .join(' ')
+    .replace(/\([^()]*\)/g, '')
+  return /(?<!!|-not) -type f(?: |$)/.test(` ${tests}`) && !/ -or?(?: |$)/.test(tests)
+}
+
+/**
+ * How a command may reach files through links. "search": it follows all links below its folders, also to other folders.
+ * "names": it lists the links, and their files are then opened. "tracked": the same, for the links in a git repository.
+ */
+export type FollowsLinks = 'search' | 'names' | 'tracked'
+
+/** Subcommands and options of git that print the names of files. */
+const GIT_LISTS = /^(?:ls-files|ls-tree|--name-only|--files-with-matches|-[a-zA-Z]*l)$/
+
+/** `opensListed`: a command of the line may open the files whose names another one prints. */
+export const followsLinks = ({ args }: GuessedCommand, opensListed: boolean): FollowsLinks | null => {
   const [program, ...rest] = unwrap(args)
-  const follows = FOLLOWS_LINKS.get(programName(program?.text ?? ''))
-  return follows !== undefined && rest.some(({ text }) => follows.test(text))
+  const name = programName(program?.text ?? '')
+  const follows = FOLLOWS_LINKS.get(name)
+  if (follows !== undefined && rest.some(({ text }) => follows.test(text))) return 'search'
+  if (name === 'git') return opensListed && rest.some(({ text }) => GIT_LISTS.test(text)) ? 'tracked' : null
+  if (name !== 'find' || findsPlainFiles(rest)) return null
+  const started = rest.findIndex(({ text }) => /^-(?:exec|ok)/.test(text)) + 1
+  return opensListed || (started > 0 && !onlyLists(rest.slice(started))) ? 'names' : null
 }
 
 /** After a pipe these print the names that they receive, and open none of those files. */
