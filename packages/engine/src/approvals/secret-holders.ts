@@ -117,7 +117,7 @@ export const ABOVE_PROCESS_PATH =
   /^\/(?:proc(?:\/(?:[^a-z/][^/]*|self|thread-self)(?:\/task(?:\/[^/]+)?)?)?)?$/
 
 const STARTS_PROGRAM = /^(?:xargs|parallel|watch|entr|flock|script|unbuffer|start-process)$/
-const FIND_STARTS = /^-(?:exec|ok)(?:dir)?$/
+export const FIND_STARTS = /^-(?:exec|ok)(?:dir)?$/
 
 /** Whether a command, given as its words, prints a secret. */
 export const printsSecret = (

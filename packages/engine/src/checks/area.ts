@@ -12,8 +12,8 @@ import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
 import type { GitRun } from './hygiene/git'
-import { trackedLinks } from './hygiene/git-lists'
 import { type GitState, gitState } from './hygiene/git-state'
+import { trackedLinks } from './hygiene/tracked-links'
 import { checkMethods } from './methods'
 import { loadChecks } from './registry'
 import type { RunnerDeps } from './runner/runner-deps'
@@ -52,7 +52,6 @@ export const checksArea = (
   return {
     gitState: (folder: string) => gitState(folder, gitRun),
     methods: [checkMethods(service)],
-    permissionHooks: { trackedLinks },
     toolServers: [
       {
         name: AUTOMATIONS_SERVER,
@@ -67,6 +66,7 @@ export const checksArea = (
           }),
       },
     ],
+    permissionHooks: { trackedLinks },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { settled, setUp } from '../../../testing/check-fixture'
 import { tempFolder } from '../../../testing/temp-db'
-import { trackedLinks } from '../../checks/hygiene/git-lists'
+import { trackedLinks } from '../../checks/hygiene/tracked-links'
 import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
 

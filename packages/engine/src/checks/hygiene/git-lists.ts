@@ -1,4 +1,3 @@
-import path from 'node:path'
 import { gitOutput } from './git'
 
 export interface Worktree {
@@ -67,13 +66,3 @@ export const status = (root: string) => readStatus(root, '--untracked-files=all'
 /** Also lists ignored files. An untracked or ignored folder is one entry. */
 export const ignoredStatus = (root: string) =>
   readStatus(root, '--ignored=matching', '--untracked-files=normal')
-
-const LINKS_MS = 10_000
-
-/** The symbolic links below a folder that belong to its repository. */
-export const trackedLinks = async (folder: string): Promise<string[]> => {
-  const files = (await gitOutput(['ls-files', '-s', '-z'], folder, LINKS_MS)) ?? ''
-  return [...files.matchAll(/(?:^|\0)120000 [^\t]+\t([^\0]+)/g)].map(([, name = '']) =>
-    path.join(folder, name),
-  )
-}
