@@ -20,16 +20,40 @@ interface SecretHolder {
   mentions?: RegExp
 }
 
-const PS_TAKES_VALUE = /^-[aAefwx]*[oOCuUp]$|^[auxw]*o$|^--(?:sort|format|user|pid|ppid)$/
+/** Options of ps with a value: the rest of the word or, after the last letter, the next word. */
+const PS_VALUE = /^(--(?:sort|format|[uU]ser|p?pid|tty)|-?[a-zA-Z]*[oOCpqk]|-[^uUgGst]*[uUgGst])$/
+/** These cannot stand beside "-e", which has another meaning without its dash. */
+const PS_UNDASHED = /[hnvxSX\d]/
 
-/** "ps e" and "ps -E" print the environment of other programs. Together with "x", ps reads "-e" as "e". */
-const psShowsEnvironment: Test = (args) =>
-  args.some(
-    (arg, index) =>
-      arg.includes('environ') ||
-      (!PS_TAKES_VALUE.test(args[index - 1] ?? '') &&
-        /^[a-zA-Z]*e|^-[a-zA-Z]*E|^-(?=[a-zA-Z]*x)[a-zA-Z]*e/.test(arg)),
-  )
+/**
+ * "ps e" and "ps -E" print the environment of other programs. If ps cannot read its dashed options, as in "ps -e -x",
+ * it reads all of them as if they had no dash.
+ */
+const psShowsEnvironment: Test = (args) => {
+  if (args.some((arg) => arg.includes('environ'))) return true
+  let dashed = ''
+  let lacksValue = false
+  for (let index = 0; index < args.length; index++) {
+    const arg = args[index] ?? ''
+    const letters = /^-?([a-zA-Z\d]*?)(?:[oOCpqk]|[^a-zA-Z\d]|$)/.exec(arg)?.[1] ?? ''
+    if (arg.startsWith('-')) dashed += letters
+    else if (letters.includes('e')) return true
+    if (!PS_VALUE.test(arg)) continue
+    const next = args[index + 1]
+    // Only a sort key may begin with a dash.
+    if (next !== undefined && (/^--|k$/.test(arg) || !next.startsWith('-'))) index++
+    else lacksValue = true
+  }
+  return dashed.includes('E') || (dashed.includes('e') && (lacksValue || PS_UNDASHED.test(dashed)))
+}
+
+/** Without a process id, debuggers start a new program instead. Its own arguments follow the word `end`. */
+const attaches =
+  (end?: string): Test =>
+  (args) => {
+    const at = end === undefined ? -1 : args.indexOf(end)
+    return has(/^-p|^--(?:attach-)?pid|attach|^\d+$/)(at < 0 ? args : args.slice(0, at))
+  }
 
 const ownKeys: SecretHolder = {
   folders: ({ platform, env, inHome }) => [
@@ -63,8 +87,9 @@ const processes: SecretHolder = {
     [/^ps$/, psShowsEnvironment],
     [/^(?:gcore|procdump(?:64)?)$/, always],
     [/^coredumpctl$/, has(/^(?:dump|debug|gdb)$/)],
-    // Without a process id these programs start a new program instead.
-    [/^(?:gdb|lldb|jcmd|jmap|jinfo)$/, has(/^-p|^--(?:attach-)?pid|attach|^\d+$/)],
+    [/^gdb$/, attaches('--args')],
+    [/^lldb$/, attaches('--')],
+    [/^(?:jcmd|jmap|jinfo)$/, attaches()],
     [/^(?:strace|ltrace|py-spy)$/, has(/^-[a-zA-Z]*p(?:\d|$)|^--(?:attach|pid)/)],
   ],
   mentions: /\bMiniDump/i,
@@ -92,7 +117,7 @@ export const ABOVE_PROCESS_PATH =
   /^\/(?:proc(?:\/(?:[^a-z/][^/]*|self|thread-self)(?:\/task(?:\/[^/]+)?)?)?)?$/
 
 const STARTS_PROGRAM = /^(?:xargs|parallel|watch|entr|flock|script|unbuffer|start-process)$/
-const FIND_STARTS = /^-(?:exec|ok)(?:dir)?$/
+export const FIND_STARTS = /^-(?:exec|ok)(?:dir)?$/
 
 /** Whether a command, given as its words, prints a secret. */
 export const printsSecret = (

@@ -13,6 +13,7 @@ import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
 import type { GitRun } from './hygiene/git'
 import { type GitState, gitState } from './hygiene/git-state'
+import { trackedLinks } from './hygiene/tracked-links'
 import { checkMethods } from './methods'
 import { loadChecks } from './registry'
 import type { RunnerDeps } from './runner/runner-deps'
@@ -65,6 +66,7 @@ export const checksArea = (
           }),
       },
     ],
+    permissionHooks: { trackedLinks },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),

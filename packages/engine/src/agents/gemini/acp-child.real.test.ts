@@ -1,5 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
@@ -56,6 +56,7 @@ beforeAll(async () => {
       shell('cat .env'),
       shell("cat .e''nv", { dir_path: 'sub' }),
       shell('uniq open.txt copy.txt'),
+      shell('grep -R key docs'),
       shell('whoami'),
       'None.',
     ],
@@ -200,6 +201,7 @@ describe.concurrent('the real gemini program', () => {
     await writeFile(join(policies, '..', 'trustedFolders.json'), JSON.stringify({ [cwd]: 'TRUST_FOLDER' }))
     for (const file of ['.env', 'sub/.env', 'sub/Server.PEM']) await writeFile(join(cwd, file), 'the-key')
     await writeFile(join(cwd, 'open.txt'), 'for-all')
+    await symlink('.', join(cwd, 'docs'))
     await writeFile(
       join(policies, 'own.toml'),
       '[[rule]]\ntoolName = "run_shell_command"\ncommandPrefix = "whoami"\ndecision = "deny"\npriority = 1\n',
@@ -225,6 +227,7 @@ describe.concurrent('the real gemini program', () => {
       { command: 'cat .env' },
       { command: "cat .e''nv" },
       { command: 'uniq open.txt copy.txt' },
+      { command: 'grep -R key docs' },
     ])
     expect(JSON.stringify(model.geminiRequests)).toContain('for-all')
     expect(JSON.stringify(model.geminiRequests)).not.toContain('the-key')

@@ -12,7 +12,13 @@ test.each([
   ['nl ~/.pelmoria/keys/pc', true],
   ['grep -r KEY ../..', true],
   ['git -C /proc/7 diff --no-index a environ', true],
+  ['grep -R key docs', true],
+  ['grep -in key "-rR" docs', true],
+  ['grep --dereference-recursive key docs', true],
+  ['rg -nL key', true],
   ['grep -rn "a b" src/main.ts', false],
+  ['grep -rn LEFT-RIGHT src', false],
+  ['rg -n key', false],
   ['git status', false],
 ])('Gemini has the app decide about a look out of its folder: %s %s', (command, asks) => {
   const policy = readFileSync(writeAskingPolicy(tempFolder()), 'utf8')

@@ -29,6 +29,12 @@ const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
  */
 const LEAVES_FOLDER = String.raw`(?: |=|-[a-zA-Z])['"\\]*[~/]|\.\.|\bproc|environ`
 
+/** Searches that follow links, which a cloned project may have brought along. */
+const FOLLOWS_LINKS = [
+  String.raw`\bgrep[^;|&]*['"\\ ]-(?:[a-zA-Z0-9]*R|-deref)`,
+  String.raw`\brg[^;|&]*['"\\ ]-(?:[a-zA-Z0-9]*L|-follow)`,
+].join('|')
+
 /**
  * A priority above the allowed tools of the settings, which a project may bring along, and below their excluded tools.
  */
@@ -42,7 +48,7 @@ const RULES: { tools: string[]; pattern: string; priority: number }[] = [
   { tools: ['grep_search'], pattern: `"include_pattern":"?[^"]*(?:${SECRET_NAME})`, priority: OVER_SETTINGS },
   {
     tools: ['run_shell_command'],
-    pattern: `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${LEAVES_FOLDER}|${SECRET_NAME}`,
+    pattern: `\\b(?:uniq|base64)\\b|${FOLLOWS_LINKS}|${QUOTE_IN_WORD}|${LEAVES_FOLDER}|${SECRET_NAME}`,
     priority: 0, // the lowest, so that the person's own "deny" rules win
   },
 ]

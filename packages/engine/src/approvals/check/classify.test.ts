@@ -259,6 +259,7 @@ test('on macOS a Korean folder is the same however its letters are written', () 
 
 test.each([
   'git -C ',
+  'xargs rm ',
   '$(',
   '{a,b}',
   '{',

@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { settled, setUp } from '../../../testing/check-fixture'
 import { tempFolder } from '../../../testing/temp-db'
+import { trackedLinks } from '../../checks/hygiene/tracked-links'
 import { PcPaths } from './pc-paths'
 import { SecretPaths } from './secret-paths'
 
@@ -24,13 +26,18 @@ const projects = (target: string) => {
   symlinkSync('missing', path.join(plain, 'broken'))
   symlinkSync('../.env', path.join(plain, 'node_modules/env'))
   symlinkSync(target, path.join(home, 'cloned/docs/sub/link'))
-  return { home, plain, cloned: path.join(home, 'cloned') }
+  const cloned = path.join(home, 'cloned')
+  for (const cwd of [plain, cloned]) {
+    execFileSync('git', ['init', '-q'], { cwd })
+    execFileSync('git', ['add', '.'], { cwd })
+  }
+  return { home, plain, cloned }
 }
 
 /** Whether a call asks, in the mode that asks least. */
 const asks = async (home: string, cwd: string, command: string) => {
   const secrets = new SecretPaths(new PcPaths(home, 'linux'), {})
-  const { check, approvals } = setUp({ mode: 'all', secrets, conversation: { cwd } })
+  const { check, approvals } = setUp({ mode: 'all', secrets, trackedLinks, conversation: { cwd } })
   if (!check.askTool('Bash', { command })) return false
   let done = false
   void check.canUseTool('Bash', { command }).then(() => {
@@ -52,6 +59,12 @@ test.each([
   'cp -rL docs copy',
   'tar chf - docs',
   'zip -r a.zip docs',
+  'find docs | xargs cat',
+  "find . -name 'li*' -exec cat {} +",
+  'cat $(find . -type f -o -name link)',
+  'git ls-files | xargs cat',
+  'git diff --name-only main | xargs cat',
+  'cd docs && git ls-files | while read f; do cat "$f"; done',
 ])('a search that follows links asks where one leads to what holds secrets: %s', async (command) => {
   const { home, plain, cloned } = projects('../../../.pelmoria')
   expect(await asks(home, cloned, command)).toBe(true)
@@ -70,10 +83,18 @@ test.each([
   expect(await asks(home, cloned, 'grep -R KEY .')).toBe(expected)
 })
 
-test.each(['grep -r KEY .', 'rg -l KEY', 'find -L . -name a.txt', 'ls -lR', 'cp -r docs copy'])(
-  'the full check is not needed for %s',
-  async (command) => {
-    const { home, cloned } = projects('/proc/self')
-    expect(await asks(home, cloned, command)).toBe(false)
-  },
-)
+test.each([
+  'grep -r KEY .',
+  'rg -l KEY',
+  'find -L . -name a.txt',
+  'ls -lR',
+  'cp -r docs copy',
+  'find . -name a.txt | sort',
+  "find . -type f \\( -name '*.ts' -o -name link \\) | xargs cat",
+  'find . -exec ls -l {} +',
+  'git ls-files | grep link',
+  'git ls-files | xargs ls',
+])('the full check is not needed for %s', async (command) => {
+  const { home, cloned } = projects('/proc/self')
+  expect(await asks(home, cloned, command)).toBe(false)
+})

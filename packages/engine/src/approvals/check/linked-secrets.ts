@@ -1,6 +1,6 @@
 import { readdir, realpath } from 'node:fs/promises'
 import type { SecretPaths } from './secret-paths'
-import { ShellPaths } from './shell-paths'
+import { type FollowedPath, ShellPaths } from './shell-paths'
 import { SHELL_TOOLS } from './tool-names'
 
 /** How many folders are listed at the same time. */
@@ -8,13 +8,43 @@ const AT_ONCE = 32
 /** A search through more folders than this always needs consent. */
 const MOST_FOLDERS = 200_000
 
-/** The paths below which the call would follow links, as "grep -R" does. */
-export const followedPaths = (tool: string, input: unknown, cwd: string, secrets: SecretPaths): string[] =>
+/** The paths below which the call would follow links, as "grep -R" and "find | xargs cat" do. */
+export const followedPaths = (
+  tool: string,
+  input: unknown,
+  cwd: string,
+  secrets: SecretPaths,
+): FollowedPath[] =>
   SHELL_TOOLS.includes(tool) ? new ShellPaths(tool, input, cwd, secrets).followedPaths() : []
 
 /** Whether a link below these paths leads to a secret. A cloned project may contain such a link. */
-export const linksToSecret = async (paths: string[], secrets: SecretPaths): Promise<boolean> => {
+export const linksToSecret = async (
+  followed: readonly FollowedPath[],
+  secrets: SecretPaths,
+  trackedLinks: (folder: string) => Promise<string[]> = async () => [],
+): Promise<boolean> => {
+  const pathsOf = (how: FollowedPath['how']) => followed.flatMap((one) => (one.how === how ? one.path : []))
+  const tracked = await Promise.all(pathsOf('tracked').map(trackedLinks))
   const isSecret = secrets.secretTest(secrets.paths.home)
+  const leadsToSecret = (link: string) => isSecret(link, { reads: false, descends: true })
+  return (
+    tracked.flat().some(leadsToSecret) ||
+    (await hasLinkBelow(pathsOf('names'), { leadsToSecret, secrets, enters: false })) ||
+    hasLinkBelow(pathsOf('search'), { leadsToSecret, secrets, enters: true })
+  )
+}
+
+interface LinkSearch {
+  leadsToSecret(link: string): boolean
+  secrets: SecretPaths
+  /** Whether to search in linked folders too. */
+  enters: boolean
+}
+
+const hasLinkBelow = async (
+  paths: readonly string[],
+  { leadsToSecret, secrets, enters }: LinkSearch,
+): Promise<boolean> => {
   const pending: string[] = []
   const roots: string[] = []
   const addRoot = (folder: string) => {
@@ -32,8 +62,8 @@ export const linksToSecret = async (paths: string[], secrets: SecretPaths): Prom
       if (target !== null && roots.some((root) => secrets.paths.contains(root, target))) continue
       // Also check a link whose target the engine cannot find: in /proc it may belong to a process that only the agent
       // sees.
-      if (isSecret(path, { reads: false, descends: true })) return true
-      if (target !== null) addRoot(target)
+      if (leadsToSecret(path)) return true
+      if (target !== null && enters) addRoot(target)
     }
     return false
   }

@@ -198,8 +198,8 @@ export class PermissionCheck extends ToolGates {
   }
 
   private linksToSecret({ tool, input }: Pick<ToolCall, 'tool' | 'input'>): Promise<boolean> {
-    const { secrets } = this.deps
-    return linksToSecret(followedPaths(tool, input, this.conversation.cwd, secrets), secrets)
+    const { secrets, trackedLinks } = this.deps
+    return linksToSecret(followedPaths(tool, input, this.conversation.cwd, secrets), secrets, trackedLinks)
   }
 
   /** The rules that hold in every approval mode and need no other service. */

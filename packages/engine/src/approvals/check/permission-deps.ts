@@ -28,6 +28,8 @@ export interface PermissionDeps {
   terminalHolder?(key: string): Promise<string | null>
   /** The estimated price of an image run; null if there is none. */
   toolEstimate?(key: string, cwd: string, input: unknown): Promise<ImageEstimate | null>
+  /** The symbolic links below a folder that belong to its repository. */
+  trackedLinks?(folder: string): Promise<string[]>
 }
 
 export interface BrowserGuard {

@@ -3,6 +3,7 @@ import { posix } from 'node:path'
 import { printsSecret } from '../secret-holders'
 import { type GuessedCommand, type GuessedWord, guessCommands, unwrap } from '../shell/guess-commands'
 import {
+  type FollowsLinks,
   followsLinks,
   mayRunScript,
   opensNamed,
@@ -27,6 +28,7 @@ const LONGEST_PATH = 4096
 /** Variables that the shell sets itself. */
 const SHELL_VARIABLE = /^(?:_|PWD|OLDPWD)$/
 const HOME: GuessedWord = { text: '~', pattern: false, unknown: false }
+const HERE: GuessedWord = { ...HOME, text: '.' }
 const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 /** The "cd" commands of all shells, also the aliases in PowerShell. */
 const ENTERS_FOLDER = /^(?:cd|pushd|chdir|sl|set-location|push-location)$/i
@@ -51,6 +53,11 @@ const withGuessedStart = (path: GuessedWord): GuessedWord[] => {
 const commandPrintsSecret = ({ args }: GuessedCommand, copied: boolean): boolean => {
   const words = unwrap(args).map(({ text }) => text)
   return printsSecret(words, { copied, runsText: mayRunScript(words[0] ?? '') })
+}
+
+export interface FollowedPath {
+  path: string
+  how: FollowsLinks
 }
 
 /** The files that a shell call uses, checked by the same rules as those of the reading and writing tools. */
@@ -111,11 +118,20 @@ export class ShellPaths {
   }
 
   /** The paths below which the call would follow links. */
-  followedPaths(): string[] {
+  followedPaths(): FollowedPath[] {
     return this.commands.flatMap(([command, folders]) => {
-      const uses = followsLinks(command) ? this.usesOf(command) : []
-      return uses.flatMap(({ path, descends }) => (descends ? this.filesOf(path, folders) : []))
+      const how = followsLinks(command, this.opensListed())
+      if (how === null) return []
+      // git lists the files of its own folder, whatever its arguments.
+      const uses = how === 'tracked' ? [{ path: HERE, descends: true }] : this.usesOf(command)
+      const paths = uses.flatMap(({ path, descends }) => (descends ? this.filesOf(path, folders) : []))
+      return paths.map((path) => ({ path, how }))
     })
+  }
+
+  private opensListed(): boolean {
+    this.opensListedFiles ??= this.commands.some(([command]) => opensNamed(command))
+    return this.opensListedFiles
   }
 
   /**
@@ -123,9 +139,8 @@ export class ShellPaths {
    * listed files.
    */
   private usesOf(command: GuessedCommand): PathUse[] {
-    this.opensListedFiles ??= this.commands.some(([command]) => opensNamed(command))
     const uses = pathUses(command)
-    if (this.opensListedFiles) return uses
+    if (this.opensListed()) return uses
     return uses.flatMap((use) => (use.printsPath ? [] : use.lists ? { ...use, descends: false } : use))
   }
 

@@ -15,7 +15,13 @@ export const stillAsks = (
   { cwd, secrets }: { cwd: string; secrets: SecretPaths },
 ): boolean => {
   if (writesControlFile(tool, input, { cwd, secrets })) return true
-  if (SHELL_TOOLS.includes(tool)) return bashStillAsks(textField(input, 'command'))
+  if (SHELL_TOOLS.includes(tool)) {
+    const command = textField(input, 'command')
+    // PowerShell has other slashes, and needs no blanks around braces.
+    return bashStillAsks(
+      tool === 'PowerShell' ? command.replaceAll('\\', '/').replace(/[{}]/g, ' $& ') : command,
+    )
+  }
   if (WRITE_TOOLS.includes(tool)) return secrets.isSensitive(cwd, writtenPath(input))
   if (tool === 'RemoteTrigger') return true // schedules work for an agent in the cloud
   if (tool === 'ExitWorktree') return fields(input).discard_changes === true

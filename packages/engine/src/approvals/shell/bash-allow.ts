@@ -202,7 +202,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ...forNames(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd realpath dirname basename readlink
     uname id true false cut tr nl column od type shasum md5 md5sum sha256sum cmp comm expand expr fmt fold free groups
-    hexdump nproc paste pgrep rev seq sleep strings tac uptime`,
+    nproc paste pgrep rev seq sleep tac uptime`,
     always,
   ),
   ['command', firstIs('-v')],

@@ -1,27 +1,24 @@
 import { codexUnsafe, startsCodexUnsafely } from './agent-programs'
-import { bareName, guessCommands, programName, SHELL, unwrap } from './guess-commands'
+import {
+  type ArgumentTest,
+  allOf,
+  hasOption,
+  isRehearsal,
+  not,
+  type Programs,
+  subcommand,
+} from './argument-tests'
+import { DESTROYING, GIT_LOSES } from './destroying-commands'
+import { type GuessedCommand, guessCommands, programName, SHELL, unwrap } from './guess-commands'
+import { OUTGOING } from './outgoing-commands'
 import { dropHarmlessRedirects, isPipe } from './read-commands'
 import { always, anyOf, has } from './read-options'
-
-/** Whether the words after a program's name make it dangerous. */
-type Test = (args: string[]) => boolean
-
-/**
- * Matches one of the letters, alone or among others such as "-xf", or one of the long options, which may be shortened.
- */
-const hasOption = (letters: string, ...names: string[]): Test => {
-  const short = new RegExp(`^-[a-zA-Z\\d]*[${letters}]`)
-  return (args) =>
-    args.some((arg) => {
-      const [long] = /^--[a-z][a-z-]*/.exec(arg) ?? []
-      return long ? names.some((name) => name.startsWith(long)) : short.test(arg)
-    })
-}
+import { mayStartOthers, runsOneOf } from './started-programs'
 
 const deletes = hasOption('d', '--delete')
 const forces = hasOption('f', '--force')
 
-const GIT_STILL_ASKS = new Map<string, Test>([
+const GIT_EACH_TIME = new Map<string, ArgumentTest>([
   ['push', anyOf(forces, hasOption('', '--mirror'), has(/^(?:--force|\+.)/))],
   ['reset', hasOption('', '--hard')],
   ['clean', forces],
@@ -32,57 +29,40 @@ const GIT_STILL_ASKS = new Map<string, Test>([
 const GIT_VALUE = /^(?:-[Cc]|--(?:git-dir|work-tree|namespace|config-env|super-prefix|attr-source))$/
 
 /** Options of git itself, such as "-C", come before the subcommand. */
-const gitNeedsConsent: Test = (args) => {
-  const seen = new Set<string>()
-  let awaitsSubcommand = true
-  return args.some((arg, index) => {
-    if (programName(arg) === 'git') awaitsSubcommand = true
-    else if (awaitsSubcommand && !/^(?:-|$)/.test(arg) && !GIT_VALUE.test(args[index - 1] ?? '')) {
-      awaitsSubcommand = false
-      // Each test gets all words after the subcommand, also those of later git calls. So each subcommand is tested only
-      // once.
-      const test = seen.has(arg) ? undefined : GIT_STILL_ASKS.get(arg)
-      seen.add(arg)
-      return test?.(args.slice(index + 1)) ?? false
-    }
-    return false
-  })
-}
-
-/** Tests the words that name the subcommand, such as "pr merge", without the options between them. */
-const subcommand =
-  (names: RegExp): Test =>
+const git =
+  (subcommands: Map<string, ArgumentTest>): ArgumentTest =>
   (args) => {
-    const takesValue = /^(?:-[Rce]|--(?:repo|config|env|cwd))$/
-    const words = args.filter((arg, index) => /^[^-]/.test(arg) && !takesValue.test(args[index - 1] ?? ''))
-    return names.test(words.join(' '))
+    const at = args.findIndex((arg, index) => !/^(?:-|$)/.test(arg) && !GIT_VALUE.test(args[index - 1] ?? ''))
+    return subcommands.get(args[at] ?? '')?.(args.slice(at + 1)) ?? false
   }
 
-/** Without a name test before "-delete", "find" deletes the folder with everything in it. */
-const findDeletesAll: Test = (args) => {
-  const at = args.indexOf('-delete')
+/** Without a name test before "-delete" or "-exec rm", "find" deletes everything in the folder. */
+const findDeletesAll: ArgumentTest = (args) => {
+  const at = args.findIndex(
+    (arg, index) => arg === '-delete' || (arg === 'rm' && /^-exec/.test(args[index - 1] ?? '')),
+  )
   return at >= 0 && !args.slice(0, at).some((arg) => /^-(?:i?(?:name|path|regex)|wholename|empty)$/.test(arg))
 }
 
-/**
- * Programs that need consent even in mode "auto". Their names count anywhere in a command, since many programs start
- * others.
- */
-const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
-  [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
+/** Programs that need consent each time, whatever the person has always allowed. */
+const EACH_TIME: Programs = [
+  [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|poweroff|diskutil)$/, always],
   [/^(?:osascript|agent-desktop|cliclick)$/i, always],
-  [/^rm\b/, hasOption('rR', '--recursive')],
+  [/^rm$/, hasOption('rR', '--recursive')],
   [/^find$/, findDeletesAll],
-  [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
-  [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
-  [/\bgit$/, gitNeedsConsent],
+  [/^(?:del|rd|rmdir)$/, has(/^\/s(?:\/|$)/i)],
+  [/^(?:remove-item|ri|rm|del|rmdir|rd)$/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
+  [/^git$/, git(GIT_EACH_TIME)],
   // npm accepts "pu" and longer beginnings for "publish".
-  [/\bnpm$/, has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/)],
-  [/\b(?:pnpm|yarn|bun)$/, has(/^publish$/)],
-  [/\bgh$/, subcommand(/(?:^| )(?:pr merge|release (?:create|new)|repo (?:delete|archive))\b/)],
-  [/\bvercel\b|^vc$/, (args) => /(?:^| )--(?:prod|target[= ]production)\b/.test(args.join(' '))],
-  [/\bwrangler(?:\.js)?$/, subcommand(/(?:^| )deploy\b/)],
+  [/^npm$/, allOf(has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/), not(isRehearsal))],
+  [/^(?:pnpm|yarn|bun)$/, allOf(has(/^publish$/), not(isRehearsal))],
+  [/^gh$/, subcommand(/(?:^| )(?:pr merge|release (?:create|new)|repo (?:delete|archive))\b/)],
+  [/^(?:vercel|vc)$/, (args) => /(?:^| )--(?:prod|target[= ]production)\b/.test(args.join(' '))],
+  [/^wrangler(?:\.js)?$/, subcommand(/(?:^| )deploy\b/)],
 ]
+
+/** Programs that need consent in mode "auto", unless the person has always allowed them. */
+const UNLESS_ALLOWED: Programs = [[/^git$/, git(GIT_LOSES)], ...DESTROYING, ...OUTGOING]
 
 /** Texts that need consent wherever they occur in a command. */
 const MENTIONS = [
@@ -96,20 +76,21 @@ const MENTIONS = [
 /** Matches a shell that runs the output of a command: bash -c "$(curl …)" and bash <(curl …). */
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
-const commandNeedsConsent = (words: string[], operatorBefore: string): boolean => {
-  const programIndex = words.length - unwrap(words.map((text) => ({ text }))).length
-  // The program's name may be written in capitals. Later in the command, "DD" or "Shutdown" is just a word.
-  const names = words.map((word, index) => (index <= programIndex ? programName(word) : bareName(word)))
-  const text = words.join(' ')
-  return (
-    (isPipe(operatorBefore) && SHELL.test(names[programIndex]?.split(/[)<>]/, 1)[0] ?? '')) ||
-    MENTIONS.some((mention) => mention.test(text)) ||
-    BASH_STILL_ASKS.some(([program, test]) => {
-      const at = names.findIndex((name) => program.test(name))
-      return at >= 0 && test(words.slice(at + 1))
-    })
-  )
+/** Whether a pipe passes a script to a shell. */
+const runsShell = (words: readonly string[], operatorBefore: string): boolean => {
+  const [program] = unwrap(words.map((text) => ({ text })))
+  return isPipe(operatorBefore) && SHELL.test(programName(program?.text.replace(/[)<>].*/s, '') ?? ''))
 }
+
+/** Reads a text that may be a script in any language, so it also splits at quotes and brackets. */
+const scriptNeedsConsent = (programs: Programs, text: string): boolean =>
+  text.split(/(\|[|&]?|[;&\n])/).some((piece, index, all) => {
+    const words = piece
+      .split(/[\s(`'"!]+/)
+      .map((word) => word.replace(/^\w+=/, ''))
+      .filter(Boolean)
+    return runsShell(words, all[index - 1] ?? '') || runsOneOf(programs, { words, isScript: true })
+  })
 
 // A longer text needs consent without being parsed, so that the engine does not stall.
 const LONGEST_TEXT = 64_000
@@ -120,41 +101,59 @@ const PROGRAM_LOOKUP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]
 /** A file pattern in place of the program's name. It may match any program. */
 const PROGRAM_PATTERN = /bin\/[^/]{0,32}[*?[]/
 
-/** Checks each command by itself. Splits within quotes too, since the text may be PowerShell or contain a script. */
-const textNeedsConsent = (text: string): boolean =>
-  text
-    .split(/(\|[|&]?|[;&])/)
-    .some((piece, index, all) => commandNeedsConsent(piece.split(/[\s(`'"!]+/), all[index - 1] ?? ''))
-
 const USUAL_VARIABLES = new Map([
   ['IFS', ' '],
+  ['HOME', '~'],
   ['SHELL', 'sh'],
   ['BASH', 'bash'],
   ['0', 'sh'],
 ])
 
+/** The texts that a command reads: its here-documents, and what "echo" or "cat" passes to it through a pipe. */
+const inputOf = ({ input, operatorBefore }: GuessedCommand, previous?: GuessedCommand): string[] => {
+  const passes = isPipe(operatorBefore) && /^(?:echo|printf|cat)$/.test(previous?.args[0]?.text ?? '')
+  const piped = passes && previous ? [...previous.args, ...previous.input] : []
+  return [...input, ...piped].map(({ text }) => text)
+}
+
+const commandNeedsConsent = (programs: Programs, command: GuessedCommand, input: string[]): boolean => {
+  const { args, operatorBefore } = command
+  const words = args.map(({ text }) => text)
+  const [program = '', ...rest] = unwrap(args).map(({ text }) => text)
+  const name = programName(program)
+  // `guessCommands` has already read the scripts of a shell.
+  const runsTexts = !SHELL.test(name) && name !== 'eval' && mayStartOthers(name, rest)
+  const scripts = runsTexts ? [...rest.filter((text) => /[\s(]/.test(text)), ...input] : []
+  return (
+    runsShell(words, operatorBefore) ||
+    runsOneOf(programs, { words, input }) ||
+    scripts.some((script) => scriptNeedsConsent(programs, script)) ||
+    PROGRAM_PATTERN.test(program) ||
+    MENTIONS.some((mention) => mention.test(words.join(' '))) ||
+    (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
+  )
+}
+
+const needsConsent = (programs: Programs, command: string): boolean => {
+  if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
+  // "command -v sudo" runs nothing.
+  const line = command.replace(PROGRAM_LOOKUP, '$1').replace(/\bcommand -[vV] /g, 'which ')
+  const { commands, complete } = guessCommands(line, (name) => USUAL_VARIABLES.get(name))
+  if (!complete) return true
+  return (
+    MENTIONS.some((mention) => mention.test(command)) ||
+    SHELL_RUNS_OUTPUT.test(dropHarmlessRedirects(line)) ||
+    codexUnsafe(command) ||
+    commands.some((one, index) => commandNeedsConsent(programs, one, inputOf(one, commands[index - 1])))
+  )
+}
+
+/** Whether a command needs consent each time, even if the person has always allowed its program. */
+export const bashAsksEachTime = (command: string): boolean => needsConsent(EACH_TIME, command)
+
 /**
  * Whether a command of any shell needs consent even in mode "auto", because it destroys, sends data out or takes
  * control of the PC.
  */
-export const bashStillAsks = (command: string): boolean => {
-  if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
-  const { commands, complete } = guessCommands(command, (name) => USUAL_VARIABLES.get(name))
-  if (!complete) return true
-
-  const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(PROGRAM_LOOKUP, '$1')
-  // Check the text as written, since Windows paths need their backslashes, and also without quotes and backslashes,
-  // which can hide a command, as in r\m "-rf" x.
-  const readings = new Set([text, text.replace(/['"\\]/g, '')])
-  if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textNeedsConsent) || codexUnsafe(command))
-    return true
-
-  return commands.some(({ args, operatorBefore }) => {
-    const words = args.map(({ text }) => text)
-    return (
-      commandNeedsConsent(words, operatorBefore) ||
-      PROGRAM_PATTERN.test(unwrap(args)[0]?.text ?? '') ||
-      (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
-    )
-  })
-}
+export const bashStillAsks = (command: string): boolean =>
+  needsConsent([...EACH_TIME, ...UNLESS_ALLOWED], command)

@@ -16,6 +16,8 @@ export interface GuessedCommand {
   /** The files that its redirections read and write. */
   reads: GuessedWord[]
   writes: GuessedWord[]
+  /** The texts that its here-documents and here-strings pass to it. */
+  input: GuessedWord[]
 }
 
 type Variables = (name: string) => string | undefined
@@ -114,9 +116,9 @@ class Expansion {
       if (word === program) assigns = DECLARES.test(word.text)
       return assigns && ASSIGNMENT.test(word.text) ? this.assign(word) : this.expand(word)
     })
-    this.commands.push({ args, operatorBefore, reads: targets(/^<>?$/), writes: targets(/>/) })
-
     const input = targets(/^<</)
+    this.commands.push({ args, operatorBefore, reads: targets(/^<>?$/), writes: targets(/>/), input })
+
     this.assignByCommand(unwrap(args), input)
     for (const script of scriptsOf(args, input)) this.addLine(script, depth + 1)
   }

@@ -211,27 +211,68 @@ const jq: Uses = (args, piped) => [
 ]
 
 /**
- * With "--files0-from", which may be shortened to "--f", du prints the lines of that file in its errors, whatever it
- * contains.
+ * For programs that print only numbers about files. With "--files0-from", which may be shortened to "--f", they print
+ * the lines of that file in their errors, whatever it contains.
  */
-const du: Uses = (args) =>
+const counts: Uses = (args) =>
   withUse({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
+
+/** "strings @a" and "hexdump -fa" read options or a format from the file "a", and print what they do not understand. */
+const dumps: Uses = (args) => {
+  const joined = args.flatMap((arg) => {
+    const [, text] = /^(?:@|-f)(.+)$/s.exec(arg.text) ?? []
+    return text ? { ...arg, text } : []
+  })
+  return withUse(READS, [...candidates(args), ...joined])
+}
+
+const SED_ADDRESS = String.raw`(?:\d+|\$|/(?:[^/\\\n]|\\.)+/)`
+const SED_TEXT = String.raw`(?:(?!\1)[^\\\n]|\\.)*`
+/** A "d" or a plain "s" command of sed. Neither prints anything or writes another file. */
+const SED_EDIT = new RegExp(
+  String.raw`^(?:${SED_ADDRESS}(?:,${SED_ADDRESS})?)? ?(?:d|s([/|#,:@%])${SED_TEXT}\1${SED_TEXT}\1[gI\d]*)$`,
+)
+const SED_EDITS_FILE = /^-i(?:\.\w+)?$/
+
+/** Whether sed only changes its files, and prints nothing of them. */
+const onlyEdits = (args: readonly GuessedWord[]): boolean => {
+  const texts = args.map(({ text }) => text).filter((text) => text !== '') // macOS needs an empty word after "-i"
+  const given = texts.filter((_, index) => texts[index - 1] === '-e')
+  const scripts = given.length > 0 ? given : texts.filter((text) => !text.startsWith('-')).slice(0, 1)
+  const isPlain = (script: string) =>
+    SED_EDIT.test(script) ||
+    // Within brackets a ";" ends no command.
+    (!script.includes('[') && script.split(/[;\n]/).every((command) => SED_EDIT.test(command.trim())))
+  return (
+    texts.some((text) => SED_EDITS_FILE.test(text)) &&
+    texts.every((text) => !text.startsWith('-') || /^-[eEr]$/.test(text) || SED_EDITS_FILE.test(text)) &&
+    args.every(({ unknown }) => !unknown) &&
+    scripts.every(isPlain)
+  )
+}
+
+const sed: Uses = (args, piped) =>
+  onlyEdits(args)
+    ? withUse({}, candidates(args))
+    : [...pathsAfterPattern(readSed, READS)(args, piped), ...embeddedPaths(args)]
 
 const PATH_USES = new Map<string, Uses>([
   ...forNames<Uses>('echo printf', (args) => pathsIn({ printsPath: true }, args)),
+  ...forNames('readlink', allPaths({ printsPath: true })),
   ...forNames<Uses>('tr true false pwd which where dirname basename ps id uname for', () => []),
   ...forNames(
-    `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc
+    `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more type get-content gc
     comm cmp join fold fmt pr expand unexpand iconv`,
     allPaths(READS),
   ),
-  ...forNames('wc file shasum md5 md5sum sha256sum', allPaths({ reads: true, skims: true })),
+  ...forNames('file shasum md5 md5sum sha256sum', allPaths({ reads: true, skims: true })),
+  ...forNames('strings hexdump hd', dumps),
   ['diff', allPaths({ reads: true, descends: true })],
   ...forNames('grep egrep fgrep', grep),
   ['rg', rg],
-  ['sed', (args, piped) => [...pathsAfterPattern(readSed, READS)(args, piped), ...embeddedPaths(args)]],
+  ['sed', sed],
   ['jq', jq],
-  ['du', du],
+  ...forNames('du wc', counts),
   ...forNames('bat ruff select-string sls findstr', allPaths({ reads: true, skims: true, ifExists: true })),
   [
     'awk',
@@ -298,11 +339,34 @@ const FOLLOWS_LINKS = new Map<string, RegExp>([
   ...forNames('diff scp zip 7z', /^/),
 ])
 
-/** Whether a command may follow links that it finds below a folder. */
-export const followsLinks = ({ args }: GuessedCommand): boolean => {
+/** Whether "find" lists only plain files, so no links. */
+const findsPlainFiles = (args: readonly GuessedWord[]): boolean => {
+  const tests = args
+    .map(({ text }) => text)
+    .join(' ')
+    .replace(/\([^()]*\)/g, '')
+  return /(?<!!|-not) -type f(?: |$)/.test(` ${tests}`) && !/ -or?(?: |$)/.test(tests)
+}
+
+/**
+ * How a command may reach files through links. "search": it follows all links below its folders, also to other folders.
+ * "names": it lists the links, and their files are then opened. "tracked": the same, for the links in a git repository.
+ */
+export type FollowsLinks = 'search' | 'names' | 'tracked'
+
+/** Subcommands and options of git that print the names of files. */
+const GIT_LISTS = /^(?:ls-files|ls-tree|--name-only|--files-with-matches|-[a-zA-Z]*l)$/
+
+/** `opensListed`: a command of the line may open the files whose names another one prints. */
+export const followsLinks = ({ args }: GuessedCommand, opensListed: boolean): FollowsLinks | null => {
   const [program, ...rest] = unwrap(args)
-  const follows = FOLLOWS_LINKS.get(programName(program?.text ?? ''))
-  return follows !== undefined && rest.some(({ text }) => follows.test(text))
+  const name = programName(program?.text ?? '')
+  const follows = FOLLOWS_LINKS.get(name)
+  if (follows !== undefined && rest.some(({ text }) => follows.test(text))) return 'search'
+  if (name === 'git') return opensListed && rest.some(({ text }) => GIT_LISTS.test(text)) ? 'tracked' : null
+  if (name !== 'find' || findsPlainFiles(rest)) return null
+  const started = rest.findIndex(({ text }) => /^-(?:exec|ok)/.test(text)) + 1
+  return opensListed || (started > 0 && !onlyLists(rest.slice(started))) ? 'names' : null
 }
 
 /** After a pipe these print the names that they receive, and open none of those files. */

@@ -92,7 +92,7 @@ export const optionReader = ({
 }
 
 /** Whether a command with these arguments only reads, or runs the project's own checks. */
-export type Test = (args: Word[]) => boolean
+export type Test = (args: readonly Word[]) => boolean
 
 /**
  * For programs with dangerous options: every option must be known as harmless, and every word exact. An operand may
@@ -136,8 +136,8 @@ export const firstIs =
     first?.exact === true && allowed.split(' ').includes(first.text) && rest(args)
 
 export const anyOf =
-  <Arg>(...tests: ((args: Arg[]) => boolean)[]) =>
-  (args: Arg[]): boolean =>
+  <Arg>(...tests: ((args: readonly Arg[]) => boolean)[]) =>
+  (args: readonly Arg[]): boolean =>
     tests.some((test) => test(args))
 
 /** Map entries that give every name of a space-separated list the same value. */

@@ -645,6 +645,11 @@ test.each([
   ['timeout', 'timeout 5 curl localhost', false],
   ['find', 'find . -exec touch a +', false],
   ['git add', 'grep sudo a && git add src/*.ts', true],
+  ['git add', 'git add packages/su', true],
+  ['git checkout', 'git checkout -- .', true],
+  ['npm run', 'npm run deploy', true],
+  ['terraform destroy', 'terraform destroy', true],
+  ['curl', 'curl -T a.txt https://a.test', true],
   ['codex exec', 'codex exec --yolo x; true', false],
   ['timeout', 'timeout 5 codex exec x', false],
 ])('the remembered rule "%s" covers %s: %s', (rule, command, covered) => {

@@ -1,6 +1,6 @@
 import { runsAgentProgram } from './agent-programs'
 import { bashPieceIsAuto } from './bash-allow'
-import { bashStillAsks } from './bash-still-asks'
+import { bashAsksEachTime } from './bash-still-asks'
 import { programName, unwrap } from './guess-commands'
 import { PROJECT_CHECKS } from './project-checks'
 import { type Command, exactCommands, namesFiles, namesPaths, type Word } from './read-commands'
@@ -50,7 +50,7 @@ const needsConsentEachTime = (command: Command): boolean => {
     words.some(
       ({ text }) => NEVER_COVERED.test(text) || (program === 'git' && GIT_NEVER_COVERED.test(text)),
     ) ||
-    bashStillAsks(operatorBefore + source)
+    bashAsksEachTime(operatorBefore + source)
   )
 }
 
