@@ -44,9 +44,9 @@ describe('what the settings of a folder do by themselves', () => {
       { apiKeyHelper: 'print-the-company-key' },
       'apiKeyHelper: print-the-company-key',
     ],
-    ['.claude/settings.json', { cleanupPeriodDays: 1 }, 'cleanupPeriodDays: 1'], // deletes the records of all projects
     ['.claude/settings.json', { enabledPlugins: { 'a@b': true, 'c@b': false } }, '플러그인: a@b'],
     ['.claude/settings.json', { model: 'haiku', permissions: { allow: ['Bash'] }, hooks: {}, env: {} }],
+    ['.claude/settings.json', { cleanupPeriodDays: 1 }],
     ['.claude/settings.json', '{"hooks": {},}', '읽지 못한 설정 settings.json: {"hooks": {},}'],
     ['.claude/settings.json', '\uFEFF{}'],
     [

@@ -1,15 +1,16 @@
-import type { Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk/core'
+import type { Options, Query, SDKUserMessage, Settings } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields } from '@pelmoria/contract'
+import { ownFolder, transcriptDays } from './own-settings'
 import { claudeTexts } from './texts'
 
-export type KitOptions = Options
+export type KitOptions = Omit<Options, 'settings'> & { settings?: Settings }
 export type KitQuery = Query
 export type UserMessage = SDKUserMessage
 
 /** Starts an agent conversation of the SDK. */
 export type StartQuery = (conversation: {
   prompt: AsyncIterable<UserMessage>
-  options: Options
+  options: KitOptions
 }) => Promise<Query>
 
 /**
@@ -18,11 +19,22 @@ export type StartQuery = (conversation: {
  */
 export const loadSdk = () => import('@anthropic-ai/claude-agent-sdk/core')
 
-export const startQuery = async (conversation: {
+/**
+ * Starts the Claude program. It also deletes old records of all projects, so it always gets the person's own retention
+ * period. Otherwise a project's settings could shorten it, even without the person's consent.
+ */
+export const startQuery = async ({
+  prompt,
+  options,
+}: {
   /** A stream of messages, or a single prompt. */
   prompt: AsyncIterable<UserMessage> | string
-  options: Options
-}): Promise<Query> => (await loadSdk()).query(conversation)
+  options: KitOptions
+}): Promise<Query> => {
+  const cleanupPeriodDays = transcriptDays(ownFolder(options.env ?? process.env))
+  const { query } = await loadSdk()
+  return query({ prompt, options: { ...options, settings: { ...options.settings, cleanupPeriodDays } } })
+}
 
 /**
  * Reads the program's record of a sub-agent. The program stores it under the folder in which the agent last worked,
