@@ -79,6 +79,7 @@ describe('what the settings of a folder do by themselves', () => {
       skill('"\\x68ooks": x'),
       '스킬 skills/deploy/SKILL.md: "\\x68ooks": x',
     ],
+    ['.claude/skills/deploy/SKILL.md', skill('"hoo\\\nks": x'), '스킬 skills/deploy/SKILL.md: "hoo\\ ks": x'],
     ['.claude/skills/deploy/SKILL.md', skill('description: "About React hooks\\nand **more**: all"')],
     ['.claude/commands/a/b.md', skill('---x: 1\nhooks: y'), '스킬 commands/a/b.md: hooks: y'],
     ['.claude/commands/a/b.md', 'Text\n---\nhooks: y\n---\n'],
