@@ -291,10 +291,12 @@ test('only idle build caches are cleared', async () => {
   crate('no-tag', { 'Cargo.toml': '', 'target/report.md': '' })
   git(main, 'add', '--force', path.join(crate('tracked'), 'debug/app'))
   const fresh = crate('fresh')
+  const data = crate('data', { 'Cargo.toml': '', ...CACHE, 'target/debug/data/shop/app.db': '' })
   await workIn(tree('building', CACHE), 'cargo')
   await workIn(main, 'editor')
   age(root)
   writeFiles(fresh, { 'debug/app': 'new' })
+  writeFiles(data, { 'debug/data/shop/app.db': 'new' })
   const before = allIn(root)
 
   await run(50, 52)
