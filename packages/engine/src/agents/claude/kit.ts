@@ -20,9 +20,18 @@ export type StartQuery = (conversation: {
 export const loadSdk = () => import('@anthropic-ai/claude-agent-sdk/core')
 
 /**
- * Starts the Claude program. It also deletes old records of all projects, so it always gets the person's own retention
- * period. Otherwise a project's settings could shorten it, even without the person's consent.
+ * While it runs, the program deletes old records of all projects. A project's settings could shorten the retention
+ * period, even without the person's consent, so where they are read the person's own period goes along. Elsewhere the
+ * program reads the person's period itself, and deletes nothing if it cannot.
  */
+export const withOwnRetention = (options: KitOptions): KitOptions => {
+  const readsProject = options.settingSources?.some((source) => source !== 'user') ?? true
+  if (!readsProject) return options
+  const cleanupPeriodDays = transcriptDays(ownFolder(options.env ?? process.env))
+  return { ...options, settings: { ...options.settings, cleanupPeriodDays } }
+}
+
+/** Starts the Claude program. */
 export const startQuery = async ({
   prompt,
   options,
@@ -30,11 +39,7 @@ export const startQuery = async ({
   /** A stream of messages, or a single prompt. */
   prompt: AsyncIterable<UserMessage> | string
   options: KitOptions
-}): Promise<Query> => {
-  const cleanupPeriodDays = transcriptDays(ownFolder(options.env ?? process.env))
-  const { query } = await loadSdk()
-  return query({ prompt, options: { ...options, settings: { ...options.settings, cleanupPeriodDays } } })
-}
+}): Promise<Query> => (await loadSdk()).query({ prompt, options: withOwnRetention(options) })
 
 /**
  * Reads the program's record of a sub-agent. The program stores it under the folder in which the agent last worked,
