@@ -20,8 +20,8 @@ export interface ActingSettings {
 
 /**
  * Settings that run, delete and send nothing. Tool permissions are among them, because this application asks before a
- * tool runs anyway. The commands for a status line only run in a terminal. A project's
- * "cleanupPeriodDays" has no effect, since every start gives the person's own.
+ * tool runs anyway. The commands for a status line only run in a terminal. A project's "cleanupPeriodDays" has no
+ * effect, since the person's own overrides it.
  */
 const HARMLESS = new Set([
   ...['$schema', 'permissions', 'model', 'fallbackModel', 'effortLevel', 'alwaysThinkingEnabled', 'language'],
