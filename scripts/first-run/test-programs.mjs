@@ -28,6 +28,7 @@ export const TEST_PROGRAMS = {
   vim: 'vim',
   top: 'procps',
   lsof: 'lsof',
+  'git-lfs': 'git-lfs',
   python3: 'python3',
   ffmpeg: 'ffmpeg',
   // Not "convert": other packages have a program with that name.

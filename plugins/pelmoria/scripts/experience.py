@@ -123,7 +123,7 @@ def context():
         print(*lessons, sep="\n", end="\n\n")
     print("Only when you met a failure and fixed it, record one lesson, in the person's language and without secrets:")
     print(
-        f"uv run --quiet --script {quoted(Path(__file__).resolve())} record --root {quoted(root)}",
+        f"uv run --no-config --quiet --script {quoted(Path(__file__).resolve())} record --root {quoted(root)}",
         "'the situation' 'what to do' --evidence 'what happened' --suggest 'a check or rule that would prevent it'",
     )
 

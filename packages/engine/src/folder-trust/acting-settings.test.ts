@@ -44,9 +44,9 @@ describe('what the settings of a folder do by themselves', () => {
       { apiKeyHelper: 'print-the-company-key' },
       'apiKeyHelper: print-the-company-key',
     ],
-    ['.claude/settings.json', { cleanupPeriodDays: 1 }, 'cleanupPeriodDays: 1'], // deletes the records of all projects
     ['.claude/settings.json', { enabledPlugins: { 'a@b': true, 'c@b': false } }, '플러그인: a@b'],
     ['.claude/settings.json', { model: 'haiku', permissions: { allow: ['Bash'] }, hooks: {}, env: {} }],
+    ['.claude/settings.json', { cleanupPeriodDays: 1 }],
     ['.claude/settings.json', '{"hooks": {},}', '읽지 못한 설정 settings.json: {"hooks": {},}'],
     ['.claude/settings.json', '\uFEFF{}'],
     [
@@ -79,6 +79,7 @@ describe('what the settings of a folder do by themselves', () => {
       skill('"\\x68ooks": x'),
       '스킬 skills/deploy/SKILL.md: "\\x68ooks": x',
     ],
+    ['.claude/skills/deploy/SKILL.md', skill('"hoo\\\nks": x'), '스킬 skills/deploy/SKILL.md: "hoo\\ ks": x'],
     ['.claude/skills/deploy/SKILL.md', skill('description: "About React hooks\\nand **more**: all"')],
     ['.claude/commands/a/b.md', skill('---x: 1\nhooks: y'), '스킬 commands/a/b.md: hooks: y'],
     ['.claude/commands/a/b.md', 'Text\n---\nhooks: y\n---\n'],

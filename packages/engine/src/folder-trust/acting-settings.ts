@@ -20,12 +20,13 @@ export interface ActingSettings {
 
 /**
  * Settings that run, delete and send nothing. Tool permissions are among them, because this application asks before a
- * tool runs anyway. The commands for a status line only run in a terminal.
+ * tool runs anyway. The commands for a status line only run in a terminal. A project's "cleanupPeriodDays" has no
+ * effect, since the person's own overrides it.
  */
 const HARMLESS = new Set([
   ...['$schema', 'permissions', 'model', 'fallbackModel', 'effortLevel', 'alwaysThinkingEnabled', 'language'],
   ...['outputStyle', 'attribution', 'includeCoAuthoredBy', 'includeGitInstructions', 'respectGitignore'],
-  ...['claudeMdExcludes', 'statusLine', 'fileSuggestion'],
+  ...['claudeMdExcludes', 'statusLine', 'fileSuggestion', 'cleanupPeriodDays'],
   ...['enableAllProjectMcpServers', 'enabledMcpjsonServers', 'disabledMcpjsonServers'],
 ])
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Approval } from '@pelmoria/contract'
 import type { Script } from '@pelmoria/stand-ins/model'
@@ -93,6 +93,25 @@ test.each([VERSION, null])(
   },
   60_000,
 )
+
+test('a "no" leaves all records of other projects that the person keeps', async () => {
+  const { engine, put, hook, trace, begin, answers, card } = await openCloned()
+  put('site/.claude/settings.json', { ...hook('hook'), cleanupPeriodDays: 1 })
+  put('.claude/settings.json', { cleanupPeriodDays: 50 })
+  const record = (days: number) => {
+    const file = `.claude/projects/other/${days}.jsonl`
+    put(file, '{}')
+    utimesSync(trace(file), new Date(), new Date(Date.now() - days * 86_400_000))
+    return trace(file)
+  }
+  const [kept, old] = [record(40), record(60)]
+  const key = await begin()
+  await engine.call('approval.decide', { id: (await card()).id, decision: 'decline' })
+  await answers(key)
+  // The program deletes old records some seconds after its start.
+  await vi.waitUntil(() => !existsSync(old), { timeout: 60_000 })
+  expect(existsSync(kept)).toBe(true)
+}, 90_000)
 
 testWith('git')(
   'a linked work tree is no way around the question',

@@ -5,9 +5,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { tempFolder } from '../../testing/temp-db'
 import type { TurnOrigin } from '../approvals'
 import { openDb, Settings } from '../core'
+import { actingSettings } from './acting-settings'
 import { FolderTrust } from './folder-trust'
 
 let root: string
+let settings: Settings
 let trust: FolderTrust
 const confirm = vi.fn<() => Promise<ApprovalStatus>>()
 const put = (name: string, content: object | string) => {
@@ -18,11 +20,8 @@ const put = (name: string, content: object | string) => {
 beforeEach(() => {
   root = realpathSync(tempFolder())
   put('site/.claude/settings.json', { apiKeyHelper: 'one' })
-  trust = new FolderTrust(
-    new Settings(openDb(':memory:')),
-    path.join(root, '.claude.json'),
-    path.join(root, 'empty'),
-  )
+  settings = new Settings(openDb(':memory:'))
+  trust = new FolderTrust(settings, path.join(root, '.claude.json'), path.join(root, 'empty'))
   confirm.mockReset()
 })
 
@@ -65,6 +64,25 @@ test('a yes holds for what the card said, a no for the conversation, and a stop 
   confirm.mockResolvedValue('interrupted')
   expect(await mayAct({ key: 'b' })).toBe(false)
   expect(await mayAct({ key: 'b' })).toBe(false)
+  expect(confirm).toHaveBeenCalledTimes(4)
+})
+
+test('each state of the settings is asked about once, as when the person switches between branches', async () => {
+  const site = path.join(root, 'site')
+  settings.set(`claude.trust:${site}`, (await actingSettings(site))?.digest ?? '')
+  const answers = async (key: string) => {
+    const given: boolean[] = []
+    for (const apiKeyHelper of ['one', 'two', 'three', 'two', 'one']) {
+      put('site/.claude/settings.json', { apiKeyHelper })
+      given.push(await mayAct({ key }))
+    }
+    return given
+  }
+  confirm.mockResolvedValue('declined')
+  expect(await answers('a')).toEqual([true, false, false, false, true])
+  expect(confirm).toHaveBeenCalledTimes(2)
+  confirm.mockResolvedValue('approved')
+  expect(await answers('b')).toEqual([true, true, true, true, true])
   expect(confirm).toHaveBeenCalledTimes(4)
 })
 

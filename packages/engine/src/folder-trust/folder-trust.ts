@@ -24,8 +24,8 @@ const isWatchedStart = ({ kind, origin, isThread, turn }: StartingConversation):
  * Stores the person's consent to what a folder's settings run, such as hooks. Asks again when these settings change.
  */
 export class FolderTrust {
-  /** The hash of the settings that the person has declined, by conversation. */
-  private readonly declined = new Map<string, string>()
+  /** The hashes of the settings that the person has declined, each after its conversation's key. */
+  private readonly declined = new Set<string>()
   /** The folder of each open approval card, by the controller that closes the card. */
   private readonly openCards = new Map<AbortController, string>()
 
@@ -62,7 +62,9 @@ export class FolderTrust {
     const checkout = checkoutOf(realPath(at))
     if (checkout === undefined || checkout === checkoutOf(place)) return true
     const found = await actingSettings(checkout)
-    return found === null || this.isCovered(checkout, found) || this.storedConsent(place) === found.digest
+    return (
+      found === null || this.isCovered(checkout, found) || this.storedConsents(place).includes(found.digest)
+    )
   }
 
   /**
@@ -77,25 +79,27 @@ export class FolderTrust {
       // Read again after each answer, since the files may have changed while the card was open.
       const found = await actingSettings(place)
       if (found === null || this.isCovered(place, found)) return true
-      if (!canAsk || signal.aborted || this.declined.get(key) === found.digest) return false
+      const entry = `${key} ${found.digest}`
+      if (!canAsk || signal.aborted || this.declined.has(entry)) return false
       const answer = await this.ask(conversation, place, found, signal)
       if (answer === 'approved') this.storeConsent(place, found)
-      else if (answer === 'declined') this.declined.set(key, found.digest)
+      else if (answer === 'declined') this.declined.add(entry)
       else if (answer === 'interrupted') return false
     }
   }
 
   private isCovered(place: string, { digest }: ActingSettings): boolean {
-    return this.storedConsent(place) === digest || trustedInClaude(this.claudeConfig, place)
+    return this.storedConsents(place).includes(digest) || trustedInClaude(this.claudeConfig, place)
   }
 
-  private storedConsent(place: string): string | undefined {
-    return this.settings.get(`claude.trust:${place}`)
+  /** The hashes of all settings that the person has allowed there. Branches may have different ones. */
+  private storedConsents(place: string): string[] {
+    return this.settings.get(`claude.trust:${place}`)?.split(' ') ?? []
   }
 
   /** Stores the consent, and ends the same question in other conversations. */
   private storeConsent(place: string, { digest }: ActingSettings): void {
-    this.settings.set(`claude.trust:${place}`, digest)
+    this.settings.set(`claude.trust:${place}`, [...this.storedConsents(place), digest].join(' '))
     for (const [question, about] of this.openCards) if (about === place) question.abort()
   }
 

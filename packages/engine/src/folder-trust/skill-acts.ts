@@ -10,7 +10,7 @@ const FOLDERS_MAX = 500
 /** The YAML header. If its end is missing, the program may read the whole text as the header. */
 const HEAD = /^\uFEFF?---(.*?)(?:\n---[ \t]*(?:\r?\n|$)|$)/s
 /** The YAML key "hooks", or a way to write it without these letters: escapes, aliases and "? key". */
-const HOOKS = /\bhooks["']?\s*:|"[^"\n]*\\[^"\n]*"\s*:|(?:^|[{,])\s*\*[\w-]+\s*:|^\s*\?\s/m
+const HOOKS = /\bhooks["']?\s*:|"[^"\\]*\\[^"]*"\s*:|(?:^|[{,])\s*\*[\w-]+\s*:|^\s*\?\s/m
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => [])
 

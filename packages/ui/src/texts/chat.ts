@@ -35,6 +35,7 @@ export const chatTexts = {
   approveFill: '채우기',
   approveNewPassword: '만들어 채우기',
   approveRun: '실행',
+  approveFolder: '허용',
   edit: '고쳐서 올리기',
   editConfirm: '고친 대로 올리기',
   decline: '거절',

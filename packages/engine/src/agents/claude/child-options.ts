@@ -10,6 +10,7 @@ import { SHOWN_WORDS } from '../shown-words'
 import { isAtLeast } from '../versions'
 import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
+import { ownFolder } from './own-settings'
 import { toolGates } from './tool-gates'
 
 /**
@@ -21,10 +22,6 @@ const PRIVATE_DELIVERY_CLI = '2.1.327'
 
 /** Each of these variables takes precedence over a login's credentials. */
 const API_KEY_VARIABLES = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
-
-/** The folder in which the program finds the person's own settings, skills and commands. */
-const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
-  CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude')
 
 /** Whether this is the folder that the program uses by default. */
 export const isDefaultFolder = (folder: string, own: Environment = process.env): boolean =>

@@ -1,15 +1,16 @@
-import type { Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk/core'
+import type { Options, Query, SDKUserMessage, Settings } from '@anthropic-ai/claude-agent-sdk/core'
 import { fields } from '@pelmoria/contract'
+import { ownFolder, transcriptDays } from './own-settings'
 import { claudeTexts } from './texts'
 
-export type KitOptions = Options
+export type KitOptions = Omit<Options, 'settings'> & { settings?: Settings }
 export type KitQuery = Query
 export type UserMessage = SDKUserMessage
 
 /** Starts an agent conversation of the SDK. */
 export type StartQuery = (conversation: {
   prompt: AsyncIterable<UserMessage>
-  options: Options
+  options: KitOptions
 }) => Promise<Query>
 
 /**
@@ -18,11 +19,27 @@ export type StartQuery = (conversation: {
  */
 export const loadSdk = () => import('@anthropic-ai/claude-agent-sdk/core')
 
-export const startQuery = async (conversation: {
+/**
+ * While it runs, the program deletes old records of all projects. A project's settings could shorten the retention
+ * period, even without the person's consent, so where they are read the person's own period goes along. Elsewhere the
+ * program reads the person's period itself, and deletes nothing if it cannot.
+ */
+export const withOwnRetention = (options: KitOptions): KitOptions => {
+  const readsProject = options.settingSources?.some((source) => source !== 'user') ?? true
+  if (!readsProject) return options
+  const cleanupPeriodDays = transcriptDays(ownFolder(options.env ?? process.env))
+  return { ...options, settings: { ...options.settings, cleanupPeriodDays } }
+}
+
+/** Starts the Claude program. */
+export const startQuery = async ({
+  prompt,
+  options,
+}: {
   /** A stream of messages, or a single prompt. */
   prompt: AsyncIterable<UserMessage> | string
-  options: Options
-}): Promise<Query> => (await loadSdk()).query(conversation)
+  options: KitOptions
+}): Promise<Query> => (await loadSdk()).query({ prompt, options: withOwnRetention(options) })
 
 /**
  * Reads the program's record of a sub-agent. The program stores it under the folder in which the agent last worked,

@@ -1,4 +1,3 @@
-import { execSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -17,9 +16,7 @@ import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { ClaudeJobs } from '../../agent-jobs'
 import { ProgramNotes } from '../../agents'
-import { PcPaths } from '../../approvals'
 import { systemClock } from '../../core'
-import { handoffRecordCommand } from '../../sessions/handoff/record-command'
 import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 import { ClaudeAgents } from './claude-agents'
@@ -76,28 +73,28 @@ test('an agent turns the workflow mode on where it may', async () => {
 })
 
 testWith('python3', '/bin/sh')(
-  'a lesson recorded with the command of the start context reaches the next conversation',
+  'a lesson that the agent records in a handoff reaches the next conversation',
   async () => {
     const tools = tempFolder()
-    writeFileSync(path.join(tools, 'uv'), '#!/bin/sh\nshift 3\nexec python3 "$@"\n', { mode: 0o700 })
-    const harnessDir = path.resolve(import.meta.dirname, '../../../../../plugins/pelmoria')
-    const { call, dir, env, requests } = await run(() => ({ hello: ['Hello.'] }), { harnessDir })
+    const uv = '#!/bin/sh\n[ "$2" = --no-config ] && shift 4 && exec python3 "$@"\n'
+    writeFileSync(path.join(tools, 'uv'), uv, { mode: 0o700 })
+    const { call, dir, env, requests } = await run(
+      () =>
+        ({ text, results }) => {
+          if (!text.startsWith('[pelmoria 인계] ')) return 'Hello.'
+          const [command = ''] = /uv run .+?prevent it'/.exec(JSON.stringify(requests)) ?? []
+          return results.length > 0 ? '## 목표' : { tool: 'Bash', input: { command } }
+        },
+      {
+        harnessDir: path.resolve(import.meta.dirname, '../../../../../plugins/pelmoria'),
+        handoffTuning: { thresholdTokens: 1, quietMs: 0 },
+      },
+    )
     env.PATH = `${tools}:${process.env.PATH}`
     const { project } = await call('project.add', { dir })
-    const startContext = async (holding: string) => {
-      const { key } = (await call('session.create', { projectId: project.id })).session
-      await call('session.send', { key, text: 'hello' })
-      return vi.waitUntil(
-        () => requests.map((one) => JSON.stringify(one)).find((one) => one.includes(holding)),
-        25_000,
-      )
-    }
-    const [command = ''] = /uv run --quiet.+?prevent it'/.exec(await startContext('experience.py')) ?? []
-    expect(handoffRecordCommand(command, dir, `${harnessDir}/scripts/experience.py`, new PcPaths(dir))).toBe(
-      true,
-    )
-    execSync(command, { env })
-    await startContext('- the situation: what to do')
+    const { key } = (await call('session.create', { projectId: project.id })).session
+    await call('session.send', { key, text: 'hello' })
+    await vi.waitUntil(() => JSON.stringify(requests).includes('- the situation: what to do'), 25_000)
   },
 )
 

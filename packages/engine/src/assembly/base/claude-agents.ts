@@ -6,6 +6,7 @@ import {
   type ProgramNotes,
   resolveClaudePath,
   startChild,
+  startQuery,
 } from '../../agents'
 import { type Clock, startTimer } from '../../core'
 import type { CommandServer, ToolServer } from '../../tool-servers'
@@ -33,12 +34,12 @@ export class ClaudeAgents {
       claudeVersion: this.version(),
       notes: this.notes,
       query: async ({ prompt, options }) => {
-        const [kit, servers] = await Promise.all([
-          loadSdk(),
+        const [servers] = await Promise.all([
           makeServers(mcpServers as ServerMakers),
           this.endLeftovers(),
+          loadSdk(),
         ])
-        return kit.query({ prompt, options: { ...options, mcpServers: servers } })
+        return startQuery({ prompt, options: { ...options, mcpServers: servers } })
       },
     })
 

@@ -50,11 +50,13 @@ test('the folder is read where there is no default branch, and its script must l
   expect((await read(dir)).steps).toEqual([])
 })
 
-test('the default branch holds over the folder, from the commit on that has the file', async () => {
+/** A repository with a default branch. */
+const openRepository = () => {
   const root = tempFolder()
   const git = (...args: string[]) =>
     execFileSync('git', ['-C', root, '-c', 'user.name=a', '-c', 'user.email=a@example.com', ...args], {
       stdio: 'pipe',
+      encoding: 'utf8',
     })
   const publish = (...files: string[]) => {
     git('add', '--', ...files)
@@ -63,6 +65,11 @@ test('the default branch holds over the folder, from the commit on that has the 
   }
   git('init')
   git('symbolic-ref', 'refs/remotes/origin/HEAD', 'refs/remotes/origin/main')
+  return { root, git, publish }
+}
+
+test('the default branch holds over the folder, from the commit on that has the file', async () => {
+  const { root, git, publish } = openRepository()
   const dir = declare(path.join(root, 'apps/shop'))
   const reader = new DeclaredReader(HOME)
 
@@ -81,6 +88,20 @@ test('the default branch holds over the folder, from the commit on that has the 
   git('pack-refs', '--all')
   declare(dir)
   expect((await read(dir, reader)).events).toEqual([])
+})
+
+test('a partial clone is read as far as its files are there', async () => {
+  const { root, git, publish } = openRepository()
+  const dir = declare(root)
+  publish('.')
+  const remove = (file: string) => {
+    const blob = git('rev-parse', `HEAD:${file}`)
+    rmSync(path.join(root, '.git/objects', blob.slice(0, 2), blob.slice(2).trim()))
+  }
+  remove('bin/up.sh')
+  expect((await read(dir)).steps).toMatchObject([{ title: '스토어', ref: 'origin/main' }])
+  remove('.pelmoria/automations.json')
+  expect((await read(dir)).steps).toMatchObject([{ title: '스토어', ref: null }])
 })
 
 testWith('/bin/sh')('git is not started for a folder outside of it', async () => {

@@ -13,8 +13,11 @@ const GIT_MS = 2000
 const DEFAULT_BRANCH = 'refs/remotes/origin/HEAD'
 const REF = /^[A-Za-z0-9][A-Za-z0-9._/-]{0,99}$/
 const SHA = /^[0-9a-f]{40,64}$/
-/** An output line of `ls-tree -l` for a regular file. git pads the size with spaces. */
-const REGULAR = /^100(?:644|755) blob ([0-9a-f]{40,64}) +(\d+)\t/
+/**
+ * An output line of `ls-tree -l` for a regular file. git pads the size with spaces. It is "BAD" for a file that a partial
+ * clone has not fetched.
+ */
+const REGULAR = /^100(?:644|755) blob ([0-9a-f]{40,64}) +(\d+|BAD)\t/
 
 /** Runs git; throws if it fails. */
 const git = async (dir: string, ...args: string[]): Promise<string> => {

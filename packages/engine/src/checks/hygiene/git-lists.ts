@@ -1,4 +1,4 @@
-import { gitOutput } from './git'
+import { gitOutput, STATUS } from './git'
 
 export interface Worktree {
   path: string
@@ -56,7 +56,7 @@ export const worktrees = async (dir: string): Promise<[Worktree, ...Worktree[]] 
 }
 
 const readStatus = async (root: string, ...options: string[]): Promise<StatusLists | null> => {
-  const output = await gitOutput(['status', '--porcelain', '-z', ...options], root)
+  const output = await gitOutput([...STATUS, '--porcelain', '-z', ...options], root)
   return output === null ? null : parseStatus(output)
 }
 

@@ -1,8 +1,8 @@
 import { cut } from '../../core'
-import { defaultRun, type GitRun } from './git'
+import { defaultRun, type GitRun, STATUS } from './git'
 
 const NAME_MAX = 100
-const STATUS = 'status --porcelain=v2 --branch --untracked-files=normal'
+const OPTIONS = ['--porcelain=v2', '--branch', '--untracked-files=normal']
 
 export interface GitState {
   /** Null for a detached HEAD. */
@@ -34,7 +34,7 @@ const readGitStatus = (output: string): GitState => {
 /** A short git status of any folder; null if anything fails. */
 export const gitState = async (folder: string, runner: GitRun = defaultRun): Promise<GitState | null> => {
   try {
-    const { code, stdout } = await runner(STATUS.split(' '), folder)
+    const { code, stdout } = await runner([...STATUS, ...OPTIONS], folder)
     return code === 0 ? readGitStatus(stdout) : null
   } catch {
     return null

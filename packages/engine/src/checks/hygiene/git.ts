@@ -9,6 +9,11 @@ const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
 /** Makes git never prompt, print English, and leave the index unlocked for the person's own git. */
 const QUIET = { GIT_OPTIONAL_LOCKS: '0', GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' }
 /**
+ * Keeps git from fetching missing objects. For the connection it would run a program that the repository's own
+ * configuration can name.
+ */
+const OFFLINE = { GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: '' }
+/**
  * Overrides settings of the repository that hide changed files. "core.fsmonitor" can also name a program, which git
  * would run.
  */
@@ -18,6 +23,13 @@ const SEE_ALL = [
   'core.trustctime=true',
   'core.checkStat=default',
 ]
+
+/**
+ * The start of a `git status` that does not look into submodules, whose own configurations could name programs too.
+ */
+export const STATUS = ['status', '--ignore-submodules=dirty']
+/** Commands that compare files with the index. For that, git runs the filters of the configuration. */
+const COMPARES_FILES = /^(?:status|worktree remove) /
 
 export type GitRun = (args: string[], cwd: string) => Promise<Pick<RunResult, 'code' | 'stdout'>>
 
@@ -49,15 +61,40 @@ const gitProgram = async (): Promise<string | null> => {
 /** Removes the variables that make git use another repository. */
 const environment = () => {
   const own = Object.entries(process.env).filter(([name]) => !/^GIT_/i.test(name))
-  return { ...Object.fromEntries(own), ...QUIET }
+  return { ...Object.fromEntries(own), ...QUIET, ...OFFLINE }
+}
+
+/**
+ * Settings that turn off the filters of the repository's own configuration: whoever made the repository could have named
+ * any program there. The person's own filters stay on, since files of git-lfs would otherwise count as changed. Null if
+ * a filter cannot be turned off.
+ */
+const withoutOwnFilters = async (run: (args: string[]) => Promise<RunResult>): Promise<string[] | null> => {
+  const lists = await Promise.all(
+    ['--local', '--worktree'].map((place) =>
+      run(['config', place, '--includes', '--null', '--name-only', '--get-regexp', '^filter\\.']),
+    ),
+  )
+  const keys = lists.flatMap(({ stdout }) => stdout.split('\0').filter(Boolean))
+  const filters = [...new Set(keys.map((key) => key.slice(0, key.lastIndexOf('.'))))]
+  // The option "-c" ends a name at its first "=".
+  if (lists.some(({ code }) => code === null) || filters.some((name) => name.includes('='))) return null
+  return filters.flatMap((name) => [`${name}.clean=`, `${name}.process=`, `${name}.required=false`])
 }
 
 /** Never rejects. `code` is null if git cannot be started or takes longer than `timeout`. */
 const runGit = async (args: string[], cwd: string, timeout: number): Promise<RunResult> => {
   const program = await gitProgram()
   if (program === null) return { code: null, stdout: '', stderr: 'no git' }
-  const settings = SEE_ALL.flatMap((setting) => ['-c', setting])
-  return runStoppable(program, [...settings, ...args], { cwd, timeout, env: environment() })
+  const run = (args: string[], more: string[] = []) =>
+    runStoppable(program, [...[...SEE_ALL, ...more].flatMap((setting) => ['-c', setting]), ...args], {
+      cwd,
+      timeout,
+      env: environment(),
+    })
+  if (!COMPARES_FILES.test(args.join(' '))) return run(args)
+  const settings = await withoutOwnFilters(run)
+  return settings ? run(args, settings) : { code: null, stdout: '', stderr: 'unsafe filter' }
 }
 
 /** Runs git with a short time limit, for the status of a folder. */

@@ -6,8 +6,8 @@ import path from 'node:path'
 import { LESSONS, noLink } from '../../lessons'
 import { gitOutput } from './git'
 import { ignoredStatus, status, type Worktree } from './git-lists'
-import { lastCacheWrite, lastGitWrite } from './last-write'
-import { containsRepository, wouldLoseCommits } from './own-content'
+import { lastGitWrite } from './last-write'
+import { hasOwnContent, wouldLoseCommits } from './own-content'
 import type { KeepReason } from './texts'
 import { busy, isCacheInUse, processes, real, type UsageSnapshot } from './usage'
 
@@ -105,7 +105,7 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   if (!ignored.every(rebuildable)) return keepBecause('ignored')
   const unpushed = await hasUnsavedCommits(root, main)
   if (unpushed !== false) return keepBecause(unpushed ? 'unpushed' : 'unknown')
-  const nested = await containsRepository(root, main)
+  const nested = await hasOwnContent(root, main)
   if (nested !== false) return keepBecause(nested ? 'ignored' : 'unknown')
   return { ok: true, lessons: files.untracked }
 }
@@ -126,13 +126,18 @@ export const judge = async (
 
 /**
  * Whether a cache folder of a work tree can be deleted without asking: git tracks none of its files, and nobody uses
- * it. `main` is the real path of the main work tree.
+ * it or has changed it after `since`. `main` is the real path of the main work tree.
  */
-export const canDeleteFolder = async (root: string, relative: string, main: string): Promise<boolean> => {
+export const canDeleteFolder = async (
+  root: string,
+  relative: string,
+  main: string,
+  since?: number,
+): Promise<boolean> => {
   const dir = path.join(root, relative)
   if (!(await lstat(dir).catch(() => null))?.isDirectory()) return false // also excludes a link to a folder
   if ((await gitOutput(['ls-files', '--', relative], root)) !== '') return false
-  if ((await containsRepository(dir, main)) !== false) return false
+  if ((await hasOwnContent(dir, main, since)) !== false) return false
   const procs = await processes()
   return procs !== null && !isCacheInUse(await real(root), await real(dir), procs)
 }
@@ -144,7 +149,6 @@ export const isIdleCache = async (root: string, relative: string, main: string):
     existsSync(path.join(path.dirname(dir), 'Cargo.toml')) &&
     existsSync(path.join(dir, 'CACHEDIR.TAG')) &&
     (await gitOutput(['check-ignore', '-q', '--', relative], root)) !== null &&
-    Date.now() - (await lastCacheWrite(dir)) > CACHE_IDLE_MS &&
-    (await canDeleteFolder(root, relative, main))
+    (await canDeleteFolder(root, relative, main, Date.now() - CACHE_IDLE_MS))
   )
 }

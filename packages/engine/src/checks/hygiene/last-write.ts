@@ -1,4 +1,4 @@
-import { lstat, readdir, readFile, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 
 const modifiedAt = (file: string): Promise<number> =>
@@ -23,15 +23,3 @@ export const lastGitWrite = async (gitDir: string): Promise<number> =>
     await modifiedAt(path.join(gitDir, 'index')),
     await lastReflog(path.join(gitDir, 'logs', 'HEAD')),
   )
-
-/** When a build cache last changed. Checks folders three levels deep and files two levels deep. */
-export const lastCacheWrite = async (dir: string, depth = 3): Promise<number> => {
-  let last = (await lstat(dir)).mtimeMs
-  if (depth === 0) return last
-  for (const entry of await readdir(dir, { withFileTypes: true }).catch(() => [])) {
-    if (!entry.isDirectory() && depth < 2) continue
-    const time = lastCacheWrite(path.join(dir, entry.name), entry.isDirectory() ? depth - 1 : 0)
-    last = Math.max(last, await time.catch(() => 0))
-  }
-  return last
-}

@@ -1,5 +1,5 @@
 // Finds what git status does not show but would be lost if its folder were deleted.
-import { readdir } from 'node:fs/promises'
+import { lstat, readdir } from 'node:fs/promises'
 import path from 'node:path'
 import { isWithin } from '../../core'
 import { gitOutput } from './git'
@@ -9,31 +9,47 @@ import { real } from './usage'
 const CHECKOUT = ['.git', '.hg', '.jj']
 const BARE = ['HEAD', 'objects', 'refs']
 
-/** Searches all levels without following links. Rejects if a folder cannot be read. */
-const hasInnerRepository = async (top: string): Promise<boolean> => {
+/** How many files are looked at at once: one at a time is slow, and too many would hold up other file operations. */
+const FILE_BATCH = 100
+
+const isAnyChanged = async (files: string[], since: number): Promise<boolean> => {
+  for (let at = 0; at < files.length; at += FILE_BATCH) {
+    const found = await Promise.all(files.slice(at, at + FILE_BATCH).map((file) => lstat(file)))
+    if (found.some(({ mtimeMs }) => mtimeMs > since)) return true
+  }
+  return false
+}
+
+/**
+ * Whether the folder contains a repository, or anything that was changed after `since`. Searches level by level, since
+ * a build changes the upper folders of its cache. Does not follow links. Rejects if a folder cannot be read.
+ */
+const hasRepositoryOrChange = async (top: string, since?: number): Promise<boolean> => {
   const folders = [top]
-  for (let dir = folders.pop(); dir !== undefined; dir = folders.pop()) {
+  for (const dir of folders) {
     const entries = await readdir(dir, { withFileTypes: true })
     const names = new Set(entries.map(({ name }) => name))
     if (dir !== top && CHECKOUT.some((name) => names.has(name))) return true
     if (BARE.every((name) => names.has(name))) return true
+    const files = [dir, ...[...names].map((name) => path.join(dir, name))]
+    if (since !== undefined && (await isAnyChanged(files, since))) return true
     for (const entry of entries) if (entry.isDirectory()) folders.push(path.join(dir, entry.name))
   }
   return false
 }
 
 /**
- * Whether a folder contains another repository or work tree. Web sites are often published from one in "dist". `main`
- * is the real path of the folder's main work tree. Null if unknown.
+ * Whether a folder contains another repository or work tree, or anything that was changed after `since`. Web sites are
+ * often published from a work tree in "dist". `main` is the real path of the folder's main work tree. Null if unknown.
  */
-export const containsRepository = async (dir: string, main: string): Promise<boolean | null> => {
+export const hasOwnContent = async (dir: string, main: string, since?: number): Promise<boolean | null> => {
   const list = await worktrees(dir)
   // Another repository may have replaced the folder since `main` was read.
   if (!list || (await real(list[0].path)) !== main) return null
   const outer = await real(dir)
   const paths = await Promise.all(list.map((tree) => real(tree.path)))
   if (paths.some((one) => one !== outer && isWithin(outer, one))) return true
-  return hasInnerRepository(outer).catch(() => null)
+  return hasRepositoryOrChange(outer, since).catch(() => null)
 }
 
 /**

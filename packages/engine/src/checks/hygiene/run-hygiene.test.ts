@@ -209,6 +209,50 @@ test('lessons move neither into a bare repository nor through a link, and unknow
   expect((await survey(main, idle))?.kept).toEqual({ untracked: 1 })
 })
 
+test('work trees of a bare repository are cleaned like others', async () => {
+  const { root, main, git, age } = setUp()
+  const [bare, tree] = [path.join(root, 'bare.git'), path.join(root, 'of-bare')]
+  git(root, 'clone', '--bare', main, bare)
+  git(bare, 'update-ref', 'refs/remotes/origin/main', 'HEAD')
+  git(bare, 'worktree', 'add', tree)
+  writeFiles(tree, CACHE)
+  age(root)
+  const { context, cards, posts } = checkContext(bare)
+  await runHygiene(context, new Set())
+  expect([existsSync(path.join(tree, 'target')), cards]).toEqual([false, [expect.anything()]])
+  cards[0]?.approve()
+  await vi.waitUntil(() => posts.length, SLOW)
+  expect(existsSync(tree)).toBe(false)
+})
+
+testWith(
+  'git',
+  'git-lfs',
+  '/proc',
+)('files of git-lfs do not count as changed', async () => {
+  const home = tempFolder()
+  vi.stubEnv('HOME', home)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const lfs = { clean: 'git-lfs clean -- %f', smudge: 'git-lfs smudge -- %f', required: 'true' }
+  const settings = Object.entries(lfs)
+  writeFiles(home, { '.gitconfig': `[filter "lfs"]\n${settings.map((one) => one.join(' = ')).join('\n')}` })
+  const { root, main, git, age, run, cards, posts } = setUp()
+  const withLfs = settings.flatMap(([key, value]) => ['-c', `filter.lfs.${key}=${value}`])
+  writeFiles(main, { '.gitattributes': '*.psd filter=lfs\n', 'logo.psd': 'a large picture' })
+  git(main, ...withLfs, 'add', '.')
+  git(main, 'commit', '-m', 'Logo')
+  git(main, 'update-ref', 'refs/remotes/origin/main', 'HEAD')
+  const dir = path.join(root, 'a')
+  git(main, ...withLfs, 'worktree', 'add', dir)
+  expect(readFileSync(path.join(dir, 'logo.psd'), 'utf8')).toBe('a large picture')
+  age(root)
+  await run()
+  expect(cards).toHaveLength(1)
+  cards[0]?.approve()
+  await vi.waitUntil(() => posts.length, SLOW)
+  expect(existsSync(dir)).toBe(false)
+})
+
 test('a work tree inside build output keeps the work tree and the cache around it', async () => {
   const { root, main, git, tree, age, run, cards } = setUp()
   writeFiles(main, CACHE)
@@ -247,10 +291,12 @@ test('only idle build caches are cleared', async () => {
   crate('no-tag', { 'Cargo.toml': '', 'target/report.md': '' })
   git(main, 'add', '--force', path.join(crate('tracked'), 'debug/app'))
   const fresh = crate('fresh')
+  const data = crate('data', { 'Cargo.toml': '', ...CACHE, 'target/debug/data/shop/app.db': '' })
   await workIn(tree('building', CACHE), 'cargo')
   await workIn(main, 'editor')
   age(root)
   writeFiles(fresh, { 'debug/app': 'new' })
+  writeFiles(data, { 'debug/data/shop/app.db': 'new' })
   const before = allIn(root)
 
   await run(50, 52)

@@ -3,7 +3,8 @@ import path from 'node:path'
 import type { PcPaths } from '../../approvals'
 
 const COMMAND_MAX = 4000
-const RUNNER = ['uv', 'run', '--quiet', '--script']
+/** Without "--no-config", uv would obey the project's "uv.toml", which can name the site that Python comes from. */
+const RUNNER = ['uv', 'run', '--no-config', '--quiet', '--script']
 const OPTIONS = ['--evidence', '--confidence', '--suggest']
 
 /** A word that every shell reads alike: quoted without substitutions, or free of special characters. */

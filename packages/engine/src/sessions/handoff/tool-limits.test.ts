@@ -69,11 +69,12 @@ test('it may read anything but keys, and use no further tool', () => {
   ])
 })
 
-const RECORD = "uv run --quiet --script 'TOOLS/experience.py' record"
+const RECORD = "uv run --no-config --quiet --script 'TOOLS/experience.py' record"
 
 test.each([
   [true, `${RECORD} "a cue" 'what to do'`],
   [true, `${RECORD} --evidence "a log" cue --root ../main lesson`],
+  [false, `${RECORD.replace('--no-config ', '')} cue lesson`],
   [false, `${RECORD} cue`],
   [false, `${RECORD} cue lesson more`],
   [false, `${RECORD} cue lesson --root ../tools`],

@@ -1,10 +1,9 @@
-import path from 'node:path'
-import { type ConversationSettingMethods, fields } from '@pelmoria/contract'
-import { type Handlers, readJson, type Settings } from '../../core'
+import type { ConversationSettingMethods } from '@pelmoria/contract'
+import { transcriptDays } from '../../agents'
+import type { Handlers, Settings } from '../../core'
 
 const AUTO_HIDE = 'sessions.autoHide'
 const HANDOFF_AUTO = 'handoff.auto'
-const TRANSCRIPT_DAYS = 30
 
 /** The person's settings for what conversations do automatically. */
 export const conversationSettings = (settings: Settings, userConfigDir: string) => {
@@ -15,15 +14,10 @@ export const conversationSettings = (settings: Settings, userConfigDir: string) 
     if (on) settings.delete(key)
     else if (on !== undefined) settings.set(key, 'off')
   }
-  /** How many days the agent program keeps its records of conversations. */
-  const transcriptDays = (): number => {
-    const { cleanupPeriodDays: days } = fields(readJson(path.join(userConfigDir, 'settings.json')))
-    return Number.isInteger(days) && (days as number) >= 1 ? (days as number) : TRANSCRIPT_DAYS
-  }
   const all = () => ({
     autoHide: autoHide(),
     handoffAuto: handoffAuto(),
-    transcriptDays: transcriptDays(),
+    transcriptDays: transcriptDays(userConfigDir),
   })
   const methods: Handlers<ConversationSettingMethods> = {
     'sessions.settings': all,

@@ -61,6 +61,12 @@ test.each<[what: string, approval: Partial<Approval>, atPc: boolean, words: stri
     ['할 일 — 할까요?', '파일', 'a.md', '올리기', '거절'],
   ],
   [
+    'what the settings of a folder do',
+    { noEdit: true, tool: 'folder-settings', summary: '해도 될까요?\n플러그인: a', input: { folder: '/a' } },
+    true,
+    ['해도 될까요?', '실행할 내용', '플러그인: a', '자세히 보기', '허용', '거절'],
+  ],
+  [
     'a call for which the agent no longer waits',
     { late: true, noEdit: true, input: { command: 'rm -rf old' } },
     true,

@@ -7,6 +7,8 @@ export const TEAM_MESSAGE = 'mcp__pelmoria-network__send_message'
 const VAULT_FILL = 'mcp__pelmoria-browser__browser_fill_secret'
 const VAULT_NEW_PASSWORD = 'mcp__pelmoria-browser__browser_fill_new_password'
 const VAULT_RUN = 'mcp__pelmoria-vault__secret_run'
+/** The question whether a folder's settings may run something. */
+const FOLDER_SETTINGS = 'folder-settings'
 export const VAULT_REQUEST = 'mcp__pelmoria-vault__secret_request'
 
 const KINDS = [
@@ -42,6 +44,8 @@ export const approveLabel = (tool: string): string => {
       return UI.approveNewPassword
     case VAULT_RUN:
       return UI.approveRun
+    case FOLDER_SETTINGS:
+      return UI.approveFolder
     default:
       return UI.approve
   }
