@@ -75,5 +75,5 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  'browser' | 'desktopTargets' | 'toolEstimate' | 'terminalFolders' | 'terminalHolder'
+  'browser' | 'desktopTargets' | 'runsCommitHook' | 'toolEstimate' | 'terminalFolders' | 'terminalHolder'
 >

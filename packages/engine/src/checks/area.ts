@@ -11,6 +11,7 @@ import { automationTools } from './automations/declared-tools'
 import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
+import { runsCommitHook } from './hygiene/commit-hooks'
 import type { GitRun } from './hygiene/git'
 import { type GitState, gitState } from './hygiene/git-state'
 import { checkMethods } from './methods'
@@ -65,6 +66,7 @@ export const checksArea = (
           }),
       },
     ],
+    permissionHooks: { runsCommitHook },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),

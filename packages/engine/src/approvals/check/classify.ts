@@ -3,12 +3,13 @@ import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
 import { agentProgramVerdict, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
-import { sendsNothing } from './exposed-work'
+import { takesPullRequest } from '../shell/unwatched-work'
+import { type ExposedPlace, isHarmless } from './exposed-work'
 import { readsSecret, writesControlFile } from './guarded-files'
 import type { SecretPaths } from './secret-paths'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
-import { READ_TOOLS, TODO_TOOLS, WEB_TOOLS, WRITE_TOOLS } from './tool-names'
+import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WEB_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /** Whether a tool call may run without asking, and the text of its card if it may not. */
 export interface ToolVerdict extends ProgramVerdict {
@@ -24,17 +25,23 @@ export interface ClassifyContext extends CardSources {
   /** Remembered command rules. */
   rules: readonly string[]
   mode: ApprovalMode
+  /** Whether the person watches the work, which is their own then. */
+  watched?: boolean
   /**
    * "network": the work came from another agent of the team. "exposed": nobody watches the agent, and it has read text
    * written by others. "owner": any other work.
    */
   origin?: 'network' | 'exposed' | 'owner'
+  /** What exposed work may do. Without this it may neither change documents nor run any hooks and tests. */
+  exposed?: Omit<ExposedPlace, 'cwd' | 'secrets'>
   /** The price of an image run. A run without a price needs consent. */
   estimate?: ImageEstimate | null
 }
 
 /** The prefix of the skills that come with our plug-in. */
 const OWN_SKILLS = 'pelmoria:'
+
+const NO_RIGHTS = { projects: [], mayReplace: () => false, runsHooks: true, runsCode: false }
 
 const AUTO: ProgramVerdict = { decision: 'auto' }
 const ASK: ProgramVerdict = { decision: 'ask' }
@@ -46,7 +53,8 @@ export const classify = (tool: string, input: unknown, context: ClassifyContext)
   const asks =
     tool === 'AskUserQuestion' ||
     readsSecret(tool, input, context, context.mode) ||
-    secrets.attachesSecret(own?.attaches, cwd)
+    secrets.attachesSecret(own?.attaches, cwd) ||
+    (context.watched === false && SHELL_TOOLS.includes(tool) && takesPullRequest(textField(input, 'command')))
   const verdict = asks ? ASK : own ? decideOwn(own, context) : decide(tool, input, context)
   return { ...verdict, summary: context.estimate?.summary ?? callCard(tool, input, context) }
 }
@@ -82,7 +90,8 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   if (context.origin === 'exposed') {
     const runsInAskMode = () =>
       decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'
-    if (!sendsNothing(tool, input, runsInAskMode)) return ASK
+    if (!isHarmless(tool, input, { ...NO_RIGHTS, ...context.exposed, cwd, secrets }, runsInAskMode))
+      return ASK
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 

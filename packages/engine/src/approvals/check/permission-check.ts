@@ -12,7 +12,8 @@ import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { readsOthers } from './exposed-work'
 import { printsCopiedSecret } from './guarded-files'
 import { followedPaths, linksToSecret } from './linked-secrets'
-import { COPIED_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
+import { COPIED_NOTE, DOCUMENT_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
+import { ShellPaths } from './shell-paths'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
@@ -47,6 +48,8 @@ interface ToolCall {
    * it does, or it may read a secret through a link.
    */
   alwaysAsk?: true
+  /** Whether a commit that the call makes would run a hook. Known only for exposed work. */
+  runsHooks?: boolean
 }
 
 type RunningTurn = CheckedConversation['turn']
@@ -67,6 +70,8 @@ export class PermissionCheck extends ToolGates {
   /** Calls that are still being decided and type text into the terminal without an Enter. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
+  /** Documents of the person's that unwatched work is writing. */
+  private readonly documentsInWork = new Set<string>()
   /** The tool call behind each open card whose answer an agent awaits. Null if the card is not for a tool call. */
   private readonly awaited = new Map<string, LateCall | null>()
   /** The turn in which the person left cards unanswered. Its agents do not wait for further cards. */
@@ -158,18 +163,42 @@ export class PermissionCheck extends ToolGates {
   }
 
   /**
-   * Decides about a call, and records whether it leaves an unfinished line in the terminal and whether the agent has
-   * read other people's text.
+   * Remembers how unwatched work has left the documents that it wrote: this file, or all of them after the agent's calls
+   * have ended.
+   */
+  documentsWritten(file?: string): void {
+    if (this.documentsInWork.size === 0) return
+    const { paths } = this.deps.secrets
+    const written = file === undefined ? null : paths.real(paths.resolve(this.conversation.cwd, file))
+    for (const one of this.documentsInWork) {
+      if (written !== null && one !== written) continue
+      this.documentsInWork.delete(one)
+      this.deps.approvalSettings.documents.remember(one)
+    }
+  }
+
+  /**
+   * Decides about a call, and records whether it leaves an unfinished line in the terminal, whether the agent has read
+   * other people's text, and which documents it makes.
    */
   private async decide(call: ToolCall): Promise<ToolDecision> {
     const { tool, input, agentId } = call
+    const { from } = callOrigin(this.conversation, agentId)
     if (tool === TERMINAL_TYPE && !endsLine(input)) this.startingLines.add(call)
     const decision = await this.judge(call).finally(() => this.startingLines.delete(call))
     // A refused call has read nothing, and has typed no Enter.
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
     if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.makeOriginStricter('exposed', agentId)
+    if (!isWatched(from)) this.recordDocuments(tool, decision.updatedInput ?? input)
     return decision
+  }
+
+  /** Records the documents that unwatched work makes or changes, except those of the person's own. */
+  private recordDocuments(tool: string, input: unknown): void {
+    const { documents } = this.deps.approvalSettings
+    for (const file of this.writtenDocuments(tool, input))
+      if (documents.mayReplace(file)) this.documentsInWork.add(file)
   }
 
   /** Applies the rules one after the other. Asks the person if none of them decides. */
@@ -194,7 +223,18 @@ export class PermissionCheck extends ToolGates {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
-    return this.consent((await this.linksToSecret(call)) ? { ...call, alwaysAsk: true } : call, from, turn)
+    const runsHooks = from === 'exposed' ? await this.runsHooks(call) : undefined
+    const alwaysAsk = (await this.linksToSecret(call)) || call.alwaysAsk
+    return this.consent({ ...call, runsHooks, ...(alwaysAsk && { alwaysAsk }) }, from, turn)
+  }
+
+  /** Whether a commit that a command makes would run a hook. */
+  private async runsHooks({ tool, input }: ToolCall): Promise<boolean> {
+    const { conversation, deps } = this
+    const { runsCommitHook } = deps
+    if (!runsCommitHook || tool !== 'Bash' || !textField(input, 'command').includes('commit')) return true
+    const { visited } = new ShellPaths(tool, input, conversation.cwd, deps.secrets)
+    return (await Promise.all([...visited].map((folder) => runsCommitHook(folder)))).includes(true)
   }
 
   private linksToSecret({ tool, input }: Pick<ToolCall, 'tool' | 'input'>): Promise<boolean> {
@@ -266,10 +306,11 @@ export class PermissionCheck extends ToolGates {
 
   /** Lets the call run if the rules or earlier consent cover it. Otherwise asks the person. */
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
-    const { tool, input, alwaysAsk } = call
+    const { tool, input, alwaysAsk, runsHooks } = call
     const { key, kind, cwd } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.estimatePrice(input) : null
-    const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
+    const facts = { estimate, ...(runsHooks !== undefined && { runsHooks }) }
+    const classify = (input: unknown) => this.classifyCall(tool, input, from, facts)
     // A person who asked for a plan wants to see it first, in every approval mode.
     const isPlan = tool === 'ExitPlanMode' && from === PERSON
     if (!alwaysAsk && !isPlan && classify(input).decision === 'auto') {
@@ -291,14 +332,24 @@ export class PermissionCheck extends ToolGates {
     // Some commands need consent in spite of a rule, such as those that read a key. Their card offers no "always
     // allow".
     const noRule =
-      rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
+      rule !== null &&
+      (alwaysAsk || this.classifyCall(tool, input, from, { rules: [rule] }).decision === 'ask')
     // Whether the call would need approval even if the agent had not read other people's text. The origin before that
     // is not stored, so assume "unattended".
-    const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
+    const asksAnyway = () => this.classifyCall(tool, input, 'unattended', { estimate }).decision === 'ask'
+    // Whether the call needs approval only because it changes documents of the person's.
+    const changesDocuments =
+      from === 'exposed' &&
+      !alwaysAsk &&
+      this.classifyCall(tool, input, from, { ...facts, mayReplace: () => true }).decision === 'auto'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
     const warning = copiedNote(input)
-    const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, warning]
+    const notes = [
+      from === 'exposed' && !asksAnyway() && EXPOSED_NOTE,
+      changesDocuments && DOCUMENT_NOTE,
+      warning,
+    ]
     const summary = [question.summary, ...notes].filter(Boolean).join('\n')
     const approval = await this.ask({ ...call, from }, turn, summary, { noRule, target: warning })
     if (tool === 'AskUserQuestion') return answerOf(approval)
@@ -313,6 +364,10 @@ export class PermissionCheck extends ToolGates {
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
     if (decision.behavior === 'allow') question.allowed?.(approval.input)
+    if (decision.behavior === 'allow' && changesDocuments) {
+      for (const file of this.writtenDocuments(tool, approval.input))
+        this.deps.approvalSettings.documents.allow(file)
+    }
     if (decision.behavior === 'allow' && !alwaysAsk && !approval.once) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }

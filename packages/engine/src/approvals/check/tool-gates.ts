@@ -9,10 +9,11 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
-import { readsOthers } from './exposed-work'
+import { type ExposedPlace, isDocument, readsOthers } from './exposed-work'
 import { followedPaths } from './linked-secrets'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
+import { ShellPaths } from './shell-paths'
 import { writtenPath } from './tool-input'
 import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
 
@@ -28,6 +29,13 @@ const ASKED_BY_PROGRAM = ['AskUserQuestion', 'ExitPlanMode']
 /** Built-in tools that act outside the agent program. All tools of tool servers ("mcp__…") count too. */
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
+/** What a decision about a call may take into account beside the conversation and its settings. */
+interface MoreFacts extends Partial<Pick<ExposedPlace, 'runsHooks' | 'mayReplace'>> {
+  estimate?: ImageEstimate | null
+  /** Command rules beside the remembered ones. */
+  rules?: readonly string[]
+}
+
 /** The synchronous part of the permission check. */
 export class ToolGates {
   constructor(
@@ -40,6 +48,7 @@ export class ToolGates {
     return (
       this.refuseInHandoff(tool, input) ??
       this.refuseLostFolder(tool, input) ??
+      this.refuseExposedMemory(tool, input, agentId) ??
       this.refuseChange(tool, input, agentId)
     )
   }
@@ -55,8 +64,10 @@ export class ToolGates {
     if (preparing) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
-    // the full check records that the agent reads text written by others
-    if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true
+    // the full check records that the agent reads text written by others, and which documents it makes
+    const isRecorded = () =>
+      readsOthers(tool, this.ownCall(tool, input)) || this.writtenDocuments(tool, input).length > 0
+    if (!isWatched(from) && isRecorded()) return true
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
@@ -105,6 +116,34 @@ export class ToolGates {
     return isWithin(cwd, path.resolve(cwd, writtenPath(input))) ? REFUSALS.lostFolder : null
   }
 
+  /**
+   * Refuses to let an exposed agent write into the agent program's memory, which later agents obey. Agents write there
+   * unprompted, so a card would come after each mail.
+   */
+  private refuseExposedMemory(tool: string, input: unknown, agentId?: string): string | null {
+    if (callOrigin(this.conversation, agentId).from !== 'exposed') return null
+    const { cwd } = this.conversation
+    const isMemory = (file: string) => this.deps.secrets.isAgentMemory(cwd, file)
+    return this.writtenFiles(tool, input).some(isMemory) ? REFUSALS.exposedMemory : null
+  }
+
+  private writtenFiles(tool: string, input: unknown): string[] {
+    if (WRITE_TOOLS.includes(tool)) return [writtenPath(input)]
+    if (!SHELL_TOOLS.includes(tool)) return []
+    return new ShellPaths(tool, input, this.conversation.cwd, this.deps.secrets).writtenFiles()
+  }
+
+  /** The person's documents, outside all projects, that a call would write. */
+  protected writtenDocuments(tool: string, input: unknown): string[] {
+    const { conversation, deps } = this
+    const { paths } = deps.secrets
+    const files = this.writtenFiles(tool, input)
+    const projects = files.length > 0 ? (deps.projectFolders?.() ?? []) : []
+    return files
+      .map((file) => paths.real(paths.resolve(conversation.cwd, file)))
+      .filter((file) => isDocument(file, { secrets: deps.secrets, projects }))
+  }
+
   private refuseChange(tool: string, input: unknown, agentId?: string): string | null {
     const changes = this.ownCall(tool, input)?.changes
     return changes ? this.refuseUnlessPerson(changes, agentId) : null
@@ -134,8 +173,7 @@ export class ToolGates {
     tool: string,
     input: unknown,
     from: TurnOrigin,
-    estimate?: ImageEstimate | null,
-    moreRules: readonly string[] = [],
+    { estimate, rules = [], ...exposed }: MoreFacts = {},
   ): ToolVerdict {
     const { cwd, kind, checkout, turn } = this.conversation
     const { approvalSettings, secrets, ownTools } = this.deps
@@ -144,13 +182,31 @@ export class ToolGates {
       kind: kind === 'check' ? 'project' : kind,
       checkout,
       roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
-      rules: [...approvalSettings.rules(), ...moreRules],
+      rules: [...approvalSettings.rules(), ...rules],
       mode: this.modeFor(from),
+      watched: isWatched(from),
       origin: from === NETWORK ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
+      ...(from === 'exposed' && { exposed: { ...this.exposedRights(), ...exposed } }),
       secrets,
       ownTools,
       estimate,
     })
+  }
+
+  /** What the agent may do once it has read text written by others. */
+  private exposedRights(): Omit<ExposedPlace, 'cwd' | 'secrets'> {
+    const { conversation, deps } = this
+    const { approvalSettings } = deps
+    const { personsCoordinator } = conversation
+    return {
+      projects: deps.projectFolders?.() ?? [],
+      mayReplace: (file) => approvalSettings.documents.mayReplace(file),
+      runsHooks: true,
+      runsCode:
+        approvalSettings.chosen() === 'all' &&
+        personsCoordinator !== null &&
+        deps.isPmSeat?.(personsCoordinator) !== true,
+    }
   }
 
   /** The first stored secret that the call would send out. */

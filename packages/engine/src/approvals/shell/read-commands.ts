@@ -56,6 +56,11 @@ const decodeEscapes = (text: string): string =>
     return String.fromCharCode(octal ? Number.parseInt(octal, 8) : Number.parseInt(byte ?? short ?? long, 16))
   })
 
+/** How agents usually write the message of a commit: "$(cat <<'EOF' … EOF)". */
+const QUOTED_TEXT = /\$\(cat <<[ \t]*'(\w+)'\n(?:(?!\1\n).*\n)*\1\n\s*\)/y
+
+const countSubstitutions = (text: string): number => text.match(/`|\$\(/g)?.length ?? 0
+
 /** Parses a line as bash would. */
 class LineReader {
   /** The commands in a substitution come before the command that contains it. */
@@ -64,18 +69,24 @@ class LineReader {
    * Whether the line contains only words, quotes, plain variables, file patterns, lists in braces and harmless
    * redirections.
    */
-  exact: boolean
+  exact = true
   private steps = 0
   private at = 0
   private depth = 0
   /** Here-documents whose text starts after the next line break. */
-  private hereDocuments: Command['redirects'] = []
+  private hereDocuments: (Command['redirects'][number] & { quoted: boolean })[] = []
+  private substitutions: number
 
-  constructor(private readonly text: string) {
+  constructor(
+    private readonly text: string,
+    /** Whether a line may be exact that writes to files with ">", or contains here-documents. */
+    private readonly withFiles = false,
+  ) {
+    this.substitutions = countSubstitutions(text)
+    this.readCommands('')
     // A command substitution makes the line inexact even within single quotes, since a few commands evaluate their
     // arguments.
-    this.exact = !/`|\$\(/.test(text)
-    this.readCommands('')
+    if (this.substitutions > 0) this.exact = false
   }
 
   /** False if the line was too long and only its beginning was parsed. */
@@ -132,11 +143,12 @@ class LineReader {
       if (this.consume(HARMLESS_REDIRECT_HERE)) continue
       const operator = this.consume(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
-        this.exact = false
         this.consume(BLANKS)
-        const redirect = { operator, target: this.readWord(closer) }
+        const quoted = /['"]/.test(this.text.charAt(this.at))
+        const redirect = { operator, target: this.readWord(closer), quoted }
         redirects.push(redirect)
         if (/^<<-?$/.test(operator)) this.hereDocuments.push(redirect)
+        if (!this.withFiles || !/^(?:>>?|<<)$/.test(operator) || !redirect.target.exact) this.exact = false
       } else if (this.consume(/#[^\n]*|\\\n/y)) this.exact = false
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
@@ -152,7 +164,9 @@ class LineReader {
         if (line.trim() === document.target.text) break
         lines.push(line)
       }
-      document.target = wordOf([{ kind: 'text', text: lines.join('') }])
+      const text = lines.join('')
+      document.target = wordOf([{ kind: 'text', text }])
+      if (this.withFiles && document.quoted) this.substitutions -= countSubstitutions(text)
     }
   }
 
@@ -220,6 +234,11 @@ class LineReader {
 
   /** Parses what begins with "$" or a backquote. */
   private readExpansion(quoted: boolean): Part {
+    const literal = this.withFiles && quoted ? this.consume(QUOTED_TEXT) : undefined
+    if (literal) {
+      this.substitutions -= countSubstitutions(literal)
+      return { kind: 'text', text: literal }
+    }
     if (this.consume(/`/y)) return this.readSubstitution('`')
     if (this.consume(/\$\(/y)) return this.readSubstitution(')')
     this.at++
@@ -259,12 +278,18 @@ export const isPipe = (operator: string): boolean => operator === '|' || operato
  * Parses a line without the outer blanks, which a shell ignores. The lookbehind avoids quadratic time on long runs of
  * blanks.
  */
-export const readLine = (line: string): LineReader =>
-  new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
+export const readLine = (line: string, withFiles = false): LineReader =>
+  new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''), withFiles)
 
 /** The commands of a line; null if another shell could read it differently. */
 export const exactCommands = (line: string): Command[] | null => {
   const { commands, exact } = readLine(line)
+  return exact ? commands : null
+}
+
+/** Like `exactCommands`, but the line may also write to files with ">" and ">>", and contain here-documents. */
+export const exactCommandsWithFiles = (line: string): Command[] | null => {
+  const { commands, exact } = readLine(line, true)
   return exact ? commands : null
 }
 
