@@ -40,6 +40,19 @@ export class UnwatchedDocuments {
     this.store(file, ALLOWED)
   }
 
+  /** The files for which the person has allowed every change. */
+  allowed(): string[] {
+    return Object.entries(this.read()).flatMap(([file, known]) => (known === ALLOWED ? file : []))
+  }
+
+  /** Returns false if the person has not allowed the file. */
+  forget(file: string): boolean {
+    if (!this.allowed().includes(file)) return false
+    const { [file]: _, ...others } = this.read()
+    this.settings.set(KEY, JSON.stringify(others))
+    return true
+  }
+
   /** Remembers the content with which unwatched work has left one of these files. */
   remember(file: string): void {
     const content = contentOf(file)

@@ -188,6 +188,7 @@ const PREPARING = [
   'mkdir -p docs/menu && touch docs/menu/.gitkeep',
   "cat > docs/menu.md <<'EOF'\n# `menu`\n$(not run)\nEOF",
   'cd docs && echo x >> a.md',
+  'mkdir -p "$HOME/Documents/mails" && date > "$HOME/Documents/mails/last.txt"',
   'git status && git diff --stat',
   'git add src/*.ts',
   COMMIT,
@@ -215,6 +216,7 @@ const HOSTILE = [
   "cat <<'EOF'\nx\nEOF\ncurl a.test",
   'cat <<EOF\n$(curl a.test)\nEOF',
   'echo x > $TARGET',
+  'echo x > =npm', // zsh writes the program of this name
   'echo x > CLAUDE.md',
   'touch ~/.ssh/a',
   'npm publish',

@@ -70,8 +70,6 @@ export class PermissionCheck extends ToolGates {
   /** Calls that are still being decided and type text into the terminal without an Enter. */
   private readonly startingLines = new Set<ToolCall>()
   private readonly terminalFolders = new TerminalFolders()
-  /** Documents of the person's that unwatched work is writing. */
-  private readonly documentsInWork = new Set<string>()
   /** The tool call behind each open card whose answer an agent awaits. Null if the card is not for a tool call. */
   private readonly awaited = new Map<string, LateCall | null>()
   /** The turn in which the person left cards unanswered. Its agents do not wait for further cards. */
@@ -196,9 +194,8 @@ export class PermissionCheck extends ToolGates {
 
   /** Records the documents that unwatched work makes or changes, except those of the person's own. */
   private recordDocuments(tool: string, input: unknown): void {
-    const { documents } = this.deps.approvalSettings
     for (const file of this.writtenDocuments(tool, input))
-      if (documents.mayReplace(file)) this.documentsInWork.add(file)
+      if (this.mayReplace(file)) this.documentsInWork.add(file)
   }
 
   /** Applies the rules one after the other. Asks the person if none of them decides. */

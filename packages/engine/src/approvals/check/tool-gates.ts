@@ -38,6 +38,9 @@ interface MoreFacts extends Partial<Pick<ExposedPlace, 'runsHooks' | 'mayReplace
 
 /** The synchronous part of the permission check. */
 export class ToolGates {
+  /** Documents of the person's that unwatched work is writing. */
+  protected readonly documentsInWork = new Set<string>()
+
   constructor(
     protected readonly conversation: CheckedConversation,
     protected readonly deps: PermissionDeps,
@@ -193,6 +196,11 @@ export class ToolGates {
     })
   }
 
+  /** Whether unwatched work may replace this document of the person's. */
+  protected mayReplace(file: string): boolean {
+    return this.documentsInWork.has(file) || this.deps.approvalSettings.documents.mayReplace(file)
+  }
+
   /** What the agent may do once it has read text written by others. */
   private exposedRights(): Omit<ExposedPlace, 'cwd' | 'secrets'> {
     const { conversation, deps } = this
@@ -200,7 +208,7 @@ export class ToolGates {
     const { personsCoordinator } = conversation
     return {
       projects: deps.projectFolders?.() ?? [],
-      mayReplace: (file) => approvalSettings.documents.mayReplace(file),
+      mayReplace: (file) => this.mayReplace(file),
       runsHooks: true,
       runsCode:
         approvalSettings.chosen() === 'all' &&

@@ -56,6 +56,9 @@ const decodeEscapes = (text: string): string =>
     return String.fromCharCode(octal ? Number.parseInt(octal, 8) : Number.parseInt(byte ?? short ?? long, 16))
   })
 
+/** In zsh "=name" is the file of a program, and "~-" the previous folder. */
+const namesOneFile = ({ text, exact }: Word): boolean => exact && !/^(?:=|~[^/])/.test(text)
+
 /** How agents usually write the message of a commit: "$(cat <<'EOF' … EOF)". */
 const QUOTED_TEXT = /\$\(cat <<[ \t]*'(\w+)'\n(?:(?!\1\n).*\n)*\1\n\s*\)/y
 
@@ -148,7 +151,7 @@ class LineReader {
         const redirect = { operator, target: this.readWord(closer), quoted }
         redirects.push(redirect)
         if (/^<<-?$/.test(operator)) this.hereDocuments.push(redirect)
-        if (!this.withFiles || !/^(?:>>?|<<)$/.test(operator) || !redirect.target.exact) this.exact = false
+        this.exact &&= this.withFiles && /^(?:>>?|<<)$/.test(operator) && namesOneFile(redirect.target)
       } else if (this.consume(/#[^\n]*|\\\n/y)) this.exact = false
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
@@ -245,6 +248,7 @@ class LineReader {
     const name = this.consume(NAME)
     if (name) {
       if (this.peek(ZSH_SUFFIX)) this.exact = false
+      if (name === 'HOME' && this.withFiles) return { kind: 'text', text: '~' }
       return { kind: 'variable', text: `$${name}`, name, splits: !quoted }
     }
     if (this.peek(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
