@@ -56,7 +56,7 @@ export const setUp = ({
       closeApprovals: () => {},
       declineQuestions: () => {},
       continueWithoutAnswers: () => false,
-      documentsWritten: () => {},
+      writeEnded: () => {},
     }),
     startChild: () => {
       const agent = new ScriptedAgent()

@@ -145,7 +145,7 @@ test('an unwatched agent replaces its own documents until the person changes the
     const { card } = await ask('Write', { file_path: file, content })
     if (card) return card.summary
     writeFileSync(file, content)
-    check.documentsWritten(file)
+    check.writeEnded(file)
   }
   // The automation makes its list before it has read any mail.
   turn.network = 'unattended'
@@ -153,7 +153,7 @@ test('an unwatched agent replaces its own documents until the person changes the
   turn.network = 'exposed'
   expect(await write('2')).toBeUndefined()
   expect((await ask(...bash('echo 3 > ~/Documents/mails.md'))).card).toBeUndefined()
-  check.documentsWritten()
+  check.writeEnded()
 
   writeFileSync(file, 'mine')
   expect(await write('4')).toContain(DOCUMENT_NOTE)

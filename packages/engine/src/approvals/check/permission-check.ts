@@ -160,19 +160,9 @@ export class PermissionCheck extends ToolGates {
     if (closed.length > 0) conversation.refreshView()
   }
 
-  /**
-   * Remembers how unwatched work has left the documents that it wrote: this file, or all of them after the agent's calls
-   * have ended.
-   */
-  documentsWritten(file?: string): void {
-    if (this.documentsInWork.size === 0) return
-    const { paths } = this.deps.secrets
-    const written = file === undefined ? null : paths.real(paths.resolve(this.conversation.cwd, file))
-    for (const one of this.documentsInWork) {
-      if (written !== null && one !== written) continue
-      this.documentsInWork.delete(one)
-      this.deps.approvalSettings.documents.remember(one)
-    }
+  /** Called when the agent has written this file, or has finished all its calls. */
+  writeEnded(file?: string): void {
+    this.writes.end(file)
   }
 
   /**
@@ -188,14 +178,8 @@ export class PermissionCheck extends ToolGates {
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
     if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.makeOriginStricter('exposed', agentId)
-    if (!isWatched(from)) this.recordDocuments(tool, decision.updatedInput ?? input)
+    if (!isWatched(from)) this.writes.begin(tool, decision.updatedInput ?? input)
     return decision
-  }
-
-  /** Records the documents that unwatched work makes or changes, except those of the person's own. */
-  private recordDocuments(tool: string, input: unknown): void {
-    for (const file of this.writtenDocuments(tool, input))
-      if (this.mayReplace(file)) this.documentsInWork.add(file)
   }
 
   /** Applies the rules one after the other. Asks the person if none of them decides. */
@@ -362,7 +346,7 @@ export class PermissionCheck extends ToolGates {
     }
     if (decision.behavior === 'allow') question.allowed?.(approval.input)
     if (decision.behavior === 'allow' && changesDocuments) {
-      for (const file of this.writtenDocuments(tool, approval.input))
+      for (const file of this.writes.documentsOf(tool, approval.input))
         this.deps.approvalSettings.documents.allow(file)
     }
     if (decision.behavior === 'allow' && !alwaysAsk && !approval.once) {

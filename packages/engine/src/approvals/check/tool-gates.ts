@@ -9,13 +9,13 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
-import { type ExposedPlace, isDocument, readsOthers } from './exposed-work'
+import { type ExposedPlace, readsOthers } from './exposed-work'
 import { followedPaths } from './linked-secrets'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
-import { ShellPaths } from './shell-paths'
 import { writtenPath } from './tool-input'
 import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
+import { UnwatchedWrites } from './unwatched-writes'
 
 /** Internal tools of the agent program. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
@@ -38,13 +38,14 @@ interface MoreFacts extends Partial<Pick<ExposedPlace, 'runsHooks' | 'mayReplace
 
 /** The synchronous part of the permission check. */
 export class ToolGates {
-  /** Documents of the person's that unwatched work is writing. */
-  protected readonly documentsInWork = new Set<string>()
+  protected readonly writes: UnwatchedWrites
 
   constructor(
     protected readonly conversation: CheckedConversation,
     protected readonly deps: PermissionDeps,
-  ) {}
+  ) {
+    this.writes = new UnwatchedWrites(conversation, deps)
+  }
 
   /** Returns the reason to refuse a call, whatever the agent program's own settings allow. */
   refuseTool(tool: string, input: unknown, agentId?: string): string | null {
@@ -69,7 +70,7 @@ export class ToolGates {
     const { from } = callOrigin(this.conversation, agentId)
     // the full check records that the agent reads text written by others, and which documents it makes
     const isRecorded = () =>
-      readsOthers(tool, this.ownCall(tool, input)) || this.writtenDocuments(tool, input).length > 0
+      readsOthers(tool, this.ownCall(tool, input)) || this.writes.documentsOf(tool, input).length > 0
     if (!isWatched(from) && isRecorded()) return true
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
@@ -127,24 +128,7 @@ export class ToolGates {
     if (callOrigin(this.conversation, agentId).from !== 'exposed') return null
     const { cwd } = this.conversation
     const isMemory = (file: string) => this.deps.secrets.isAgentMemory(cwd, file)
-    return this.writtenFiles(tool, input).some(isMemory) ? REFUSALS.exposedMemory : null
-  }
-
-  private writtenFiles(tool: string, input: unknown): string[] {
-    if (WRITE_TOOLS.includes(tool)) return [writtenPath(input)]
-    if (!SHELL_TOOLS.includes(tool)) return []
-    return new ShellPaths(tool, input, this.conversation.cwd, this.deps.secrets).writtenFiles()
-  }
-
-  /** The person's documents, outside all projects, that a call would write. */
-  protected writtenDocuments(tool: string, input: unknown): string[] {
-    const { conversation, deps } = this
-    const { paths } = deps.secrets
-    const files = this.writtenFiles(tool, input)
-    const projects = files.length > 0 ? (deps.projectFolders?.() ?? []) : []
-    return files
-      .map((file) => paths.real(paths.resolve(conversation.cwd, file)))
-      .filter((file) => isDocument(file, { secrets: deps.secrets, projects }))
+    return this.writes.filesOf(tool, input).some(isMemory) ? REFUSALS.exposedMemory : null
   }
 
   private refuseChange(tool: string, input: unknown, agentId?: string): string | null {
@@ -196,11 +180,6 @@ export class ToolGates {
     })
   }
 
-  /** Whether unwatched work may replace this document of the person's. */
-  protected mayReplace(file: string): boolean {
-    return this.documentsInWork.has(file) || this.deps.approvalSettings.documents.mayReplace(file)
-  }
-
   /** What the agent may do once it has read text written by others. */
   private exposedRights(): Omit<ExposedPlace, 'cwd' | 'secrets'> {
     const { conversation, deps } = this
@@ -208,7 +187,7 @@ export class ToolGates {
     const { personsCoordinator } = conversation
     return {
       projects: deps.projectFolders?.() ?? [],
-      mayReplace: (file) => this.mayReplace(file),
+      mayReplace: (file) => this.writes.mayReplace(file),
       runsHooks: true,
       runsCode:
         approvalSettings.chosen() === 'all' &&

@@ -161,7 +161,7 @@ const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
 
 const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
   addCreatedFile(session, path)
-  session.check.documentsWritten(path)
+  session.check.writeEnded(path)
 }
 
 /**
@@ -269,7 +269,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: 
   context: onContext,
   'tools-done': (session) => {
     session.runsTools = false
-    session.check.documentsWritten()
+    session.check.writeEnded()
   },
   'file-touched': onFileTouched,
   'mcp-result': showAppView,
