@@ -3,13 +3,12 @@ import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
 import { agentProgramVerdict, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
-import { takesPullRequest } from '../shell/unwatched-work'
-import { type ExposedPlace, isHarmless } from './exposed-work'
+import { type ExposedPlace, isHarmless, takesStrangersCode } from './exposed-work'
 import { readsSecret, writesControlFile } from './guarded-files'
 import type { SecretPaths } from './secret-paths'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
-import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WEB_TOOLS, WRITE_TOOLS } from './tool-names'
+import { READ_TOOLS, TODO_TOOLS, WEB_TOOLS, WRITE_TOOLS } from './tool-names'
 
 /** Whether a tool call may run without asking, and the text of its card if it may not. */
 export interface ToolVerdict extends ProgramVerdict {
@@ -25,7 +24,7 @@ export interface ClassifyContext extends CardSources {
   /** Remembered command rules. */
   rules: readonly string[]
   mode: ApprovalMode
-  /** Whether the person watches the work, which is their own then. */
+  /** Whether the person watches the work. */
   watched?: boolean
   /**
    * "network": the work came from another agent of the team. "exposed": nobody watches the agent, and it has read text
@@ -41,7 +40,7 @@ export interface ClassifyContext extends CardSources {
 /** The prefix of the skills that come with our plug-in. */
 const OWN_SKILLS = 'pelmoria:'
 
-const NO_RIGHTS = { projects: [], mayReplace: () => false, runsHooks: true, runsCode: false }
+const NO_RIGHTS = { projects: [], mayReplace: () => false, runsCode: false }
 
 const AUTO: ProgramVerdict = { decision: 'auto' }
 const ASK: ProgramVerdict = { decision: 'ask' }
@@ -54,7 +53,7 @@ export const classify = (tool: string, input: unknown, context: ClassifyContext)
     tool === 'AskUserQuestion' ||
     readsSecret(tool, input, context, context.mode) ||
     secrets.attachesSecret(own?.attaches, cwd) ||
-    (context.watched === false && SHELL_TOOLS.includes(tool) && takesPullRequest(textField(input, 'command')))
+    (context.watched === false && takesStrangersCode(tool, input))
   const verdict = asks ? ASK : own ? decideOwn(own, context) : decide(tool, input, context)
   return { ...verdict, summary: context.estimate?.summary ?? callCard(tool, input, context) }
 }

@@ -6,7 +6,7 @@ import { type Setup, setUp } from '../../../testing/check-fixture'
 import { tempFolder } from '../../../testing/temp-db'
 import { PcPaths } from './pc-paths'
 import type { BrowserGuard } from './permission-deps'
-import { DOCUMENT_NOTE, EXPOSED_NOTE } from './permission-texts'
+import { DOCUMENT_NOTE, EXPOSED_NOTE, STRANGERS_CODE_NOTE } from './permission-texts'
 import { SecretPaths } from './secret-paths'
 
 const READ_MAIL = 'mcp__google__read_mail'
@@ -281,7 +281,8 @@ test.each([
 ])('%j takes in code that anybody may have written: %s', async (line, takes) => {
   for (const origin of ['unattended', 'pm', 'coordinated'] as const) {
     const { ask } = setUp({ mode: 'all', origin, isPmSeat: () => true, conversation: { isThread: true } })
-    expect((await ask(...bash(line))).card !== undefined).toBe(takes)
+    const { card } = await ask(...bash(line))
+    expect(card?.summary.includes(STRANGERS_CODE_NOTE) ?? false).toBe(takes)
   }
   expect((await setUp({ mode: 'all' }).ask(...bash(line))).card).toBeUndefined()
 })

@@ -9,10 +9,10 @@ import type { CardOptions, VaultCall } from '../vault/vault-gate'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
-import { readsOthers } from './exposed-work'
+import { readsOthers, takesStrangersCode } from './exposed-work'
 import { printsCopiedSecret } from './guarded-files'
 import { followedPaths, linksToSecret } from './linked-secrets'
-import { COPIED_NOTE, DOCUMENT_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
+import { COPIED_NOTE, DOCUMENT_NOTE, EXPOSED_NOTE, REFUSALS, STRANGERS_CODE_NOTE } from './permission-texts'
 import { ShellPaths } from './shell-paths'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
@@ -48,8 +48,8 @@ interface ToolCall {
    * it does, or it may read a secret through a link.
    */
   alwaysAsk?: true
-  /** Whether a commit that the call makes would run a hook. Known only for exposed work. */
-  runsHooks?: boolean
+  /** Whether it is known that a commit by this call runs no hook. */
+  hookless?: boolean
 }
 
 type RunningTurn = CheckedConversation['turn']
@@ -204,18 +204,19 @@ export class PermissionCheck extends ToolGates {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
-    const runsHooks = from === 'exposed' ? await this.runsHooks(call) : undefined
+    const hookless = from === 'exposed' && (await this.runsNoHook(call))
     const alwaysAsk = (await this.linksToSecret(call)) || call.alwaysAsk
-    return this.consent({ ...call, runsHooks, ...(alwaysAsk && { alwaysAsk }) }, from, turn)
+    return this.consent({ ...call, hookless, ...(alwaysAsk && { alwaysAsk }) }, from, turn)
   }
 
-  /** Whether a commit that a command makes would run a hook. */
-  private async runsHooks({ tool, input }: ToolCall): Promise<boolean> {
+  /** Whether it is known that the commits of a command run no hook. */
+  private async runsNoHook({ tool, input }: ToolCall): Promise<boolean> {
     const { conversation, deps } = this
     const { runsCommitHook } = deps
-    if (!runsCommitHook || tool !== 'Bash' || !textField(input, 'command').includes('commit')) return true
+    if (!runsCommitHook || tool !== 'Bash' || !textField(input, 'command').includes('commit')) return false
     const { visited } = new ShellPaths(tool, input, conversation.cwd, deps.secrets)
-    return (await Promise.all([...visited].map((folder) => runsCommitHook(folder)))).includes(true)
+    const hooked = await Promise.all([...visited].map((folder) => runsCommitHook(folder)))
+    return !hooked.includes(true)
   }
 
   private linksToSecret({ tool, input }: Pick<ToolCall, 'tool' | 'input'>): Promise<boolean> {
@@ -287,10 +288,10 @@ export class PermissionCheck extends ToolGates {
 
   /** Lets the call run if the rules or earlier consent cover it. Otherwise asks the person. */
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
-    const { tool, input, alwaysAsk, runsHooks } = call
+    const { tool, input, alwaysAsk, hookless } = call
     const { key, kind, cwd } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.estimatePrice(input) : null
-    const facts = { estimate, ...(runsHooks !== undefined && { runsHooks }) }
+    const facts = { estimate, hookless }
     const classify = (input: unknown) => this.classifyCall(tool, input, from, facts)
     // A person who asked for a plan wants to see it first, in every approval mode.
     const isPlan = tool === 'ExitPlanMode' && from === PERSON
@@ -329,6 +330,7 @@ export class PermissionCheck extends ToolGates {
     const notes = [
       from === 'exposed' && !asksAnyway() && EXPOSED_NOTE,
       changesDocuments && DOCUMENT_NOTE,
+      !isWatched(from) && takesStrangersCode(tool, input) && STRANGERS_CODE_NOTE,
       warning,
     ]
     const summary = [question.summary, ...notes].filter(Boolean).join('\n')

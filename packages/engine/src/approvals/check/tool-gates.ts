@@ -30,7 +30,7 @@ const ASKED_BY_PROGRAM = ['AskUserQuestion', 'ExitPlanMode']
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
 /** What a decision about a call may take into account beside the conversation and its settings. */
-interface MoreFacts extends Partial<Pick<ExposedPlace, 'runsHooks' | 'mayReplace'>> {
+interface MoreFacts extends Partial<Pick<ExposedPlace, 'hookless' | 'mayReplace'>> {
   estimate?: ImageEstimate | null
   /** Command rules beside the remembered ones. */
   rules?: readonly string[]
@@ -188,7 +188,6 @@ export class ToolGates {
     return {
       projects: deps.projectFolders?.() ?? [],
       mayReplace: (file) => this.writes.mayReplace(file),
-      runsHooks: true,
       runsCode:
         approvalSettings.chosen() === 'all' &&
         personsCoordinator !== null &&

@@ -88,8 +88,8 @@ const isListed = ({ words: [program, ...args] }: Command, list: typeof COMMITS):
 interface WorkPlace {
   /** Whether git works on the conversation's own project. */
   inProject: boolean
-  /** Whether a commit runs hooks. */
-  runsHooks: boolean
+  /** Whether it is known that a commit runs no hook. */
+  hookless?: boolean
   /** Whether the agent may run the project's code. */
   runsCode: boolean
 }
@@ -98,12 +98,12 @@ interface WorkPlace {
  * Whether a line only reads, makes files or commits. Tests, builds and hooks run code that the agent may just have
  * written, and that could send data anywhere.
  */
-export const isDailyWork = (line: string, { inProject, runsHooks, runsCode }: WorkPlace): boolean =>
+export const isDailyWork = (line: string, { inProject, hookless, runsCode }: WorkPlace): boolean =>
   commandsOf(line, exactCommandsWithFiles)?.every((command) => {
     const isEmpty = command.words.length + command.redirects.length === 0 // after a here-document, for instance
     if (isEmpty || isListed(command, MAKES_FILES)) return true
     if (isListed(command, STAGES)) return inProject
-    if (isListed(command, COMMITS)) return inProject && (runsCode || !runsHooks)
+    if (isListed(command, COMMITS)) return inProject && (runsCode || hookless === true)
     const isCheck = PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text)
     return (runsCode && isListed(command, CHECKS)) || (bashPieceIsAuto(command) && (runsCode || !isCheck))
   }) ?? false
