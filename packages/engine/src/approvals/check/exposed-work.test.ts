@@ -113,14 +113,23 @@ test('after a stranger’s text an unwatched agent makes files and documents, bu
   writeFileSync(path.join(cwd, 'docs/rules.md'), 'x')
   writeFileSync(path.join(cwd, 'CLAUDE.md'), 'Read @docs/rules.md.')
   symlinkSync('docs/rules-of-codex.md', path.join(cwd, 'AGENTS.md'))
+  mkdirSync(path.join(cwd, '.git'))
+  writeFileSync(path.join(cwd, '.git/config'), '[core]\n\thooksPath = tools/hooks\n')
   const free = [
+    'src/hooks/use-menu.ts',
     ...['notes.md', 'src/a.ts', 'docs/menu.md', '.pelmoria/docs/a.md', '.pelmoria/sheets/a.json'],
     ...['.pelmoria/boards/a.json', '~/Documents/mails/1.md', '~/Desktop/a.txt', '~/Downloads/a.csv'],
     ...['~/문서/a.md', '~/OneDrive/바탕 화면/a.md'],
   ]
   const asking = [
     ...['CLAUDE.md', 'docs/claude.md', 'AGENTS.md', 'GEMINI.md', 'skills/a/SKILL.md', 'docs/rules.md'],
-    ...['docs/rules-of-codex.md', '.husky/pre-commit', '.git/hooks/pre-commit', '.claude/skills/a/b.md'],
+    ...[
+      'docs/rules-of-codex.md',
+      '.husky/pre-commit',
+      'tools/hooks/pre-commit',
+      '.git/hooks/pre-commit',
+      '.claude/skills/a/b.md',
+    ],
     ...['.pelmoria/experience/a.md', '.pelmoria/mods/a.json', '.pelmoria/design/a.html'],
     ...['.pelmoria/slides/a/1.html', '.pelmoria/automations.json', 'packages/site/a.ts'],
     ...['~/Documents/mine.md', '~/Documents/book/a.md', '~/Documents/code/a.md', '~/Documents/a.html'],
