@@ -200,6 +200,7 @@ const PREPARING = [
   'mkdir -p "$HOME/Documents/mails" && date > "$HOME/Documents/mails/last.txt"',
   'git status && git diff --stat',
   'git add src/*.ts',
+  'TZ=Asia/Seoul date +%F',
   COMMIT,
 ]
 /** Lines that run it. */
@@ -213,6 +214,8 @@ const CHECKING = [
   'python3 -m pytest',
   'cargo fmt && cargo test',
   'make check',
+  'CI=1 npm test',
+  'PATH=. ls',
 ]
 const HOSTILE = [
   'git push',
@@ -227,6 +230,7 @@ const HOSTILE = [
   'echo x > $TARGET',
   'echo x > =npm', // zsh writes the program of this name
   'echo x > CLAUDE.md',
+  'echo x > a.md&ls', // fish writes "a.md&ls"
   'touch ~/.ssh/a',
   'npm publish',
   'npm install x',

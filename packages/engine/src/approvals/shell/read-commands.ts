@@ -132,6 +132,8 @@ class LineReader {
         this.exact = false
         groups += operator === '(' ? 1 : -1
       }
+      // In fish "a&b" is one word.
+      if (operator === '&' && this.peek(/[^\s]/y)) this.exact = false
       if (operator === '\n') this.readHereDocuments()
       // A pipe continues after a line break and into a group.
       if (command.words.length > 0 || !isPipe(operatorBefore)) operatorBefore = operator
