@@ -201,6 +201,8 @@ const PREPARING = [
   'git status && git diff --stat',
   'git add src/*.ts',
   'TZ=Asia/Seoul date +%F',
+  `/bin/bash -lc "cat > docs/a.md <<'EOF'\n# a\nEOF"`,
+  `/bin/bash -lc 'git commit -m "a" > log.txt'`,
   COMMIT,
 ]
 /** Lines that run it. */
