@@ -22,6 +22,7 @@ const check = new PermissionCheck(
     cwd: folder,
     checkout: false,
     isThread: false,
+    personsCoordinator: null,
     turn: { network: false, tag: null, at: 0, interrupted: false },
     childCwd: '',
     lastNetwork: false,

@@ -75,5 +75,11 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  'browser' | 'desktopTargets' | 'toolEstimate' | 'terminalFolders' | 'terminalHolder' | 'trackedLinks'
+  | 'browser'
+  | 'desktopTargets'
+  | 'runsCommitHook'
+  | 'toolEstimate'
+  | 'terminalFolders'
+  | 'terminalHolder'
+  | 'trackedLinks'
 >

@@ -72,6 +72,7 @@ export const setUp = ({
     cwd: tempFolder(),
     checkout: false,
     isThread: false,
+    personsCoordinator: null,
     childCwd: '',
     lastNetwork: false,
     wokenFor: null,

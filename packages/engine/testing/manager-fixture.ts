@@ -56,6 +56,7 @@ export const setUp = ({
       closeApprovals: () => {},
       declineQuestions: () => {},
       continueWithoutAnswers: () => false,
+      writeEnded: () => {},
     }),
     startChild: () => {
       const agent = new ScriptedAgent()

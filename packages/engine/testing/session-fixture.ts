@@ -44,6 +44,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       closeApprovals: () => log.push('approvals closed'),
       declineQuestions: () => log.push('questions passed over'),
       continueWithoutAnswers: () => false,
+      writeEnded: () => {},
     }),
     startChild: (options) => {
       const agent = new ScriptedAgent()

@@ -1,9 +1,14 @@
 import { APPROVAL_MODES, type ApprovalMode } from '@pelmoria/contract'
 import type { Settings } from '../core'
+import { UnwatchedDocuments } from './unwatched-documents'
 
-/** The approval mode and the command rules that the person chose to allow always. */
+/** The approval mode, and what the person chose to allow always. */
 export class ApprovalSettings {
-  constructor(private readonly settings: Settings) {}
+  readonly documents: UnwatchedDocuments
+
+  constructor(private readonly settings: Settings) {
+    this.documents = new UnwatchedDocuments(settings)
+  }
 
   mode(): ApprovalMode {
     // Older versions stored "approval.auto" instead. Its value "0" meant that agents ask.

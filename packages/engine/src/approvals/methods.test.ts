@@ -1,7 +1,9 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
 import type { ApprovalMode, EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
-import { tempDb } from '../../testing/temp-db'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { Settings } from '../core'
 import { ApprovalSettings } from './approval-settings'
 import { ApprovalStore } from './approval-store'
@@ -58,6 +60,19 @@ test('an approved command is remembered as a rule until it is forgotten', () => 
   expect(methods['approval.rules']({})).toMatchObject({ rules: ['npm install'] })
   methods['approval.forget']({ rule: 'npm install' })
   expect(methods['approval.rules']({})).toMatchObject({ rules: [] })
+})
+
+test('a document that may always be changed is withdrawn like a command', async () => {
+  const { settings, methods } = setUp()
+  const { documents } = new ApprovalSettings(settings)
+  const file = path.join(tempFolder(), 'a.md')
+  writeFileSync(file, 'x')
+  documents.allow(file)
+  const { rules } = await methods['approval.rules']({})
+  expect([rules, documents.mayReplace(file)]).toEqual([[`문서 · ${file}`], true])
+  methods['approval.forget']({ rule: rules[0] ?? '' })
+  expect(await methods['approval.rules']({})).toMatchObject({ rules: [] })
+  expect(documents.mayReplace(file)).toBe(false)
 })
 
 test('a declined command leaves no rule, even when it was to be remembered', () => {

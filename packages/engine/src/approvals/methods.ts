@@ -2,6 +2,9 @@ import { APPROVAL_MODES, type ApprovalMethods } from '@pelmoria/contract'
 import type { Handlers } from '../core'
 import { type ApprovalDeps, decideApproval } from './decide-approval'
 
+/** Precedes a document in the list of what the person always allows. The others are commands. */
+const DOCUMENT = '문서 · '
+
 export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> => {
   const { approvalSettings: settings, log } = deps
   return {
@@ -9,7 +12,7 @@ export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> =
     'approval.rules': () => {
       const mode = settings.mode()
       return {
-        rules: settings.rules(),
+        rules: [...settings.rules(), ...settings.documents.allowed().map((file) => DOCUMENT + file)],
         auto: mode !== 'ask',
         mode,
         managersAsk: mode === 'all' && !settings.chosen(),
@@ -28,7 +31,10 @@ export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> =
       return { ok: true }
     },
     'approval.forget': ({ rule }) => {
-      if (settings.removeRule(rule)) log('approval.rule-removed', null, { rule })
+      const isForgotten = rule.startsWith(DOCUMENT)
+        ? settings.documents.forget(rule.slice(DOCUMENT.length))
+        : settings.removeRule(rule)
+      if (isForgotten) log('approval.rule-removed', null, { rule })
       return { ok: true }
     },
   }

@@ -11,6 +11,7 @@ import { automationTools } from './automations/declared-tools'
 import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
+import { runsCommitHook } from './hygiene/commit-hooks'
 import type { GitRun } from './hygiene/git'
 import { type GitState, gitState } from './hygiene/git-state'
 import { trackedLinks } from './hygiene/tracked-links'
@@ -66,7 +67,7 @@ export const checksArea = (
           }),
       },
     ],
-    permissionHooks: { trackedLinks },
+    permissionHooks: { runsCommitHook, trackedLinks },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),

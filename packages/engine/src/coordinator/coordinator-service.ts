@@ -69,7 +69,10 @@ export class CoordinatorService {
     const conversation = sessions.create(target.id)
     conversation.rename(title)
     if (coordinator.betaOn) conversation.setBeta(true)
-    const thread = this.store.add({ coordinator: key, key: conversation.key, projectId: target.id, title })
+    const thread = this.store.add(
+      { coordinator: key, key: conversation.key, projectId: target.id, title },
+      stricter('coordinated', coordinator.origin),
+    )
     const ids = { thread: thread.id, session: thread.key }
     log('coordinator.thread-start', key, { ...ids, project: target.name && target.id })
     if (coordinator.betaOn) {

@@ -95,6 +95,33 @@ test('what a thread does after a late yes is reported too', async () => {
   expect(texts.slice(2)).toEqual(['이제 올렸어요', '가격을 넣었어요', '아직 못 올렸어요'])
 })
 
+test('a thread that the person has begun goes on with its tests whatever it has read, and no other one', async () => {
+  const { pc, shop, boss } = await setUp()
+  await pc.call('approval.setMode', { mode: 'all' })
+  /** Which of these commands wait for approval after the thread has read something. */
+  const asking = async ({ key }: { key: string }) => {
+    const { options } = await pc.childOf(key)
+    await options.canUseTool('mcp__notes__read_page', { id: '1' })
+    for (const command of ['npm test', 'git push']) void options.canUseTool('Bash', { command })
+    await pc.clock.advance(0)
+    const { approvals } = await pc.call('session.history', { key })
+    for (const { id } of approvals) await pc.call('approval.decide', { id, decision: 'decline' })
+    return approvals.map(({ input }) => (input as { command: string }).command)
+  }
+  const thread = await pc.startThread(boss, '메뉴')
+  expect(await asking(thread)).toEqual(['git push'])
+
+  // Its report tells the coordinator what others have written.
+  await pc.answer(boss)
+  await pc.answer(thread.key)
+  await pc.tool(boss, 'thread_send', { thread: thread.id, text: '가격도' })
+  expect(await asking(thread)).toEqual(['git push'])
+  expect(await asking(await pc.startThread(boss, '간판'))).toEqual(['npm test', 'git push'])
+
+  await pc.call('project.setPm', { projectId: shop, sessionKey: boss })
+  expect(await asking(thread)).toEqual(['npm test', 'git push'])
+})
+
 test('a thread that is removed while it works reports that it has stopped', async () => {
   const { pc, boss } = await setUp()
   const thread = await pc.startThread(boss, '메뉴')

@@ -61,9 +61,9 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
   const ofCoordinator = db.prepare<[string], ThreadRow>(
     `${THREADS} WHERE coordinator = ? ORDER BY created_at, rowid`,
   )
-  const insert = db.prepare<[Omit<ThreadRow, 'removedAt'> & { at: number }]>(
-    `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, created_at)
-     VALUES (@id, @coordinator, @key, @projectId, @title, @at)`,
+  const insert = db.prepare<[Omit<ThreadRow, 'removedAt'> & { origin: string; at: number }]>(
+    `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, origin, created_at)
+     VALUES (@id, @coordinator, @key, @projectId, @title, @origin, @at)`,
   )
   const insertReport = writes.prepare<[StoredReport & { id: string; at: number }]>(
     `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at)
@@ -119,9 +119,9 @@ export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 
     ofConversation: (key: string): ThreadRow | undefined => byConversation.get(key),
     /** All threads of the coordinator, oldest first. Includes those whose conversation was removed. */
     of: (coordinator: string): ThreadRow[] => ofCoordinator.all(coordinator),
-    add(thread: Omit<ThreadRow, 'id' | 'removedAt'>): ThreadRow {
+    add(thread: Omit<ThreadRow, 'id' | 'removedAt'>, origin: TurnOrigin): ThreadRow {
       const id = `th_${shortId()}`
-      insert.run({ ...thread, id, at: clock.now() })
+      insert.run({ ...thread, id, origin: originName(origin), at: clock.now() })
       return { ...thread, id, removedAt: null }
     },
     addReport(report: Report): void {

@@ -463,4 +463,6 @@ export const migrations: readonly string[] = [
   CREATE INDEX approvals_session ON approvals (session_key);
   CREATE INDEX approvals_pending ON approvals (created_at) WHERE status = 'pending';
   `,
+  // 39
+  `ALTER TABLE coordinator_threads ADD COLUMN origin TEXT;`,
 ]

@@ -20,6 +20,7 @@ test('starting over puts the history aside and begins without memory', async () 
         closeApprovals: () => {},
         declineQuestions: () => {},
         continueWithoutAnswers: () => false,
+        writeEnded: () => {},
         automationChangeRefusal: () => null,
       }
     },

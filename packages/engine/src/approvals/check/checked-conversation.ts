@@ -13,6 +13,11 @@ export interface CheckedConversation {
   readonly checkout: boolean
   /** Whether a coordinator gives this conversation its work. */
   readonly isThread: boolean
+  /**
+   * The coordinator through which the person has begun this thread; null if the thread was begun by a project manager, or
+   * by a coordinator that had read text written by others.
+   */
+  readonly personsCoordinator: string | null
   /** The running turn itself, not a copy: a check that had to wait reads `interrupted` again. */
   readonly turn: {
     readonly network: TurnOrigin

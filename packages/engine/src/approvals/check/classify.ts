@@ -3,7 +3,7 @@ import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
 import { agentProgramVerdict, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
-import { sendsNothing } from './exposed-work'
+import { type ExposedPlace, isHarmless, takesStrangersCode } from './exposed-work'
 import { readsSecret, writesControlFile } from './guarded-files'
 import type { SecretPaths } from './secret-paths'
 import { stillAsks } from './still-asks'
@@ -24,17 +24,23 @@ export interface ClassifyContext extends CardSources {
   /** Remembered command rules. */
   rules: readonly string[]
   mode: ApprovalMode
+  /** Whether the person watches the work. */
+  watched?: boolean
   /**
    * "network": the work came from another agent of the team. "exposed": nobody watches the agent, and it has read text
    * written by others. "owner": any other work.
    */
   origin?: 'network' | 'exposed' | 'owner'
+  /** What exposed work may do. Without this it may neither change documents nor run any hooks and tests. */
+  exposed?: Omit<ExposedPlace, 'cwd' | 'secrets'>
   /** The price of an image run. A run without a price needs consent. */
   estimate?: ImageEstimate | null
 }
 
 /** The prefix of the skills that come with our plug-in. */
 const OWN_SKILLS = 'pelmoria:'
+
+const NO_RIGHTS = { projects: [], mayReplace: () => false, runsCode: false }
 
 const AUTO: ProgramVerdict = { decision: 'auto' }
 const ASK: ProgramVerdict = { decision: 'ask' }
@@ -46,7 +52,8 @@ export const classify = (tool: string, input: unknown, context: ClassifyContext)
   const asks =
     tool === 'AskUserQuestion' ||
     readsSecret(tool, input, context, context.mode) ||
-    secrets.attachesSecret(own?.attaches, cwd)
+    secrets.attachesSecret(own?.attaches, cwd) ||
+    (context.watched === false && takesStrangersCode(tool, input))
   const verdict = asks ? ASK : own ? decideOwn(own, context) : decide(tool, input, context)
   return { ...verdict, summary: context.estimate?.summary ?? callCard(tool, input, context) }
 }
@@ -82,7 +89,8 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   if (context.origin === 'exposed') {
     const runsInAskMode = () =>
       decide(tool, input, { ...context, origin: 'owner', mode: 'ask' }).decision === 'auto'
-    if (!sendsNothing(tool, input, runsInAskMode)) return ASK
+    if (!isHarmless(tool, input, { ...NO_RIGHTS, ...context.exposed, cwd, secrets }, runsInAskMode))
+      return ASK
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 

@@ -23,7 +23,7 @@ const WORKING_TREE = /(?:^|\/)\.claude\/worktrees\/[^/]+(?=\/|$)/g
 const OWN_NOTES = /\/\.claude\/(?:projects|plans)(?=\/)/
 
 /** The path as a case-insensitive file system reads it. Windows also ignores stream names and trailing dots. */
-const plainPath = (file: string): string =>
+export const plainPath = (file: string): string =>
   file
     .normalize('NFKC')
     .toLowerCase()

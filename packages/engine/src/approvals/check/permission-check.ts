@@ -9,10 +9,11 @@ import type { CardOptions, VaultCall } from '../vault/vault-gate'
 import { isVaultGated, SECRET_REQUEST } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
-import { readsOthers } from './exposed-work'
+import { readsOthers, takesStrangersCode } from './exposed-work'
 import { printsCopiedSecret } from './guarded-files'
 import { followedPaths, linksToSecret } from './linked-secrets'
-import { COPIED_NOTE, EXPOSED_NOTE, REFUSALS } from './permission-texts'
+import { COPIED_NOTE, DOCUMENT_NOTE, EXPOSED_NOTE, REFUSALS, STRANGERS_CODE_NOTE } from './permission-texts'
+import { ShellPaths } from './shell-paths'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
@@ -47,6 +48,8 @@ interface ToolCall {
    * it does, or it may read a secret through a link.
    */
   alwaysAsk?: true
+  /** Whether it is known that a commit by this call runs no hook. */
+  hookless?: boolean
 }
 
 type RunningTurn = CheckedConversation['turn']
@@ -157,18 +160,25 @@ export class PermissionCheck extends ToolGates {
     if (closed.length > 0) conversation.refreshView()
   }
 
+  /** Called when the agent has written this file, or has finished all its calls. */
+  writeEnded(file?: string): void {
+    this.writes.end(file)
+  }
+
   /**
-   * Decides about a call, and records whether it leaves an unfinished line in the terminal and whether the agent has
-   * read other people's text.
+   * Decides about a call, and records whether it leaves an unfinished line in the terminal, whether the agent has read
+   * other people's text, and which documents it makes.
    */
   private async decide(call: ToolCall): Promise<ToolDecision> {
     const { tool, input, agentId } = call
+    const { from } = callOrigin(this.conversation, agentId)
     if (tool === TERMINAL_TYPE && !endsLine(input)) this.startingLines.add(call)
     const decision = await this.judge(call).finally(() => this.startingLines.delete(call))
     // A refused call has read nothing, and has typed no Enter.
     if (decision.behavior === 'deny') return decision
     if (tool === TERMINAL_TYPE) this.terminalUnfinished = !endsLine(decision.updatedInput ?? input)
     if (readsOthers(tool, this.ownCall(tool, input))) this.conversation.makeOriginStricter('exposed', agentId)
+    if (!isWatched(from)) this.writes.begin(tool, decision.updatedInput ?? input)
     return decision
   }
 
@@ -194,7 +204,19 @@ export class PermissionCheck extends ToolGates {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
-    return this.consent((await this.linksToSecret(call)) ? { ...call, alwaysAsk: true } : call, from, turn)
+    const hookless = from === 'exposed' && (await this.runsNoHook(call))
+    const alwaysAsk = (await this.linksToSecret(call)) || call.alwaysAsk
+    return this.consent({ ...call, hookless, ...(alwaysAsk && { alwaysAsk }) }, from, turn)
+  }
+
+  /** Whether it is known that the commits of a command run no hook. */
+  private async runsNoHook({ tool, input }: ToolCall): Promise<boolean> {
+    const { conversation, deps } = this
+    const { runsCommitHook } = deps
+    if (!runsCommitHook || tool !== 'Bash' || !textField(input, 'command').includes('commit')) return false
+    const { visited } = new ShellPaths(tool, input, conversation.cwd, deps.secrets)
+    const hooked = await Promise.all([...visited].map((folder) => runsCommitHook(folder)))
+    return !hooked.includes(true)
   }
 
   private linksToSecret({ tool, input }: Pick<ToolCall, 'tool' | 'input'>): Promise<boolean> {
@@ -266,10 +288,11 @@ export class PermissionCheck extends ToolGates {
 
   /** Lets the call run if the rules or earlier consent cover it. Otherwise asks the person. */
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
-    const { tool, input, alwaysAsk } = call
+    const { tool, input, alwaysAsk, hookless } = call
     const { key, kind, cwd } = this.conversation
     const estimate = tool === IMAGE_RUN ? await this.estimatePrice(input) : null
-    const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
+    const facts = { estimate, hookless }
+    const classify = (input: unknown) => this.classifyCall(tool, input, from, facts)
     // A person who asked for a plan wants to see it first, in every approval mode.
     const isPlan = tool === 'ExitPlanMode' && from === PERSON
     if (!alwaysAsk && !isPlan && classify(input).decision === 'auto') {
@@ -291,14 +314,25 @@ export class PermissionCheck extends ToolGates {
     // Some commands need consent in spite of a rule, such as those that read a key. Their card offers no "always
     // allow".
     const noRule =
-      rule !== null && (alwaysAsk || this.classifyCall(tool, input, from, null, [rule]).decision === 'ask')
+      rule !== null &&
+      (alwaysAsk || this.classifyCall(tool, input, from, { rules: [rule] }).decision === 'ask')
     // Whether the call would need approval even if the agent had not read other people's text. The origin before that
     // is not stored, so assume "unattended".
-    const asksAnyway = () => this.classifyCall(tool, input, 'unattended', estimate).decision === 'ask'
+    const asksAnyway = () => this.classifyCall(tool, input, 'unattended', { estimate }).decision === 'ask'
+    // Whether the call needs approval only because it changes documents of the person's.
+    const changesDocuments =
+      from === 'exposed' &&
+      !alwaysAsk &&
+      this.classifyCall(tool, input, from, { ...facts, mayReplace: () => true }).decision === 'auto'
     const copiedNote = (input: unknown) =>
       printsCopiedSecret(tool, input, { cwd, secrets: this.deps.secrets }) ? COPIED_NOTE : undefined
     const warning = copiedNote(input)
-    const notes = [from === 'exposed' && !asksAnyway() && EXPOSED_NOTE, warning]
+    const notes = [
+      from === 'exposed' && !asksAnyway() && EXPOSED_NOTE,
+      changesDocuments && DOCUMENT_NOTE,
+      !isWatched(from) && takesStrangersCode(tool, input) && STRANGERS_CODE_NOTE,
+      warning,
+    ]
     const summary = [question.summary, ...notes].filter(Boolean).join('\n')
     const approval = await this.ask({ ...call, from }, turn, summary, { noRule, target: warning })
     if (tool === 'AskUserQuestion') return answerOf(approval)
@@ -313,6 +347,10 @@ export class PermissionCheck extends ToolGates {
       return again.behavior === 'allow' ? { ...decision, ...again } : again
     }
     if (decision.behavior === 'allow') question.allowed?.(approval.input)
+    if (decision.behavior === 'allow' && changesDocuments) {
+      for (const file of this.writes.documentsOf(tool, approval.input))
+        this.deps.approvalSettings.documents.allow(file)
+    }
     if (decision.behavior === 'allow' && !alwaysAsk && !approval.once) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }

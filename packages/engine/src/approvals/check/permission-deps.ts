@@ -15,6 +15,10 @@ export interface PermissionDeps {
   emit: Emit
   /** Whether the conversation is that of a project manager. */
   isPmSeat?(key: string): boolean
+  /** The folders of all projects. */
+  projectFolders?(): string[]
+  /** Whether a commit in the folder would run a hook. If missing, every commit counts as one that does. */
+  runsCommitHook?(folder: string): Promise<boolean>
   vault?: VaultGate
   browser?: BrowserGuard
   /** If missing, there are no desktop tools. */

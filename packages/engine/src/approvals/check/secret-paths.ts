@@ -126,13 +126,20 @@ export class SecretPaths {
 
   /** Whether the file is one of Claude's own plans or memories. */
   isAgentNote(cwd: string, path: string): boolean {
+    return this.inClaudeFolder(cwd, path, 'plans') || this.isAgentMemory(cwd, path)
+  }
+
+  /** Whether the file is one of Claude's memories, which it reads again in later conversations. */
+  isAgentMemory(cwd: string, path: string): boolean {
+    return (
+      this.inClaudeFolder(cwd, path, 'projects') && /[/\\]memory[/\\]/.test(this.paths.resolve(cwd, path))
+    )
+  }
+
+  private inClaudeFolder(cwd: string, path: string, name: string): boolean {
     const { paths, env } = this
     const folder = env.CLAUDE_CONFIG_DIR?.trim() || paths.inHome('.claude')
-    const file = paths.resolve(cwd, path)
-    return (
-      paths.inside(`${folder}/plans`, file) ||
-      (paths.inside(`${folder}/projects`, file) && /[/\\]memory[/\\]/.test(file))
-    )
+    return paths.inside(`${folder}/${name}`, paths.resolve(cwd, path))
   }
 
   /** Whether writing the file would change keys or the system. */

@@ -168,7 +168,7 @@ export class ShellPaths {
    * The files that the line writes. A pattern stands for every file that it matches, not only for those named like
    * secrets.
    */
-  private writtenFiles(): string[] {
+  writtenFiles(): string[] {
     const anyName = () => true
     return this.commands.flatMap(([command, folders]) =>
       writtenPaths(command).flatMap((path) => this.filesOf(path, folders, anyName, this.isPlaced)),

@@ -9,12 +9,13 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
-import { readsOthers } from './exposed-work'
+import { type ExposedPlace, readsOthers } from './exposed-work'
 import { followedPaths } from './linked-secrets'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
 import { writtenPath } from './tool-input'
 import { READ_TOOLS, SHELL_TOOLS, TODO_TOOLS, WRITE_TOOLS } from './tool-names'
+import { UnwatchedWrites } from './unwatched-writes'
 
 /** Internal tools of the agent program. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
@@ -28,18 +29,30 @@ const ASKED_BY_PROGRAM = ['AskUserQuestion', 'ExitPlanMode']
 /** Built-in tools that act outside the agent program. All tools of tool servers ("mcp__…") count too. */
 const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS, 'Workflow']
 
+/** What a decision about a call may take into account beside the conversation and its settings. */
+interface MoreFacts extends Partial<Pick<ExposedPlace, 'hookless' | 'mayReplace'>> {
+  estimate?: ImageEstimate | null
+  /** Command rules beside the remembered ones. */
+  rules?: readonly string[]
+}
+
 /** The synchronous part of the permission check. */
 export class ToolGates {
+  protected readonly writes: UnwatchedWrites
+
   constructor(
     protected readonly conversation: CheckedConversation,
     protected readonly deps: PermissionDeps,
-  ) {}
+  ) {
+    this.writes = new UnwatchedWrites(conversation, deps)
+  }
 
   /** Returns the reason to refuse a call, whatever the agent program's own settings allow. */
   refuseTool(tool: string, input: unknown, agentId?: string): string | null {
     return (
       this.refuseInHandoff(tool, input) ??
       this.refuseLostFolder(tool, input) ??
+      this.refuseExposedMemory(tool, input, agentId) ??
       this.refuseChange(tool, input, agentId)
     )
   }
@@ -55,8 +68,10 @@ export class ToolGates {
     if (preparing) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from } = callOrigin(this.conversation, agentId)
-    // the full check records that the agent reads text written by others
-    if (!isWatched(from) && readsOthers(tool, this.ownCall(tool, input))) return true
+    // the full check records that the agent reads text written by others, and which documents it makes
+    const isRecorded = () =>
+      readsOthers(tool, this.ownCall(tool, input)) || this.writes.documentsOf(tool, input).length > 0
+    if (!isWatched(from) && isRecorded()) return true
     const acts = ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__')
     if (!followsOthers(from) && kind !== 'room' && !acts) {
       return this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
@@ -105,6 +120,17 @@ export class ToolGates {
     return isWithin(cwd, path.resolve(cwd, writtenPath(input))) ? REFUSALS.lostFolder : null
   }
 
+  /**
+   * Refuses to let an exposed agent write into the agent program's memory, which later agents obey. Agents write there
+   * unprompted, so a card would come after each mail.
+   */
+  private refuseExposedMemory(tool: string, input: unknown, agentId?: string): string | null {
+    if (callOrigin(this.conversation, agentId).from !== 'exposed') return null
+    const { cwd } = this.conversation
+    const isMemory = (file: string) => this.deps.secrets.isAgentMemory(cwd, file)
+    return this.writes.filesOf(tool, input).some(isMemory) ? REFUSALS.exposedMemory : null
+  }
+
   private refuseChange(tool: string, input: unknown, agentId?: string): string | null {
     const changes = this.ownCall(tool, input)?.changes
     return changes ? this.refuseUnlessPerson(changes, agentId) : null
@@ -134,8 +160,7 @@ export class ToolGates {
     tool: string,
     input: unknown,
     from: TurnOrigin,
-    estimate?: ImageEstimate | null,
-    moreRules: readonly string[] = [],
+    { estimate, rules = [], ...exposed }: MoreFacts = {},
   ): ToolVerdict {
     const { cwd, kind, checkout, turn } = this.conversation
     const { approvalSettings, secrets, ownTools } = this.deps
@@ -144,13 +169,30 @@ export class ToolGates {
       kind: kind === 'check' ? 'project' : kind,
       checkout,
       roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
-      rules: [...approvalSettings.rules(), ...moreRules],
+      rules: [...approvalSettings.rules(), ...rules],
       mode: this.modeFor(from),
+      watched: isWatched(from),
       origin: from === NETWORK ? 'network' : from === 'exposed' ? 'exposed' : 'owner',
+      ...(from === 'exposed' && { exposed: { ...this.exposedRights(), ...exposed } }),
       secrets,
       ownTools,
       estimate,
     })
+  }
+
+  /** What the agent may do once it has read text written by others. */
+  private exposedRights(): Omit<ExposedPlace, 'cwd' | 'secrets'> {
+    const { conversation, deps } = this
+    const { approvalSettings } = deps
+    const { personsCoordinator } = conversation
+    return {
+      projects: deps.projectFolders?.() ?? [],
+      mayReplace: (file) => this.writes.mayReplace(file),
+      runsCode:
+        approvalSettings.chosen() === 'all' &&
+        personsCoordinator !== null &&
+        deps.isPmSeat?.(personsCoordinator) !== true,
+    }
   }
 
   /** The first stored secret that the call would send out. */

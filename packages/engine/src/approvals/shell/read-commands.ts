@@ -56,6 +56,14 @@ const decodeEscapes = (text: string): string =>
     return String.fromCharCode(octal ? Number.parseInt(octal, 8) : Number.parseInt(byte ?? short ?? long, 16))
   })
 
+/** In zsh "=name" is the file of a program, and "~-" the previous folder. */
+const namesOneFile = ({ text, exact }: Word): boolean => exact && !/^(?:=|~[^/])/.test(text)
+
+/** How agents usually write the message of a commit: "$(cat <<'EOF' … EOF)". */
+const QUOTED_TEXT = /\$\(cat <<[ \t]*'(\w+)'\n(?:(?!\1\n).*\n)*\1\n\s*\)/y
+
+const countSubstitutions = (text: string): number => text.match(/`|\$\(/g)?.length ?? 0
+
 /** Parses a line as bash would. */
 class LineReader {
   /** The commands in a substitution come before the command that contains it. */
@@ -64,18 +72,24 @@ class LineReader {
    * Whether the line contains only words, quotes, plain variables, file patterns, lists in braces and harmless
    * redirections.
    */
-  exact: boolean
+  exact = true
   private steps = 0
   private at = 0
   private depth = 0
   /** Here-documents whose text starts after the next line break. */
-  private hereDocuments: Command['redirects'] = []
+  private hereDocuments: (Command['redirects'][number] & { quoted: boolean })[] = []
+  private substitutions: number
 
-  constructor(private readonly text: string) {
+  constructor(
+    private readonly text: string,
+    /** Whether a line may be exact that writes to files with ">", or contains here-documents. */
+    private readonly withFiles = false,
+  ) {
+    this.substitutions = countSubstitutions(text)
+    this.readCommands('')
     // A command substitution makes the line inexact even within single quotes, since a few commands evaluate their
     // arguments.
-    this.exact = !/`|\$\(/.test(text)
-    this.readCommands('')
+    if (this.substitutions > 0) this.exact = false
   }
 
   /** False if the line was too long and only its beginning was parsed. */
@@ -118,6 +132,8 @@ class LineReader {
         this.exact = false
         groups += operator === '(' ? 1 : -1
       }
+      // In fish "a&b" is one word.
+      if (operator === '&' && this.peek(/[^\s]/y)) this.exact = false
       if (operator === '\n') this.readHereDocuments()
       // A pipe continues after a line break and into a group.
       if (command.words.length > 0 || !isPipe(operatorBefore)) operatorBefore = operator
@@ -132,11 +148,12 @@ class LineReader {
       if (this.consume(HARMLESS_REDIRECT_HERE)) continue
       const operator = this.consume(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
-        this.exact = false
         this.consume(BLANKS)
-        const redirect = { operator, target: this.readWord(closer) }
+        const quoted = /['"]/.test(this.text.charAt(this.at))
+        const redirect = { operator, target: this.readWord(closer), quoted }
         redirects.push(redirect)
         if (/^<<-?$/.test(operator)) this.hereDocuments.push(redirect)
+        this.exact &&= this.withFiles && /^(?:>>?|<<)$/.test(operator) && namesOneFile(redirect.target)
       } else if (this.consume(/#[^\n]*|\\\n/y)) this.exact = false
       else if (this.peek(OPERATOR) || this.text[this.at] === closer) break
       else words.push(this.readWord(closer))
@@ -152,7 +169,9 @@ class LineReader {
         if (line.trim() === document.target.text) break
         lines.push(line)
       }
-      document.target = wordOf([{ kind: 'text', text: lines.join('') }])
+      const text = lines.join('')
+      document.target = wordOf([{ kind: 'text', text }])
+      if (this.withFiles && document.quoted) this.substitutions -= countSubstitutions(text)
     }
   }
 
@@ -220,12 +239,18 @@ class LineReader {
 
   /** Parses what begins with "$" or a backquote. */
   private readExpansion(quoted: boolean): Part {
+    const literal = this.withFiles && quoted ? this.consume(QUOTED_TEXT) : undefined
+    if (literal) {
+      this.substitutions -= countSubstitutions(literal)
+      return { kind: 'text', text: literal }
+    }
     if (this.consume(/`/y)) return this.readSubstitution('`')
     if (this.consume(/\$\(/y)) return this.readSubstitution(')')
     this.at++
     const name = this.consume(NAME)
     if (name) {
       if (this.peek(ZSH_SUFFIX)) this.exact = false
+      if (name === 'HOME' && this.withFiles) return { kind: 'text', text: '~' }
       return { kind: 'variable', text: `$${name}`, name, splits: !quoted }
     }
     if (this.peek(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
@@ -259,12 +284,18 @@ export const isPipe = (operator: string): boolean => operator === '|' || operato
  * Parses a line without the outer blanks, which a shell ignores. The lookbehind avoids quadratic time on long runs of
  * blanks.
  */
-export const readLine = (line: string): LineReader =>
-  new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
+export const readLine = (line: string, withFiles = false): LineReader =>
+  new LineReader(line.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''), withFiles)
 
 /** The commands of a line; null if another shell could read it differently. */
 export const exactCommands = (line: string): Command[] | null => {
   const { commands, exact } = readLine(line)
+  return exact ? commands : null
+}
+
+/** Like `exactCommands`, but the line may also write to files with ">" and ">>", and contain here-documents. */
+export const exactCommandsWithFiles = (line: string): Command[] | null => {
+  const { commands, exact } = readLine(line, true)
   return exact ? commands : null
 }
 

@@ -40,6 +40,7 @@ export const createApprovals = (
     vault,
     emit,
     isPmSeat: (key: string) => projects.isPmSeat(key),
+    projectFolders: () => projects.list().map(({ dir }) => dir),
   })
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),

@@ -27,7 +27,9 @@ export const googleTools = (found: FoundItems): ServerTools => {
     read_mail: reads,
     read_attachment: reads,
     send_mail: sendsMail,
-    draft_mail: (input) => (hasAttachments(input) ? sendsMail(input) : { unasked: 'auto' }),
+    // A new draft only waits in the person's own mailbox.
+    draft_mail: (input) =>
+      hasAttachments(input) ? sendsMail(input) : { unasked: 'auto', sends: input.draftId !== undefined },
     trash_mail: trashes,
     search_files: reads,
     read_file: reads,

@@ -2,7 +2,7 @@ import { realpathSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fields, plainName, ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
-import { cut } from '../../core'
+import { cut, documentFolders } from '../../core'
 import { isHidden, pathBelow } from './below'
 import { type CheckedFile, fileList, totalSize } from './file-card'
 
@@ -24,23 +24,15 @@ interface PostRules {
   isSecret(path: string): boolean
 }
 
-const IN_HOME = ['Downloads', 'Desktop', 'Documents']
-/** On many Windows PCs the desktop and documents folders are in OneDrive, with names in the person's language. */
-const IN_ONEDRIVE = ['Desktop', 'Documents', '바탕 화면', '문서']
-
 /** The real paths of the folders from which files may be posted. */
-const roomFileRoots = ({ cwd, home }: PostRules): string[] => {
-  const { OneDrive } = process.env
-  const own = IN_HOME.map((name) => path.join(home, name))
-  const moved = OneDrive ? IN_ONEDRIVE.map((name) => path.join(OneDrive, name)) : []
-  return [cwd, tmpdir(), ...own, ...moved].flatMap((folder) => {
+const roomFileRoots = ({ cwd, home }: PostRules): string[] =>
+  [cwd, tmpdir(), ...documentFolders(home, process.env.OneDrive)].flatMap((folder) => {
     try {
       return realpathSync.native(folder)
     } catch {
       return [] // This PC has no such folder.
     }
   })
-}
 
 /** Checks whether an agent may post a file of this PC to a team room. */
 export const checkRoomFile = (given: string, rules: PostRules): CheckedFile<keyof typeof ROOM_FILE_WHY> => {

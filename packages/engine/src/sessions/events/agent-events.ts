@@ -159,8 +159,10 @@ const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
   if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
 }
 
-const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void =>
+const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
   addCreatedFile(session, path)
+  session.check.writeEnded(path)
+}
 
 /**
  * The agent's background tasks have changed. If the last one ends outside a turn, the agent has yet to report on it.
@@ -267,6 +269,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: 
   context: onContext,
   'tools-done': (session) => {
     session.runsTools = false
+    session.check.writeEnded()
   },
   'file-touched': onFileTouched,
   'mcp-result': showAppView,

@@ -7,9 +7,11 @@ import type { ScriptedAgent } from '../../../testing/scripted-agent'
 import { takeUp } from '../../../testing/session-fixture'
 import { tempDb, tempFolder } from '../../../testing/temp-db'
 import { watchedDb } from '../../../testing/watched-db'
+import { PcPaths, SecretPaths } from '../../approvals'
 import { openDb } from '../../core'
 import type { Session } from '../session'
 import { handoffNow, handoffSkip } from './due'
+import { HANDOFF_REFUSALS } from './texts'
 
 const LONG = 300_000
 const QUIET_MS = 2 * 60_000
@@ -112,6 +114,9 @@ test('a note by an agent that has read what others wrote makes the next one as c
   await own.clock.advance(0)
   await own.clock.advance(QUIET_MS)
   takeUp(agent)
+  const record = { command: 'uv run --quiet --script /experience.py record cue lesson' }
+  const secrets = new SecretPaths(new PcPaths(session.cwd), {})
+  expect(session.refuseInHandoff('Bash', record, secrets)).toBe(HANDOFF_REFUSALS.lesson)
   agent.answer(NOTE)
   await own.clock.advance(0)
   expect(nextOf(own, session).turn).toMatchObject({ tag: 'handoff-start', network: 'exposed' })

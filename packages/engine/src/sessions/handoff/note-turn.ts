@@ -10,7 +10,7 @@ import { setHandoff } from './handoff-state'
 import { noteStats, openMarkerLines } from './note-figures'
 import { handoffStartDone } from './owed-start'
 import { HANDOFF_START } from './seed'
-import { HANDOFF_COPY, HANDOFF_PROMPT } from './texts'
+import { HANDOFF_COPY, HANDOFF_PROMPT, HANDOFF_REFUSALS } from './texts'
 import { handoffVerdict } from './tool-limits'
 
 /** Maximum length of a note; the rest is cut off. */
@@ -41,8 +41,12 @@ export const refuseInHandoff = (
   input: unknown,
   secrets: SecretPaths,
 ): string | null => {
-  const { cwd, noteTurn, deps } = session
-  const verdict = handoffVerdict(tool, input, cwd, deps.handoff?.recordScript() ?? null, secrets)
+  const { cwd, noteTurn, deps, turn } = session
+  // Every later agent reads the lessons, so untrusted text must not get into them.
+  const verdict =
+    tool === 'Bash' && turn && followsOthers(turn.network)
+      ? { ok: false as const, why: HANDOFF_REFUSALS.lesson }
+      : handoffVerdict(tool, input, cwd, deps.handoff?.recordScript() ?? null, secrets)
   if (!verdict.ok) {
     if (noteTurn) noteTurn.denied++
     return verdict.why

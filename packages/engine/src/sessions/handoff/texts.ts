@@ -62,6 +62,7 @@ export const HANDOFF_REFUSALS = {
   write: (tool: string) =>
     `${tool}: 인계 중에는 docs/STATUS.md와 docs/superpowers/specs/*.md만 고칠 수 있어요`,
   command: 'Bash: 인계 중에는 experience.py record 한 줄만 돌릴 수 있어요',
+  lesson: 'Bash: 다른 사람이 쓴 글을 읽은 뒤에는 교훈을 남기지 않아요',
   other: (tool: string) =>
     `${tool}: 인계 중에는 쓸 수 없어요 — 읽기, STATUS·결정 문서 쓰기, 교훈 기록만 해요`,
 }

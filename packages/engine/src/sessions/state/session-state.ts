@@ -12,6 +12,7 @@ import {
   type CheckedConversation,
   callerOrigin,
   isWatched,
+  originName,
   outlivesAgents,
   type TurnOrigin,
 } from '../../approvals'
@@ -249,6 +250,11 @@ export abstract class SessionState {
 
   get isThread(): boolean {
     return this.deps.isThread?.(this.key) === true
+  }
+
+  get personsCoordinator(): string | null {
+    const thread = this.deps.tables.threads.of(this.key)
+    return thread?.origin === originName('coordinated') ? thread.coordinator : null
   }
 
   /** Whether the conversation is a thread that was not removed. Its coordinator may have been removed. */

@@ -9,11 +9,13 @@ export interface Thread {
   coordinator: string | null
   projectId: string
   title: string
+  /** The name of the origin for which it was begun; null for one that is older than this column. */
+  origin: string | null
   removedAt: number | null
 }
 
 export const threadRows = (db: Statements) => {
-  const columns = `SELECT id, session_key AS key, coordinator, project_id AS projectId, title,
+  const columns = `SELECT id, session_key AS key, coordinator, project_id AS projectId, title, origin,
     removed_at AS removedAt FROM coordinator_threads`
   const of = db.prepare<[string], Thread>(`${columns} WHERE session_key = ?`)
   const openedBy = db.prepare<[string], Thread>(`${columns} WHERE coordinator = ? ORDER BY created_at, rowid`)

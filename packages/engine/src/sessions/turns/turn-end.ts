@@ -28,6 +28,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   })
   if (last) showMessage(session, last)
   addNamedFiles(session, turn)
+  session.check.writeEnded()
 
   storeMissed(session, turn, status, answer)
   session.turn = null
