@@ -27,6 +27,8 @@ export interface ModelRequest {
 export interface MadeImages {
   images: MediaBytes[]
   costUsd: number
+  /** The price of requests whose answers were lost, on top of `costUsd`. Credits report no charge for them. */
+  lostUsd?: number
 }
 
 /** A model that a graph can call. */

@@ -1,11 +1,13 @@
-import { errorText, failureText } from '../../core'
+import { failureText } from '../../core'
 import { isAnswerLost } from '../flow/answer-lost'
 import { defaultSleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
+import type { MadeImages } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import type { RunContext } from '../flow/run-context'
 import { fetchMedia } from '../jobs/download'
 import { JOB_COPY } from '../jobs/texts'
+import { withMarginUsd } from '../keys/payment'
 import { scrub } from '../keys/scrub'
 import { retryPaidRequest } from '../models/wait-for-work'
 import type { Execution } from './execution'
@@ -39,11 +41,14 @@ export const modelCalls = (
     call: (model, request) =>
       withSafeErrors(async () => {
         const meter = makeMeter?.()
+        const costOf = ({ costUsd, lostUsd = 0 }: Pick<MadeImages, 'costUsd' | 'lostUsd'>) =>
+          meter ? meter.chargedUsd() + withMarginUsd(lostUsd) : costUsd + lostUsd
         const context = { key, fetch: meter?.fetch ?? pc.fetch, signal }
         const made = await noteIfCutOff(model.call(request, context)).catch((error: unknown) => {
-          throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
+          const paid = error instanceof PaidFailure ? error : { costUsd: 0 }
+          throw new PaidFailure(failureText(error), costOf(paid))
         })
-        const costUsd = meter?.chargedUsd() ?? made.costUsd
+        const costUsd = costOf(made)
         spending.usd += costUsd
         return { images: made.images, costUsd }
       }),
