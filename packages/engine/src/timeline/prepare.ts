@@ -8,6 +8,7 @@ import {
   type TimelineIssue,
   timelineDrawn,
 } from '@pelmoria/contract'
+import { FONT_COPY, mayHaveEmoji, type Pixels } from '../image'
 import { type MediaFinder, type MediaMap, resolveMedia, sourcesOf } from './media/resolve-media'
 import { readTimeline } from './read-timeline'
 import { TIMELINE_COPY } from './texts'
@@ -24,12 +25,34 @@ export const prepare = async (
   cwd: string,
   givenName: unknown,
   finder: MediaFinder,
+  pixels: () => Promise<Pick<Pixels, 'run'>>,
 ): Promise<PreparedTimeline> => {
   const { name, document } = readTimeline(cwd, givenName)
   const media = await resolveMedia(cwd, document, finder)
   const check = checkTimeline(document, { sources: sourcesOf(media) })
   const warnings = check.warnings.map((warning) => withReason(warning, document, media))
+  warnings.push(...(await emojiWarnings(check.timeline, pixels)))
   return { name, check: { ...check, warnings }, media }
+}
+
+/** Names the emoji that no font of this PC has. The film is drawn without them. */
+const emojiWarnings = async (
+  timeline: Timeline | null,
+  pixels: () => Promise<Pick<Pixels, 'run'>>,
+): Promise<TimelineIssue[]> => {
+  const clips = (timeline?.tracks ?? []).flatMap((track, i) =>
+    track.kind === 'text' ? track.clips.map((clip, j) => ({ track: track.id, clip, i, j })) : [],
+  )
+  const texts = clips.filter(({ clip }) => mayHaveEmoji(clip.text))
+  if (texts.length === 0) return []
+  const { run } = await pixels()
+  const missing = await run('missingEmoji', { texts: texts.map(({ clip }) => clip) }).catch(() => []) // no font at all
+  return texts.flatMap(({ track, clip, i, j }, at) => {
+    const emoji = missing[at] ?? []
+    if (emoji.length === 0) return []
+    const where = `tracks[${i}].clips[${j}].text`
+    return { where, track, clip: clip.id, message: FONT_COPY.missingEmoji(emoji) }
+  })
 }
 
 /** Adds the reason to the warning about a clip with an unusable medium. */

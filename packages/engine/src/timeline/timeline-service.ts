@@ -121,8 +121,8 @@ export class TimelineService {
   }
 
   private prepare(cwd: string, name: unknown): Promise<PreparedTimeline> {
-    const { ffmpeg, nodeFiles } = this.deps
-    return prepare(cwd, name, { ffmpeg: ffmpeg(), nodeFiles, signal: this.stopping.signal })
+    const { ffmpeg, nodeFiles, pixels } = this.deps
+    return prepare(cwd, name, { ffmpeg: ffmpeg(), nodeFiles, signal: this.stopping.signal }, pixels)
   }
 
   private installedFfmpeg(): FfmpegRunner {
