@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, vi } from 'vitest'
-import { EMOJI_FONTS, NANUM, NOTO, testWithFonts as test } from '../../../testing/fonts'
+import { EMOJI_FONTS, fontCollection, NANUM, NOTO, testWithFonts as test } from '../../../testing/fonts'
 import { difference, magick } from '../../../testing/pictures'
 import { tempFolder } from '../../../testing/temp-db'
 import { parseColor } from '../pixels/color'
@@ -119,7 +119,9 @@ test.each([
 ] as const)('emoji are drawn from a colour font of %s, between the letters', async (format, expected) => {
   const folder = tempFolder()
   mkdirSync(path.join(folder, 'Fonts'))
-  writeFileSync(path.join(folder, 'Fonts', 'seguiemj.ttf'), EMOJI_FONTS[format])
+  const file = path.join(folder, 'Fonts', 'seguiemj.ttf')
+  writeFileSync(file, EMOJI_FONTS[format])
+  if (format === 'pictures') writeFileSync(file, fontCollection(file)) // as on macOS
   vi.stubEnv('WINDIR', folder)
   onTestFinished(() => void vi.unstubAllEnvs())
   const params = { font: { file: NANUM }, size: 0.5, color: '#00ff00', align: 'left', x: 0 } as const

@@ -1,6 +1,5 @@
 // Draws emoji from the system's colour font. On macOS its glyphs are pictures, on Windows layers of coloured outlines.
-import { readFile } from 'node:fs/promises'
-import type { Font, Glyph, SBIXImage } from 'fontkit'
+import type { Font, Glyph } from 'fontkit'
 import { decodePng } from '../media/png'
 import type { Color } from '../pixels/color'
 import { paint, solid } from '../pixels/composite'
@@ -10,6 +9,7 @@ import { newPlane } from '../pixels/plane'
 import type { Raster } from '../pixels/raster'
 import { placePath } from './face'
 import { flatten } from './flatten'
+import { readGlyphPicture, readWithoutPictures } from './picture-glyphs'
 import { emojiFontFile } from './system-fonts'
 
 /** A drawn emoji, with the position of its top left corner. */
@@ -57,29 +57,29 @@ const drawLayers = (layers: ReturnType<typeof layersOf>): EmojiPicture[] => {
   return [{ picture, x: left, y: top }]
 }
 
-/** The picture for a font size. Glyphs that look the same share one: the others only name its glyph. */
-const imageOf = (font: Font, glyph: Glyph, px: number): SBIXImage | null | undefined => {
-  const image = glyph.getImageForSize?.(px)
-  if (image?.type !== 'dupe') return image
-  const [high = 0, low = 0] = image.data
-  return font.getGlyph(high * 256 + low).getImageForSize?.(px)
-}
+/** Finds the PNG of a glyph for a font size. */
+type FindPicture = (glyph: number, px: number) => Buffer | undefined
 
-const drawImage = (font: Font, glyph: Glyph, px: number, x: number, baseline: number): EmojiPicture[] => {
-  const image = imageOf(font, glyph, px)
-  if (image?.type !== 'png ') return []
-  const raster = decodePng(image.data)
+const drawPicture = (
+  png: Buffer,
+  { bbox }: Glyph,
+  { unitsPerEm }: Font,
+  px: number,
+  x: number,
+  baseline: number,
+): EmojiPicture[] => {
+  const raster = decodePng(png)
   const scale = px / raster.height // the pictures are as high as the font size
   const picture = lanczosResize(
     raster,
     Math.max(1, Math.round(raster.width * scale)),
     Math.max(1, Math.round(px)),
   )
-  const bottom = baseline - (glyph.bbox.minY * px) / font.unitsPerEm
+  const bottom = baseline - (bbox.minY * px) / unitsPerEm
   return [{ picture, x: Math.round(x), y: Math.round(bottom - px) }]
 }
 
-const readFont = (font: Font): EmojiFont => {
+const readFont = (font: Font, findPicture: FindPicture | undefined): EmojiFont => {
   const draw: EmojiFont['draw'] = (emoji, px, x, baseline, color) => {
     const { glyphs, positions } = font.layout(emoji)
     const scale = px / font.unitsPerEm
@@ -88,9 +88,9 @@ const readFont = (font: Font): EmojiFont => {
       const left = pen
       pen += (positions[i]?.xAdvance ?? 0) * scale
       if (glyph.id === 0) return [] // the box for missing characters
-      return glyph.type === 'SBIX'
-        ? drawImage(font, glyph, px, left, baseline)
-        : drawLayers(layersOf(glyph, scale, left, baseline, color))
+      if (!findPicture) return drawLayers(layersOf(glyph, scale, left, baseline, color))
+      const png = findPicture(glyph.id, px)
+      return png ? drawPicture(png, glyph, font, px, left, baseline) : []
     })
   }
   const known = new Map<string, boolean>()
@@ -115,9 +115,12 @@ const readFont = (font: Font): EmojiFont => {
 const openFont = async (file: string): Promise<EmojiFont | undefined> => {
   try {
     const { create } = await import('fontkit')
-    const parsed = create(await readFile(file))
-    const font = 'fonts' in parsed ? parsed.fonts[0] : parsed
-    return font && readFont(font)
+    const { font, picturesAt } = readWithoutPictures(file)
+    const parsed = create(font)
+    if ('fonts' in parsed) return undefined
+    const findPicture: FindPicture | undefined =
+      picturesAt === undefined ? undefined : (glyph, px) => readGlyphPicture(file, picturesAt, glyph, px)
+    return readFont(parsed, findPicture)
   } catch {
     return undefined // emoji are left out
   }
