@@ -8,8 +8,14 @@ import {
   type TimelineIssue,
   timelineDrawn,
 } from '@pelmoria/contract'
-import { FONT_COPY, mayHaveEmoji, type Pixels } from '../image'
-import { type MediaFinder, type MediaMap, resolveMedia, sourcesOf } from './media/resolve-media'
+import { type FfmpegRunner, FONT_COPY, mayHaveEmoji, type Pixels } from '../image'
+import {
+  type MediaFinder,
+  type MediaMap,
+  resolveMedia,
+  sourcesOf,
+  type UsableMedia,
+} from './media/resolve-media'
 import { readTimeline } from './read-timeline'
 import { TIMELINE_COPY } from './texts'
 
@@ -74,9 +80,42 @@ export interface ReadyTimeline {
 }
 
 /** Returns what is needed to draw the timeline. Throws if it has errors or no clips. */
-export const ready = ({ name, check, media }: PreparedTimeline): ReadyTimeline => {
+export const ready = async (
+  { name, check, media }: PreparedTimeline,
+  ffmpeg: FfmpegRunner,
+  signal: AbortSignal,
+): Promise<ReadyTimeline> => {
   const { timeline, errors, frames } = check
   if (!timeline) throw new Error(TIMELINE_COPY.errors(errors.length))
   if (frames === 0) throw new Error(TIMELINE_COPY.empty)
+  for (const name of zoomedMedia(timeline)) {
+    const found = media.get(name)
+    if (found?.kind === 'image' && found.transparent)
+      found.transparent = !(await isOpaque(ffmpeg, found, signal))
+  }
   return { name, timeline, check, drawn: timelineDrawn(timeline, check), media }
+}
+
+/** The media whose size changes. Each of their frames is scaled, and that takes twice as long with transparency. */
+const zoomedMedia = ({ tracks }: Timeline): Set<string> =>
+  new Set(
+    tracks.flatMap((track) =>
+      track.kind === 'video'
+        ? track.clips.flatMap(({ keys = [], media }) =>
+            keys.some(({ scale }) => scale !== undefined) ? media : [],
+          )
+        : [],
+    ),
+  )
+
+/** Whether no pixel of a picture is transparent: most pictures with an alpha channel do not use it. */
+const isOpaque = async (
+  ffmpeg: FfmpegRunner,
+  { format = '', path }: UsableMedia,
+  signal: AbortSignal,
+): Promise<boolean> => {
+  const least = 'format=rgba,alphaextract,signalstats,metadata=print:key=lavfi.signalstats.YMIN'
+  const args = ['-hide_banner', '-f', format, '-i', path, '-vf', least, '-frames:v', '1', '-f', 'null', '-']
+  const { stderr } = await ffmpeg.run(args, { signal })
+  return /\.YMIN=255\b/.test(stderr)
 }

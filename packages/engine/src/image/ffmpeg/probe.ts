@@ -11,7 +11,7 @@ export interface MediaProbe {
   hdr?: 'hlg' | 'pq'
   /** The video declares the colours of SD television. Many phones do that even for large videos. */
   bt601?: true
-  transparent?: true
+  transparent?: boolean
   /** The decoder that ffmpeg needs to see the transparency. Its usual one for WebM drops it. */
   decoder?: string
 }
