@@ -265,7 +265,7 @@ export class ChromiumHost {
         .catch(() => {}) // the error is thrown at `await arrival`
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
-    if (!frameless) storage.follow(target.session, origin) // the small app's storage holds nothing of the person's
+    if (!frameless) storage.follow(target, origin) // the small app's storage holds nothing of the person's
     const { pages: folder, app } = this.options
     // Fails only if the window is already closed.
     serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})

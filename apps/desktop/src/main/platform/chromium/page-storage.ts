@@ -3,6 +3,7 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { parseJson } from '@pelmoria/contract'
 import type { Session } from './devtools'
+import type { ArrivedPage } from './window-arrivals'
 
 /** Typing changes the storage with each key. */
 const SAVE_AFTER_MS = 5000
@@ -19,7 +20,8 @@ interface StorageCopy {
  * origin than ordinary app windows. Whichever of them opens next starts with what the last one has kept.
  */
 export class PageStorage {
-  private page: { session: Session; origin: string } | undefined
+  /** The loaded pages, all of one origin and so with the same storage. */
+  private readonly pages = new Map<Session, string>()
   private saving: Promise<void> | undefined
 
   private constructor(
@@ -34,7 +36,7 @@ export class PageStorage {
   }
 
   /** Call it before the page's document loads. */
-  follow(session: Session, origin: string): void {
+  follow({ session, closed }: ArrivedPage, origin: string): void {
     const { copy } = this
     const failed = () => {} // the window is closed already
     if (copy && copy.origin !== origin) {
@@ -42,9 +44,10 @@ export class PageStorage {
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(failed)
     }
     const changed = () => {
-      this.page = { session, origin }
+      this.pages.set(session, origin)
       this.saving ??= pause(SAVE_AFTER_MS, undefined, { ref: false }).then(() => this.save())
     }
+    void closed.then(() => this.pages.delete(session))
     session.on('Page.loadEventFired', changed)
     session.on('DOMStorage.domStorageItemAdded', changed)
     session.on('DOMStorage.domStorageItemUpdated', changed)
@@ -56,8 +59,9 @@ export class PageStorage {
   /** Copies the storage as it is now. Without a page the last copy stays. */
   async save(): Promise<void> {
     this.saving = undefined
-    if (!this.page) return
-    const { session, origin } = this.page
+    const [page] = this.pages
+    if (!page) return
+    const [session, origin] = page
     const expression = `location.origin === ${JSON.stringify(origin)} ? JSON.stringify({ ...localStorage }) : ''`
     const items = await session.send('Runtime.evaluate', { expression }, LAST_SAVE_MS).then(
       ({ result }) => parseJson(String(result.value)) as StorageCopy['items'] | undefined,
