@@ -7,6 +7,7 @@ import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
 
 const CONVERSATIONS = 3000
+const YEAR_MS = 365 * 24 * 60 * 60_000
 
 const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
 const screen = await VirtualScreen.open()
@@ -18,13 +19,19 @@ process.on('exit', () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 })
 
-const dir = path.join(folder, 'shop')
-mkdirSync(dir)
-const project = await (await started.page()).evaluate<{ id: string; dir: string }>(
-  `pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} }).then(({ project }) => project)`,
-)
+const addProject = async (name: string) => {
+  const dir = path.join(folder, name)
+  mkdirSync(dir)
+  return (await started.page()).evaluate<{ id: string; dir: string }>(
+    `pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} }).then(({ project }) => project)`,
+  )
+}
+const project = await addProject('shop')
+const year = await addProject('year')
 await started.end('SIGTERM')
-fillProject(path.join(folder, 'data', 'engine.db'), project, CONVERSATIONS)
+const database = path.join(folder, 'data', 'engine.db')
+fillProject(database, project, CONVERSATIONS)
+fillProject(database, year, CONVERSATIONS, Date.now(), YEAR_MS) // nearly all are in the archive
 
 started = new StartedApplication(folder, env)
 const page = await started.page()
@@ -62,6 +69,20 @@ export default {
   },
   'the list folded again': { aim: 100, run: () => timeUntil('접기', 'nav', '2694개 더') },
   'the radar with all of them': { aim: 500, run: () => timeUntil('레이더', 'main', '대화 0') },
+  'the archive of a year': {
+    aim: 100,
+    run: async () => {
+      await page.getByRole('button', { name: /^보관함/ }).waitFor()
+      return timeUntil('보관함', 'main', '되돌리기')
+    },
+  },
+  'a conversation taken out of it': {
+    aim: 200,
+    run: async () => {
+      const archived = Number(/보관함 (\d+)/.exec((await page.getByRole('main').textContent()) ?? '')?.[1])
+      return timeUntil('되돌리기', 'main', `보관함 ${archived - 1}`)
+    },
+  },
 }
 
 export const close = () => started.end('SIGTERM')

@@ -56,6 +56,27 @@ test('Enter sends, but not while a syllable is composed nor with Shift', async (
   expect(called('zun.send')).toHaveLength(1)
 })
 
+test('after a reload the box holds what the conversation does not', async () => {
+  const earlier = message({ id: 'old', text: '계속', role: 'user', ts: 5 })
+  const page = await open({ messages: [earlier] })
+  holdAnswer()
+  const sendAndReload = async (text: string, arrived: ChatMessage[]) => {
+    await box().fill(text)
+    await box().press('Enter')
+    await expect.poll(() => box().inputValue()).toBe('')
+    await box().fill('다음 말')
+    app.answers['zun.history'] = () => conversation({ messages: [earlier, ...arrived] })
+    await page.reload()
+    await page.getByText('계속', { exact: true }).first().waitFor()
+  }
+  await sendAndReload('빵 주문', [message({ id: 'new', text: '빵 주문', role: 'user', ts: 6 })])
+  await expect.poll(() => box().inputValue()).toBe('다음 말')
+  // The same words were said before, but these have not arrived.
+  await sendAndReload('계속', [])
+  await pause(200)
+  expect(await box().inputValue()).toBe('계속\n\n다음 말')
+})
+
 test('a message that was not sent comes back, before what was written since', async () => {
   const page = await open()
   const refuse = holdAnswer()

@@ -125,6 +125,26 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await page.getByRole('region', { name: '타모', exact: true }).waitFor()
 })
 
+test('the archive of a year draws the conversations that come into sight', async () => {
+  const sessions = Array.from({ length: 300 }, (_, i) =>
+    sessionView({ key: `old${i}`, projectId: 'shop', title: `대화 ${i}`, updatedAt: 1, archivedAt: 2 }),
+  )
+  const ofShop: Answers['session.list'] = ({ projectId }) => ({
+    sessions: projectId === 'shop' ? sessions : [],
+  })
+  await app.open({ ...COORDINATING, 'session.list': ofShop })
+  await button('레이더').click()
+  await button(/^보관함/).click()
+  const rows = button('되돌리기')
+  await rows.last().waitFor()
+  expect(await rows.count()).toBeLessThanOrEqual(100)
+  const scrolledCount = async () => {
+    await rows.last().scrollIntoViewIfNeeded()
+    return rows.count()
+  }
+  await expect.poll(scrolledCount).toBe(300)
+})
+
 test("beside a conversation the radar's labels stay readable, and the team chat's button clear of the composer", async () => {
   const page = await app.openConversation({ ...COORDINATING, ...inRooms(app) })
   await page.emulateMedia({ reducedMotion: 'reduce' })

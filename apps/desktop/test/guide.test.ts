@@ -68,6 +68,11 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
 test('a tool introduces itself once, and the settings start it all over', async () => {
   const page = await app.open({ 'doc.list': () => ({ dir: '', docs: [] }) }, { guide: true })
   await app.button('건너뛰기').click()
+  // A tab that the agent's result has opened shows that result first.
+  await app.tell({ type: 'doc.changed', sessionKey: 'zun:pc' })
+  await page.getByRole('region', { name: '문서' }).waitFor()
+  expect(await page.getByRole('button', { name: '알겠어요' }).count()).toBe(0)
+  await page.getByRole('tab', { name: '문서' }).click()
   await page.getByRole('tab', { name: '문서' }).click()
   const card = page.getByRole('region', { name: '문서' }).getByRole('region')
   await card.getByRole('button', { name: '해 보기' }).click()

@@ -15,6 +15,9 @@ const PAGES = {
     '<!doctype html><title>pelmoria</title><p>words</p><button>button</button><textarea></textarea>',
 }
 
+/** The function itself: `realPlatform` replaces it with a spy. */
+const { launch } = ChromiumHost.prototype
+
 let screen: VirtualScreen
 beforeAll(async () => {
   screen = await VirtualScreen.open()
@@ -34,20 +37,41 @@ const start = async (
 
 test('a browser that has lost its isolated apps gets ordinary windows, in the end without the wait', async () => {
   const first = await start('isolated')
-  await first.open({})
+  const page = await first.open({})
   expect(first.platform.mode).toBe('isolated')
+  await page.run(`localStorage.draft = '0'`)
   await first.platform.quit()
 
-  for (const atStart of ['isolated', 'isolated', 'plain']) {
+  for (const [i, atStart] of ['isolated', 'isolated', 'plain'].entries()) {
     const { platform, open, exit } = await start('plain', { reuse: first.folder })
     expect(platform.mode).toBe(atStart)
     const { window, run } = await open({})
     expect(platform.mode).toBe('plain')
+    expect(await run(`localStorage.draft`)).toBe(`${i}`)
+    await run(`localStorage.draft = '${i + 1}'`)
     expect(await run(`test.request('echo', '가')`)).toBe('가')
     expect(window.destroyed).toBe(false)
     expect(exit).not.toHaveBeenCalled()
     await platform.quit()
   }
+})
+
+test('a window that is closed before its page has come stays closed, and the app stays in use', async () => {
+  const first = await start('isolated')
+  const closing = vi.spyOn(ChromiumHost.prototype, 'launch')
+  closing.mockImplementationOnce(async function (this: ChromiumHost, ...window) {
+    const target = await launch.apply(this, window)
+    await this.browser.send('Target.closeTarget', { targetId: target.id })
+    return target
+  })
+  closing.mockClear()
+  const frame = { title: 'pelmoria', width: 900, height: 600, background: '#ffffff' }
+  const window = await first.platform.openWindow({ page: 'index.html', ...frame })
+  await vi.waitFor(() => expect(window.destroyed).toBe(true))
+  expect(closing).toHaveBeenCalledTimes(1)
+  expect(first.platform.mode).toBe('isolated')
+  expect(await (await first.open({})).run('1')).toBe(1)
+  expect(first.platform.mode).toBe('isolated')
 })
 
 test('ordinary windows also work in a background launch', async () => {

@@ -2,21 +2,25 @@ import { sessionKeyOf } from '@pelmoria/contract'
 import { openDb } from '../src/core'
 
 const MINUTE_MS = 60_000
+/** The engine archives a conversation that has rested for this long. */
+const ARCHIVED_AFTER_MS = 3 * 24 * 60 * MINUTE_MS
 
 /**
  * Adds idle conversations to a project, last used first, and returns their keys. In every twenty, one was handed over
- * to the conversation before it, and one is a thread of the conversation before it. `file` is the database.
+ * to the conversation before it, and one is a thread of the conversation before it. `file` is the database, and `overMs`
+ * the time over which the conversations are spread.
  */
 export const fillProject = (
   file: string,
   { id: projectId, dir }: { id: string; dir: string },
   count: number,
   now = Date.now(),
+  overMs = count * MINUTE_MS,
 ): string[] => {
   const db = openDb(file)
   const session = db.prepare(
-    `INSERT INTO sessions (key, kind, cwd, project_id, updated_at, title, provider_session_id, workflow_mode, code_mode)
-     VALUES (?, 'project', ?, ?, ?, ?, ?, 2, 2)`,
+    `INSERT INTO sessions (key, kind, cwd, project_id, updated_at, title, provider_session_id, archived_at, workflow_mode, code_mode)
+     VALUES (?, 'project', ?, ?, ?, ?, ?, ?, 2, 2)`,
   )
   const message = db.prepare(
     `INSERT INTO messages (id, session_key, role, text, ts) VALUES (?, ?, 'assistant', '답이에요', ?)`,
@@ -46,8 +50,9 @@ export const fillProject = (
   const keys = Array.from({ length: count }, (_, i) => sessionKeyOf('project', `${projectId}-${i}`))
   db.transaction(() => {
     for (const [i, key] of keys.entries()) {
-      const at = now - i * MINUTE_MS
-      session.run(key, dir, projectId, at, `대화 ${i}`, `record-${i}`)
+      const at = now - Math.round((i * overMs) / count)
+      const archivedAt = at + ARCHIVED_AFTER_MS
+      session.run(key, dir, projectId, at, `대화 ${i}`, `record-${i}`, archivedAt < now ? archivedAt : null)
       for (const place of [0, 1, 2]) {
         message.run(`${key}/${place}`, key, at - 2 + place)
         turn.run(`${key}/${place}`, key, 'done', at - 2 + place, at)

@@ -177,6 +177,47 @@ testWith('ffmpeg')(
   },
 )
 
+testWith('ffmpeg')(
+  'what is transparent stays so, also in a WebM, and its edge gets no dark rim',
+  async () => {
+    const timelines = openTimelines()
+    const { cwd } = timelines
+    writeFileSync(path.join(cwd, 'white.png'), encodePng(plainRaster(320, 180, WHITE)))
+    // A white square in the middle. The hidden pixels around it are black.
+    const logo = solid(240, 240, { r: 0, g: 0, b: 0, a: 0 })
+    drawOver(logo, plainRaster(130, 130, WHITE), 55, 55)
+    writeFileSync(path.join(cwd, 'logo.png'), encodePng(logo))
+    const toWebm = (codec: string) =>
+      runFfmpeg(
+        ...['-loop', '1', '-f', 'image2', '-pattern_type', 'none', '-framerate', `${FPS}`, '-t', '1'],
+        ...['-i', path.join(cwd, 'logo.png')],
+        ...['-c:v', codec, '-crf', '4', '-b:v', '2M', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'],
+        path.join(cwd, `${codec}.webm`),
+      )
+    for (const codec of ['libvpx', 'libvpx-vp9']) toWebm(codec)
+    const media = { white: 'white.png', logo: 'logo.png', vp8: 'libvpx.webm', vp9: 'libvpx-vp9.webm' }
+    const clip = (id: string, name: string, more: object) => ({
+      ...{ id, kind: 'video' as const },
+      clips: [{ id: `c${id}`, media: name, at: 0, in: 0, out: 0.5, ...more }],
+    })
+    const [frame] = await framesOf(
+      timelines,
+      {
+        media: Object.fromEntries(Object.entries(media).map(([name, file]) => [name, { file }])),
+        tracks: [
+          clip('V1', 'white', {}),
+          clip('V2', 'logo', { x: 0.2, scale: 0.2 }),
+          clip('V3', 'logo', { x: 0.4, keys: [{ t: 0, scale: 0.2 }] }),
+          clip('V4', 'vp8', { x: 0.6, scale: 0.2 }),
+          clip('V5', 'vp9', { x: 0.8, scale: 0.2 }),
+        ],
+      },
+      [0.1],
+    )
+    expect(frame?.data.reduce((darkest, part) => Math.min(darkest, part), 255)).toBeGreaterThan(240)
+  },
+)
+
 testWithFonts('a title that comes closer and stands still looks as one that never moved', async () => {
   const title = (id: string, at: number, more: Partial<TextClip>): TextClip => ({
     ...{ id, text: '왼쪽에서 시작하는 긴 제목', at, duration: 0.3, size: 0.12, outline: '#c00000' },

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { parseJson, type Timeline } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { runFfmpeg, writeSound } from '../../testing/clips'
+import { testWithFonts } from '../../testing/fonts'
 import { tempFolder } from '../../testing/temp-db'
 import { testWith } from '../../testing/test-with'
 import { openTimelines } from '../../testing/timelines'
@@ -38,6 +39,15 @@ test('a timeline is read by its plain name alone, and without ffmpeg it can stil
   }
   await expect(service.frames(cwd, 'film', [0])).rejects.toThrow(FFMPEG_MISSING)
   await expect(service.export('a', cwd, 'film')).rejects.toThrow(FFMPEG_MISSING)
+})
+
+testWithFonts('the check names the emoji that no font of this PC has', async () => {
+  const { cwd, service, write } = openTimelines({ ffmpeg: () => undefined })
+  const clips = [textClip('a', 0, 1), { ...textClip('b', 1, 1), text: '끝 \u{1fffd}' }] // no emoji yet
+  write('film', { tracks: [{ id: 'T', kind: 'text', clips }] })
+  const message = '이 PC의 글꼴로 그릴 수 없는 이모지는 빼고 그려요: \u{1fffd}'
+  const { warnings } = await service.check(cwd, 'film')
+  expect(warnings).toEqual([{ where: 'tracks[0].clips[1].text', track: 'T', clip: 'b', message }])
 })
 
 testWith('ffmpeg')('frames come in the order in which they are asked for, each drawn once', async () => {

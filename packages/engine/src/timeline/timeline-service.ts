@@ -47,7 +47,7 @@ export class TimelineService {
     return this.runUnlessStopped(async (signal) => {
       const wanted = checkFrameParams(at, width)
       const ffmpeg = this.installedFfmpeg()
-      const timeline = ready(await this.prepare(cwd, name))
+      const timeline = await ready(await this.prepare(cwd, name), ffmpeg, signal)
       return drawFrames(timeline, wanted, ffmpeg, this.deps, signal)
     })
   }
@@ -63,7 +63,7 @@ export class TimelineService {
   ): Promise<ExportView & { warnings: TimelineIssue[] }> {
     return this.runUnlessStopped(async (signal) => {
       const ffmpeg = this.installedFfmpeg()
-      const timeline = ready(await this.prepare(cwd, name))
+      const timeline = await ready(await this.prepare(cwd, name), ffmpeg, signal)
       signal.throwIfAborted()
       const view = this.exports.start({ sessionKey, cwd, ready: timeline, ffmpeg })
       return { ...view, warnings: timeline.check.warnings }
@@ -121,8 +121,8 @@ export class TimelineService {
   }
 
   private prepare(cwd: string, name: unknown): Promise<PreparedTimeline> {
-    const { ffmpeg, nodeFiles } = this.deps
-    return prepare(cwd, name, { ffmpeg: ffmpeg(), nodeFiles, signal: this.stopping.signal })
+    const { ffmpeg, nodeFiles, pixels } = this.deps
+    return prepare(cwd, name, { ffmpeg: ffmpeg(), nodeFiles, signal: this.stopping.signal }, pixels)
   }
 
   private installedFfmpeg(): FfmpegRunner {

@@ -88,8 +88,14 @@ export const startImageProviders = async (options?: Options) => {
         headers: headers as Record<string, string>,
         body,
       })
-      outgoing.writeHead(answer.status, Object.fromEntries(answer.headers))
-      outgoing.end(Buffer.from(await answer.arrayBuffer()))
+      const bytes = Buffer.from(await answer.arrayBuffer())
+      outgoing.writeHead(answer.status, {
+        ...Object.fromEntries(answer.headers),
+        'content-length': bytes.length,
+      })
+      if (method === 'POST' && providers.switches.cutAnswers.shift()) {
+        outgoing.write(bytes.subarray(0, bytes.length / 2), () => outgoing.destroy())
+      } else outgoing.end(bytes)
     } catch (error) {
       outgoing.writeHead(500).end(String(error))
     }

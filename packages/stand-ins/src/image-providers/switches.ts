@@ -6,6 +6,8 @@ export interface ProviderSwitches {
   submitStatuses: number[]
   /** HTTP statuses for the next status requests. */
   pollStatuses: number[]
+  /** Whether the connection breaks in the middle of the next answers to submitted requests. Only the server does that. */
+  cutAnswers: boolean[]
   /** Delays the reply to a submitted request until this resolves. The request itself is accepted. */
   hold?: Promise<unknown>
   /** The number of pictures missing from each reply. */
@@ -24,6 +26,7 @@ export const defaultSwitches = (): ProviderSwitches => ({
   rounds: 2,
   submitStatuses: [],
   pollStatuses: [],
+  cutAnswers: [],
   missingPictures: 0,
   soundAsUrl: false,
 })

@@ -265,6 +265,7 @@ const ChatWithRail = ({
         <Composer
           ref={composer}
           draftKey={draftKey}
+          messages={state.loaded ? state.messages : undefined}
           attachments={attachmentsOf(draftKey, client)}
           canSendEmpty={hasPicked}
           folder={folder}

@@ -6,6 +6,8 @@ type Tool = Pick<RailTab, 'id' | 'layout'> & {
    * chat.
    */
   behind?: boolean
+  /** The person has not opened the tab yet, so nothing may cover what it shows. */
+  byItself?: boolean
   focus?: string
 }
 
@@ -24,10 +26,16 @@ const isAtBottom = ({ layout }: Tool) => layout === 'bottom'
 export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList => {
   const before = open.find(({ id }) => id === tool.id)
   if (before) {
-    const { behind, focus = before.focus } = tool
+    const { behind, byItself, focus = before.focus } = tool
     // A tab that opens by itself again stays where it is, in front of the chat or behind it.
     if (behind && focus === before.focus) return open
-    return open.map((one) => (one === before ? { ...one, behind: behind && one.behind, focus } : one))
+    const updated = {
+      ...before,
+      behind: behind && before.behind,
+      byItself: byItself && before.byItself,
+      focus,
+    }
+    return open.map((one) => (one === before ? updated : one))
   }
   const unordered = [...open, tool]
   const all = [...unordered.filter((one) => !isAtBottom(one)), ...unordered.filter(isAtBottom)]

@@ -76,10 +76,11 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
     const activeElement =
       column.current?.querySelector(inPage ? '[data-page-anchor]' : 'dialog:modal') ?? document.activeElement
     const tabInUse = activeElement?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
+    const byItself = unless !== undefined
     setOpen((now) => {
       const suppressed =
         (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return suppressed ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, tabInUse)
+      return suppressed ? now : withTool(now, { ...tab, behind: byItself, byItself, focus }, tabInUse)
     })
   }
   /** Closes the tab. `openTab` must not open it again for its last save, which is reported later. */
@@ -153,7 +154,7 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
         reveal={!entry?.behind}
         onClose={() => close(tab)}
         actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}
-        guide={guideOf(tab.id)}
+        guide={entry?.byItself ? undefined : guideOf(tab.id)}
       >
         {out && (
           <EmptyState

@@ -5,13 +5,12 @@ import {
   type SessionView,
   shownThreads,
 } from '@pelmoria/contract'
-import { ArchiveIcon, arrival, PlusIcon, tooltip, useArrivals } from '../kit'
+import { ArchiveIcon, arrival, MORE_ROWS, MoreRows, PlusIcon, tooltip, useArrivals } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationRow } from './conversation-row'
 import type { KnownList } from './conversation-store'
 import { HandoffRows } from './handoff-rows'
-import { MoreRows } from './more-rows'
 import { Row, RowMain } from './row'
 import { ThreadRows } from './thread-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
@@ -36,9 +35,6 @@ type Props = {
   onOpenArchive: () => void
   onCreate: () => void
 }
-
-/** How many rows are drawn when the person asks for all, and how many more each time the last one comes into view. */
-const MORE_ROWS = 50
 
 const NOTHING: KnownList = { sessions: [] }
 

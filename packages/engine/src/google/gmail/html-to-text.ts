@@ -40,6 +40,7 @@ export const htmlToText = async (html: string): Promise<string> => {
   let text = ''
   let isHidden = false
   let isPre = false
+  let isDrawing = false
   const onText = ({ chars }: Token.CharacterToken) => {
     if (!isHidden) text += isPre ? chars : chars.replace(/[\t\r\n\f]+/g, ' ')
   }
@@ -48,16 +49,21 @@ export const htmlToText = async (html: string): Promise<string> => {
   const tokenizer = new Tokenizer(
     { sourceCodeLocationInfo: false },
     {
-      onStartTag({ tagName }) {
-        text += separatorBefore(tagName)
+      onStartTag({ tagName, selfClosing }) {
+        const separator = separatorBefore(tagName)
+        text += separator
         isPre ||= tagName === 'pre'
+        // A drawing that was left open ends at the next block of the page.
+        isDrawing = tagName === 'svg' ? !selfClosing : isDrawing && !separator
         const state = HIDDEN.get(tagName)
-        isHidden = state !== undefined
-        tokenizer.state = state ?? tokenizer.state
+        // Only in a drawing does "/" end an element, and may tags stand in all of them.
+        isHidden = state !== undefined && !(isDrawing && selfClosing)
+        if (state !== undefined && !isDrawing) tokenizer.state = state
       },
       onEndTag({ tagName }) {
         text += endOf(tagName)
         isPre &&= tagName !== 'pre'
+        isDrawing &&= tagName !== 'svg'
         isHidden = false
       },
       onCharacter: onText,

@@ -72,6 +72,15 @@ test('a long text stays whole', async () => {
 test('signs that begin no tag are text', async () =>
   expect(await htmlToText('<p>재고 < 10개이면 > 바로 주문</p>')).toBe('재고 < 10개이면 > 바로 주문'))
 
+test.each([
+  ['a title that ends itself', '가<svg><title/><path/></svg>나'],
+  ['a title and a style', '가<svg><style>a{}</style><title>그림</title></svg>나'],
+  ['a title in which a tag stands', '가<svg><title>그림<b/></title></svg>나'],
+  ['no end', '가<svg><path><div><style>p > a{}</style>나</div>'],
+])('a drawing with %s hides no text behind it', async (_, html) => {
+  expect((await htmlToText(html)).replaceAll('\n', '')).toBe('가나')
+})
+
 test('the layout of HTML source is no text, and the cells of a table stay apart', async () => {
   const html = `<html>
   <head><title>주문</title></head>

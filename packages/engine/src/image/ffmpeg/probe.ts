@@ -11,6 +11,9 @@ export interface MediaProbe {
   hdr?: 'hlg' | 'pq'
   /** The video declares the colours of SD television. Many phones do that even for large videos. */
   bt601?: true
+  transparent?: boolean
+  /** The decoder that ffmpeg needs to see the transparency. Its usual one for WebM drops it. */
+  decoder?: string
 }
 
 /**
@@ -19,6 +22,10 @@ export interface MediaProbe {
  */
 const BT601 = /^\s*Stream #.*Video:(?!.*\(attached pic\)).*, yuv\w+\((?:\w+, )?(?:bt470bg|smpte170m)\b/m
 
+/** Pixel formats with an alpha channel. */
+const WITH_ALPHA = /^\s*Stream #.*Video:.*, (?:rgba|bgra|argb|abgr|ya\d|pal8|gbrap|yuva)/m
+const ALPHA_DECODERS: Partial<Record<string, string>> = { vp8: 'libvpx', vp9: 'libvpx-vp9' }
+
 /**
  * Parses ffmpeg's description of a file. Lines are matched from their beginning, because titles and file names also
  * appear in the text.
@@ -26,13 +33,24 @@ const BT601 = /^\s*Stream #.*Video:(?!.*\(attached pic\)).*, yuv\w+\((?:\w+, )?(
 export const readProbe = (description: string): MediaProbe => {
   const [, light] = /^\s*Stream #.*Video:.*\b(arib-std-b67|smpte2084)\b/m.exec(description) ?? []
   const [, length] = /^\s*Duration: (\d+:\d\d:\d\d(?:\.\d+)?)/m.exec(description) ?? []
+  const decoder = alphaDecoder(description)
   return {
     seconds: length === undefined ? null : secondsOf(length),
     ...frameSize(description),
     audio: /^\s*Stream #.*Audio:/m.test(description),
     ...(BT601.test(description) && { bt601: true }),
     ...(light && { hdr: light === 'smpte2084' ? 'pq' : 'hlg' }),
+    ...((decoder || WITH_ALPHA.test(description)) && { transparent: true }),
+    ...(decoder && { decoder }),
   }
+}
+
+/** The pixel format of a WebM never shows its transparency; only the stream's metadata does. */
+const alphaDecoder = (description: string): string | undefined => {
+  const stream = /^\s*Stream #.*Video: (vp[89])\b.*/m.exec(description)
+  if (!stream) return undefined
+  const [metadata = ''] = description.slice(stream.index + stream[0].length).split(/^\s*Stream #/m)
+  return /^\s*alpha_mode\s*: 1\s*$/m.test(metadata) ? ALPHA_DECODERS[stream[1] ?? ''] : undefined
 }
 
 /** Parses "hours:minutes:seconds". */

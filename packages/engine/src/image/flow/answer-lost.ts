@@ -1,5 +1,6 @@
 /**
- * The connection broke after the whole request was sent. The provider may have done the work, and then charges for it.
+ * The connection broke after the whole request was sent, perhaps in the middle of the answer. The provider may have
+ * done the work, and then charges for it.
  */
 export class AnswerLost extends TypeError {
   constructor(cause: unknown) {

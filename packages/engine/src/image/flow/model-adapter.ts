@@ -25,6 +25,8 @@ export interface ModelRequest {
 export interface MadeImages {
   images: MediaBytes[]
   costUsd: number
+  /** The price of requests whose answers were lost, on top of `costUsd`. Credits report no charge for them. */
+  lostUsd?: number
 }
 
 /** Clips are what a model makes in a job of its provider, unlike pictures. */

@@ -3,6 +3,8 @@ export class PaidFailure extends Error {
   constructor(
     message: string,
     readonly costUsd: number,
+    /** See `MadeImages`. */
+    readonly lostUsd = 0,
   ) {
     super(message)
   }

@@ -1,10 +1,13 @@
-import { expect } from 'vitest'
-import { NANUM, NOTO, testWithFonts as test } from '../../../testing/fonts'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, onTestFinished, vi } from 'vitest'
+import { EMOJI_FONTS, fontCollection, NANUM, NOTO, testWithFonts as test } from '../../../testing/fonts'
 import { difference, magick } from '../../../testing/pictures'
+import { tempFolder } from '../../../testing/temp-db'
 import { parseColor } from '../pixels/color'
 import { solid } from '../pixels/composite'
 import type { Raster } from '../pixels/raster'
-import { drawText } from './draw-text'
+import { drawText, missingEmoji } from './draw-text'
 import type { TextParams } from './text-params'
 
 const WIDTH = 400
@@ -108,4 +111,51 @@ test('letters in parts are joined, and a tab is a blank', async () => {
   const { image } = await draw({ text: '한 글' })
   const other = await draw({ text: '한\t글'.normalize('NFD') })
   expect(difference(other.image, image).most).toBe(0)
+})
+
+test.each([
+  ['outlines', ['red blue', 'lime blue']],
+  ['pictures', ['red blue', 'red blue']],
+] as const)('emoji are drawn from a colour font of %s, between the letters', async (format, expected) => {
+  const folder = tempFolder()
+  mkdirSync(path.join(folder, 'Fonts'))
+  const file = path.join(folder, 'Fonts', 'seguiemj.ttf')
+  writeFileSync(file, EMOJI_FONTS[format])
+  if (format === 'pictures') writeFileSync(file, fontCollection(file)) // as on macOS
+  vi.stubEnv('WINDIR', folder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const params = { font: { file: NANUM }, size: 0.5, color: '#00ff00', align: 'left', x: 0 } as const
+  const colors = { '255,0,0': 'red', '0,0,255': 'blue', '0,255,0': 'lime' } as Record<string, string>
+  const seen = async (text: string, at: number) => {
+    const { image, layout } = await drawText(plain(), { ...params, text }, 'win32')
+    const y = Math.round(layout.box.y + 0.6 * layout.px)
+    return [at + 25, at + 75].map(
+      (x) =>
+        colors[
+          image.data
+            .subarray((y * WIDTH + x) * 4)
+            .slice(0, 3)
+            .join()
+        ],
+    )
+  }
+  const { width } = (await drawText(plain(), { ...params, text: '가' })).layout.box
+  for (const [i, emoji] of ['😀', '😃'].entries()) {
+    expect((await seen(emoji, 0)).join(' ')).toBe(expected[i])
+    expect((await seen(`가${emoji}`, Math.round(width))).join(' ')).toBe(expected[i])
+    expect(await missingEmoji({ ...params, text: `가${emoji}🎉` }, 'win32')).toEqual(['🎉'])
+  }
+})
+
+test('an emoji that no font has is left out and named, and no box stands for it', async () => {
+  const drawn = async (text: string) =>
+    (await drawText(plain(), { text, font: { file: NANUM } }, 'linux')).image
+  for (const [text, same, missing] of [
+    ['🎉 자막', '자막', ['🎉']],
+    ['자막 👨‍👩‍👧 끝', '자막 끝', ['👨‍👩‍👧']],
+    ['1️⃣번 ©', '1번 ©', []],
+  ] as const) {
+    expect(difference(await drawn(text), await drawn(same)).most).toBe(0)
+    expect(await missingEmoji({ text, font: { file: NANUM } }, 'linux')).toEqual(missing)
+  }
 })

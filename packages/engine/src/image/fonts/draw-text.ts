@@ -1,11 +1,13 @@
 import { type Color, parseColor } from '../pixels/color'
-import { paint } from '../pixels/composite'
+import { drawOver, paint } from '../pixels/composite'
 import { type Contour, fillContours } from '../pixels/fill-contours'
 import { grow } from '../pixels/grow'
 import { newPlane } from '../pixels/plane'
 import type { Plane, Raster } from '../pixels/raster'
+import { loadEmojiFont } from './emoji-font'
 import { layOutText, type TextLayout } from './lay-out-text'
 import { pickFont } from './pick-font'
+import { mayHaveEmoji, TextFont, withoutEmoji } from './text-font'
 import type { TextParams } from './text-params'
 
 const WHITE: Color = { r: 255, g: 255, b: 255, a: 255 }
@@ -52,6 +54,19 @@ const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) =
   }
 }
 
+/** Finds the fonts for a text. `text` is what can be drawn of it, and `missing` the emoji that are left out. */
+const prepareText = async (params: TextParams, platform?: NodeJS.Platform) => {
+  const { font = 'sans', bold = false } = params
+  const whole = printable(params.text)
+  const { face, synthBold } = await pickFont({ font, bold }, withoutEmoji(whole), platform)
+  const textFont = new TextFont(face, mayHaveEmoji(whole) ? await loadEmojiFont(platform) : undefined)
+  return { textFont, synthBold, ...textFont.drawable(whole) }
+}
+
+/** The emoji of a text that `drawText` leaves out, since no font has them. */
+export const missingEmoji = async (params: TextParams, platform?: NodeJS.Platform): Promise<string[]> =>
+  mayHaveEmoji(params.text) ? (await prepareText(params, platform)).missing : []
+
 /**
  * Draws a text on a copy of a picture and also returns the text's position. Does not check `params`. `platform` decides
  * which system fonts are searched.
@@ -61,10 +76,10 @@ export const drawText = async (
   params: TextParams,
   platform?: NodeJS.Platform,
 ): Promise<{ image: Raster; layout: TextLayout }> => {
-  const { font = 'sans', bold = false, outline_width = 0.06, box_padding = 0.4, opacity = 1 } = params
-  const text = printable(params.text)
-  const { face, synthBold } = await pickFont({ font, bold }, text, platform)
-  const { layout, shapes } = layOutText(face, source, { ...params, text })
+  const { outline_width = 0.06, box_padding = 0.4, opacity = 1 } = params
+  const color = parseColor(params.color) ?? WHITE
+  const { textFont, synthBold, text } = await prepareText(params, platform)
+  const { layout, shapes, pictures } = layOutText(textFont, source, { ...params, text }, color)
   const image = { ...source, data: new Uint8Array(source.data) }
   const faded = (color: Color) => ({ ...color, a: color.a * opacity })
 
@@ -77,6 +92,7 @@ export const drawText = async (
   if (bandColor) paint(rows, cover(band), faded(bandColor))
   const letters = swell > 0 ? grow(cover(shapes), swell) : cover(shapes)
   if (rimColor && rim > 0) paint(rows, grow(letters, rim), faded(rimColor))
-  paint(rows, letters, faded(parseColor(params.color) ?? WHITE))
+  paint(rows, letters, faded(color))
+  for (const { picture, x, y } of pictures) drawOver(image, picture, x, y, opacity)
   return { image, layout }
 }

@@ -1,6 +1,5 @@
-// One face of a font file. This is the only file that uses the font parser. The parser reads tables on demand, so a
-// damaged font can throw at any call.
-import type { Font, PathCommand } from 'fontkit'
+// One face of a font file. The parser reads tables on demand, so a damaged font can throw at any call.
+import type { Font, Path, PathCommand } from 'fontkit'
 import { FONT_COPY } from './texts'
 
 export interface Face {
@@ -26,6 +25,13 @@ const withFontError = <T>(read: () => T): T => {
   }
 }
 
+/** Scales the path of a glyph to pixels, with its origin at (left, bottom). */
+export const placePath = (path: Path, scale: number, left: number, bottom: number): PathCommand[] =>
+  path.commands.map(({ command, args }) => ({
+    command,
+    args: args.map((value, at) => (at % 2 === 0 ? left + value * scale : bottom - value * scale)),
+  }))
+
 const outlineOf = (font: Font, text: string, scale: number, x: number, baseline: number): PathCommand[] => {
   const { glyphs, positions } = font.layout(text)
   let pen = 0
@@ -34,10 +40,7 @@ const outlineOf = (font: Font, text: string, scale: number, x: number, baseline:
     const left = x + (pen + xOffset) * scale
     const bottom = baseline - yOffset * scale
     pen += xAdvance
-    return glyph.path.commands.map(({ command, args }) => ({
-      command,
-      args: args.map((value, at) => (at % 2 === 0 ? left + value * scale : bottom - value * scale)),
-    }))
+    return placePath(glyph.path, scale, left, bottom)
   })
 }
 

@@ -36,13 +36,24 @@ const LINUX = {
   ],
 }
 
+const windowsFont = (environment: NodeJS.ProcessEnv, name: string) =>
+  path.join(environment.WINDIR || environment.SystemRoot || 'C:\\Windows', 'Fonts', name)
+
 const windowsFonts = (environment: NodeJS.ProcessEnv) => {
-  const inFolder = (name: string) =>
-    path.join(environment.WINDIR || environment.SystemRoot || 'C:\\Windows', 'Fonts', name)
+  const inFolder = (name: string) => windowsFont(environment, name)
   return {
     serif: [font(inFolder('batang.ttc'))],
     sans: [font(inFolder('malgun.ttf')), boldFont(inFolder('malgunbd.ttf')), font(inFolder('gulim.ttc'))],
   }
+}
+
+/** The system's colour font. Undefined on Linux, whose format the font parser cannot read. */
+export const emojiFontFile = (
+  platform: NodeJS.Platform = process.platform,
+  environment: NodeJS.ProcessEnv = process.env,
+): string | undefined => {
+  if (platform === 'darwin') return '/System/Library/Fonts/Apple Color Emoji.ttc'
+  return platform === 'win32' ? windowsFont(environment, 'seguiemj.ttf') : undefined
 }
 
 /** Paths of fonts with Korean letters on each system, best first. */

@@ -1,5 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
-import { errorText } from '../../core'
+import { failureText } from '../../core'
+import { isAnswerLost } from '../flow/answer-lost'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { CallContext, ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
@@ -37,17 +38,18 @@ const gemini = (model: string, label: string, prices: Prices, note?: string): Mo
     estimate,
     async call(request, context) {
       const images: MediaBytes[] = []
-      const costUsd = () => estimate({ ...request, params: { ...request.params, n: images.length } })
+      const priceOf = (n: number) => estimate({ ...request, params: { ...request.params, n } })
       while (images.length < Number(request.params.n)) {
         try {
           images.push(await makeOne(model, request, context))
         } catch (error) {
-          if (images.length === 0) throw error
-          if (context.signal.aborted) throw new PaidFailure(errorText(error), costUsd())
-          break // keep what was made so far: it is paid for
+          const costUsd = priceOf(images.length)
+          const lostUsd = isAnswerLost(error) ? priceOf(1) : 0
+          if (images.length > 0 && !context.signal.aborted) return { images, costUsd, lostUsd } // these are paid for
+          throw costUsd + lostUsd > 0 ? new PaidFailure(failureText(error), costUsd, lostUsd) : error
         }
       }
-      return { images, costUsd: costUsd() }
+      return { images, costUsd: priceOf(images.length) }
     },
   }
 }

@@ -88,20 +88,19 @@ test('ends with the reason of its signal, before the answer and within it', asyn
 })
 
 test('tells a request that may have been carried out from one that was never sent', async () => {
-  const cut = await serve((request, response) => void request.on('end', () => response.destroy()).resume())
-  const request = { method: 'POST', body: 'a picture' }
-  const isLost = (url: string) => modelFetch(url, request).then(() => undefined, isAnswerLost)
-  expect(await isLost(cut)).toBe(true)
-  expect(await isLost('http://127.0.0.1:1')).toBe(false)
-})
-
-test('a body that is cut off is an error, not a short answer', async () => {
-  const url = await serve((_, response) => {
-    response.writeHead(200, { 'content-length': 10 })
-    response.write('half')
-    setTimeout(() => response.destroy(), 50)
+  const url = await serve(async (request, response) => {
+    await text(request)
+    const status = Number(request.url?.slice(1))
+    if (!status) return void response.destroy()
+    response.writeHead(status, { 'content-length': 10 }).write('half', () => response.destroy())
   })
-  await expect(modelFetch(url).then((answer) => answer.text())).rejects.toThrow()
+  const request = { method: 'POST', body: 'a picture' }
+  const isLost = (url: string) =>
+    modelFetch(url, request).then((answer) => answer.text().then(() => undefined, isAnswerLost), isAnswerLost)
+  expect(await isLost(url)).toBe(true)
+  expect(await isLost(`${url}/200`)).toBe(true)
+  expect(await isLost(`${url}/402`)).toBe(false)
+  expect(await isLost('http://127.0.0.1:1')).toBe(false)
 })
 
 test('an answer that nobody reads is given up with its connection', async () => {

@@ -82,7 +82,9 @@ const bodyOf = (incoming: IncomingMessage, signal?: AbortSignal): AsyncIterable<
 async function* piecesOf(incoming: IncomingMessage, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
   try {
     yield* incoming
-  } catch (error) {
-    throw signal?.aborted ? signal.reason : error
+  } catch (cause) {
+    // A refusal costs nothing, whether or not its text arrives.
+    const failure = Number(incoming.statusCode) < 400 ? new AnswerLost(cause) : cause
+    throw signal?.aborted ? signal.reason : failure
   }
 }

@@ -1,4 +1,4 @@
-import { errorText } from '../../core'
+import { failureText } from '../../core'
 import { PaidFailure } from '../flow/paid-failure'
 
 /** Runs work that is already paid for. Its failure carries the price. */
@@ -6,6 +6,6 @@ export const paidWork = async <T>(costUsd: number, work: () => Promise<T>): Prom
   try {
     return await work()
   } catch (error) {
-    throw new PaidFailure(errorText(error), costUsd)
+    throw new PaidFailure(failureText(error), costUsd)
   }
 }

@@ -118,9 +118,9 @@ export class GraphRun {
     return { state: 'failed', error: cut(failureText(error), ERROR_MAX), note: undefined }
   }
 
-  private stepOf(nodeId: string): Step {
-    const { id: runId, sessionKey } = this.options
-    return { runId, nodeId, sessionKey }
+  private stepOf(node: string): Step {
+    const { id: runId, sessionKey, clipPayers } = this.options
+    return { runId, nodeId: clipPayers?.get(node) ?? node, sessionKey }
   }
 
   /**

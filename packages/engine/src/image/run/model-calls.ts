@@ -1,7 +1,9 @@
-import { errorText, failureText } from '../../core'
+import { failureText } from '../../core'
 import { isAnswerLost } from '../flow/answer-lost'
+import type { MadeImages } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import type { RunContext } from '../flow/run-context'
+import { withMarginUsd } from '../keys/payment'
 import { scrub } from '../keys/scrub'
 import { clipCall } from './clip-call'
 import type { Execution } from './execution'
@@ -32,11 +34,14 @@ export const modelCalls = (
     call: (model, request) =>
       withSafeErrors(async () => {
         const meter = makeMeter?.()
+        const costOf = ({ costUsd, lostUsd = 0 }: Pick<MadeImages, 'costUsd' | 'lostUsd'>) =>
+          meter ? meter.chargedUsd() + withMarginUsd(lostUsd) : costUsd + lostUsd
         const context = { key, fetch: meter?.fetch ?? pc.fetch, signal }
         const made = await noteIfCutOff(model.call(request, context)).catch((error: unknown) => {
-          throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
+          const paid = error instanceof PaidFailure ? error : { costUsd: 0 }
+          throw new PaidFailure(failureText(error), costOf(paid))
         })
-        const costUsd = meter?.chargedUsd() ?? made.costUsd
+        const costUsd = costOf(made)
         spending.usd += costUsd
         return { images: made.images, costUsd }
       }),

@@ -36,6 +36,8 @@ export interface RunPlan {
   prices: ReadonlyMap<string, number>
   /** The paid nodes whose price is not 0, for the ledger. */
   steps: readonly PricedStep[]
+  /** For nodes that need the same clip as an earlier one: that node, which pays for both. */
+  clipPayers: ReadonlyMap<string, string>
   /** Providers without a key. */
   missingKeys: string[]
   /** The part of the price that credits pay. */
@@ -75,15 +77,22 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
     const price = await priceOf(kind, node, arriving.get('image') ?? 0, inputs, options)
     if (price) prices.push(price)
   }
+  const clipPayers = new Map<string, string>()
+  for (const { node, clip } of prices) {
+    const payer = prices.find((price) => clip !== undefined && price.clip === clip)?.node ?? node
+    if (payer !== node && !options.force?.includes(node)) clipPayers.set(node, payer)
+  }
+  const orders = prices.filter(({ node }) => !clipPayers.has(node))
   const sum = (paid: readonly Price[]) => roundUsd(paid.reduce((total, price) => total + dueFor(price), 0))
-  const creditUsd = sum(prices.filter(({ credited }) => credited))
+  const creditUsd = sum(orders.filter(({ credited }) => credited))
   return {
-    usd: sum(prices),
-    paidNodes: prices.map(({ node }) => node),
+    usd: sum(orders),
+    paidNodes: orders.map(({ node }) => node),
     prices: new Map(prices.map(({ node, usd }) => [node, usd])),
-    steps: prices
+    steps: orders
       .map((price) => ({ nodeId: price.node, usd: dueFor(price), clip: price.clip }))
       .filter(({ usd }) => usd > 0),
+    clipPayers,
     missingKeys: [...new Set(prices.flatMap(({ missingKey }) => missingKey ?? []))],
     ...(creditUsd > 0 && { creditUsd }),
     ...(code.length > 0 && { code }),

@@ -69,6 +69,8 @@ export interface RunOptions {
   estimateUsd: number
   /** The planned price of each node. Nobody has agreed to pay more. */
   prices: ReadonlyMap<string, number>
+  /** For a node that needs the same clip as another: the node under which the ledger has that clip. */
+  clipPayers?: ReadonlyMap<string, string>
   /** The providers whose pictures are paid with credits. */
   credited: ReadonlySet<string>
   /** Receives a copy of the record after every change. */

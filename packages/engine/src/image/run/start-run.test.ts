@@ -3,6 +3,7 @@ import fsPromises from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
 import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
+import { startImageProviders } from '@pelmoria/stand-ins/image-providers'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { shownColors, writeClip } from '../../../testing/clips'
 import { PIXEL } from '../../../testing/pixel'
@@ -18,6 +19,8 @@ import { PaidFailure } from '../flow/paid-failure'
 import { type ClipJob, writeJob } from '../jobs/clip-job'
 import { JOB_COPY } from '../jobs/texts'
 import { BLENDER_COPY } from '../kinds/blender/texts'
+import { fetchThrough } from '../models/model-fetch'
+import { IMAGE_MODELS } from '../models/model-list'
 import { ImageSpend } from '../spend/image-spend'
 import { planRun } from './plan-run'
 import type { RemoteNodeCall, RemoteResult, RunOptions } from './run-options'
@@ -233,6 +236,35 @@ describe('money that a node spent is booked although it failed', () => {
     expect(run.nodes.p).toMatchObject({ state: 'failed', costUsd: usd })
     expect(run.costUsd).toBe(usd)
     expect(spent()).toEqual([{ runId: 'run1', nodeId: 'p', usd }])
+  })
+})
+
+describe('a picture whose answer breaks off half way costs what the provider charges', () => {
+  const GOOGLE = 'google/gemini-nano-banana-2.1'
+  const [CUT, WHOLE] = [true, false]
+  test.each([
+    ['openai/gpt-image-1-mini', 2, [CUT], [], 0.022, 'failed'],
+    [GOOGLE, 3, [CUT], [], 0.0336, 'failed'],
+    [GOOGLE, 3, [WHOLE, CUT], [], 0.0672, 'done'],
+    [GOOGLE, 3, [CUT], [402], 0, 'failed'],
+  ])('%s, %i pictures, %j %j', async (model, n, cutAnswers, submitStatuses, usd, state) => {
+    const providers = await startImageProviders()
+    onTestFinished(providers.close)
+    Object.assign(providers.switches, { cutAnswers, submitStatuses, picture: PNG.data })
+    const nodes = [{ ...paint('p', { n }), model }]
+    const fetch = fetchThrough(providers.url)
+    const { handle, spent } = start({ nodes, models: IMAGE_MODELS, fetch })
+    const run = await handle.done
+    expect(run.nodes.p).toMatchObject({ state, costUsd: usd })
+    expect(spent()).toEqual(usd > 0 ? [{ runId: 'run1', nodeId: 'p', usd }] : [])
+    if (state === 'failed' && usd > 0) expect(run.nodes.p?.error).toMatch(/^인터넷에 연결하지 못했어요/)
+  })
+
+  test('also on credits, which report no charge for it', async () => {
+    const { model } = painter(async () => ({ images: [PNG], costUsd: 0.04, lostUsd: 0.04 }))
+    const meter = () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })
+    const { handle } = start({ nodes: [paint('p')], models: [model], credited: new Set(['openai']), meter })
+    expect((await handle.done).costUsd).toBe(0.084)
   })
 })
 

@@ -83,11 +83,24 @@ export class ImageRuns {
   begin(plan: PlannedRun, { sessionKey, by, id = newRunId(), code = [], resumeOnly }: RunStart): FlowRun {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
-    const { cwd, name, graph, force, usd, prices, credited } = plan
+    const { cwd, name, graph, force, usd, prices, clipPayers, credited } = plan
     if (!resumeOnly) deps.spend.reserve({ runId: id, sessionKey }, plan.steps)
     const handle = startRun(
       {
-        ...{ id, sessionKey, cwd, name, graph, force, by, estimateUsd: usd, prices, credited, resumeOnly },
+        ...{
+          id,
+          sessionKey,
+          cwd,
+          name,
+          graph,
+          force,
+          by,
+          estimateUsd: usd,
+          prices,
+          clipPayers,
+          credited,
+          resumeOnly,
+        },
         allowCode: new Set(code),
         onChange: (run) => {
           const view = run.endedAt === null ? run : this.withClipsUsd(run)

@@ -1,12 +1,13 @@
+import type { Clock } from '../../core'
 import { type ExceededCap, exceedsMore, ROUNDING_USD } from './spend-caps'
 
+/** How long an agent may wait with its run after the approval. */
 const QUOTE_TTL_MS = 30 * 60_000
 
 export interface RunQuote {
   /** Hash of the planned graph. */
   hash: string
   usd: number
-  at: number
   /** The nodes whose code the approval card shows. */
   code: readonly string[]
   /** The spending limits that the run exceeds. */
@@ -27,10 +28,12 @@ const keyOf = ({ sessionKey, cwd, name, force, on }: QuotedCall): string =>
 
 /** The approved prices of agents' runs. Each quote is valid for one run. */
 export class RunQuotes {
-  private readonly quotes = new Map<string, RunQuote>()
+  private readonly quotes = new Map<string, RunQuote & { allowedAt: number }>()
+
+  constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
   allow(call: QuotedCall, quote: RunQuote): void {
-    this.quotes.set(keyOf(call), quote)
+    this.quotes.set(keyOf(call), { ...quote, allowedAt: this.clock.now() })
   }
 
   /** Removes the quote for a call. Returns it if it still covers the run as it is planned now. */
@@ -40,7 +43,7 @@ export class RunQuotes {
     this.quotes.delete(key)
     const covers =
       quote &&
-      now.at - quote.at <= QUOTE_TTL_MS &&
+      this.clock.now() - quote.allowedAt <= QUOTE_TTL_MS &&
       isSameRun(quote, now) &&
       !exceedsMore(now.caps, quote.caps)
     return covers ? quote : undefined

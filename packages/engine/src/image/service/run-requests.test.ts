@@ -39,7 +39,9 @@ describe('an agent’s run', () => {
     await refused()
     expect(painter.calls).toBe(0)
 
-    ;(await price('ad'))?.allowed?.()
+    const slow = await price('ad')
+    clock.sleep(45 * 60_000) // the card stays open while the person is away
+    slow?.allowed?.()
     const [first, second] = await Promise.allSettled([run('ad'), run('ad')])
     expect([first.status, second.status]).toEqual(['fulfilled', 'rejected'])
   })

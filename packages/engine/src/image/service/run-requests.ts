@@ -12,13 +12,15 @@ import { IMAGE_COPY } from './texts'
 
 /** Starts runs that need no consent or that the person has agreed to. */
 export class RunRequests {
-  private readonly quotes = new RunQuotes()
+  private readonly quotes: RunQuotes
 
   constructor(
     private readonly deps: ImageDeps,
     private readonly runs: ImageRuns,
     private readonly folders: FolderEvents,
-  ) {}
+  ) {
+    this.quotes = new RunQuotes(deps.clock)
+  }
 
   /** The price of an agent's call. After its approval, `run` may start exactly this run. */
   async estimateLine(sessionKey: string, cwd: string, input: unknown): Promise<ImageEstimate | null> {
@@ -112,7 +114,6 @@ export class RunRequests {
     return {
       hash,
       usd,
-      at: this.deps.clock.now(),
       code: code.map(({ node }) => node),
       caps: exceededCaps(this.deps.spend, steps, sessionKey),
     }

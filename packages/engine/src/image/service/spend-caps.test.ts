@@ -54,7 +54,7 @@ const studio = (
   }
   const ordered = () => providers.requests.filter(({ method }) => method === 'POST').length
   const notes = () => logged.flatMap(([kind, detail]) => (kind === 'note' ? Object.values(detail) : []))
-  return { ...opened, providers, write, order, ordered, notes }
+  return { ...opened, writeGraph: opened.write, providers, write, order, ordered, notes }
 }
 
 test.each([
@@ -191,4 +191,27 @@ test('a person who stops a film that its provider makes all the same hears what 
   ])
   expect(await run()).toHaveProperty('approvalId')
   expect([ordered(), runs.list(cwd).some(({ clipsUsd }) => clipsUsd)]).toEqual([2, false])
+})
+
+test('two nodes with the same words share a clip, which is priced and paid once', async () => {
+  const { service, cwd, providers, ordered, writeGraph } = studio()
+  providers.switches.pollStatuses = []
+  service.deps.spend.setSettings({ dailyCapUsd: 1, conversationCapUsd: 1 })
+  const film = {
+    kind: 'text_to_video',
+    model: 'kling/kling-v3',
+    params: { prompt: 'rain' },
+    where: 'cloud',
+  } as const
+  writeGraph('film', [
+    { id: 'one', ...film },
+    { id: 'two', ...film },
+  ])
+  const { runId, approvalId } = await service.requests.request('a', { cwd, name: 'film' }, { usd: 0.84 })
+  expect(approvalId).toBeUndefined()
+  await vi.waitFor(() => expect(service.runs.view(cwd, runId)?.status).toBe('done'))
+  expect(service.runs.view(cwd, runId)).toMatchObject({ estimateUsd: 0.84, costUsd: 0.84 })
+  expect([ordered(), service.deps.spend.today(), service.deps.spend.todayWith([])]).toEqual([1, 0.84, 0.84])
+  const both = await service.runs.plan({ cwd, name: 'film', force: ['one', 'two'] })
+  expect(both.usd).toBe(1.68)
 })

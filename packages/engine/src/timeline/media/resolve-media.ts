@@ -111,8 +111,15 @@ const inspect = async (
       format,
       seconds: null,
       audio: false,
+      transparent: found.transparent,
       ...(turned ? { width: height, height: width } : { width, height }),
     }
+  }
+  if (found.decoder) {
+    const test = await ffmpeg?.run(['-hide_banner', '-c:v', found.decoder, '-i', place], { signal })
+    // Without that decoder the clip is opaque.
+    if (test?.stderr.includes('Unknown decoder'))
+      Object.assign(found, { decoder: undefined, transparent: undefined })
   }
   // Phones store sound recordings in video containers.
   const isSound = kind === 'audio' || (audio && width === null)

@@ -1,4 +1,11 @@
-import { type DrawnClip, placeLayer, type TextClip, type Timeline, type VideoClip } from '@pelmoria/contract'
+import {
+  type DrawnClip,
+  placeLayer,
+  type Size,
+  type TextClip,
+  type Timeline,
+  type VideoClip,
+} from '@pelmoria/contract'
 import { fromHdr, hasSdColors, SQUARE_PIXELS } from '../../image'
 import type { UsableMedia } from '../media/resolve-media'
 import { even, f6, keyExpr, rateOf, secs } from './expressions'
@@ -19,9 +26,19 @@ const FILM_COLORS = 'out_color_matrix=bt709:out_range=tv'
 /** Formats whose colours ffmpeg converts correctly. Pictures with a palette are converted to one of these first. */
 const PLAIN_FORMATS = 'rgba|rgb24|yuvj420p|yuvj422p|yuvj444p|yuv420p|yuva420p'
 
-const pictureSteps = (size = ''): string[] => [
+/**
+ * Weights the colours by their opacity while scaling. Otherwise a logo gets a dark rim, since the hidden pixels around
+ * it are mostly black.
+ */
+const scaleSteps = (transparent: boolean | undefined, ...scale: string[]): string[] =>
+  transparent
+    ? ['format=yuva444p', 'premultiply=inplace=1', ...scale, 'unpremultiply=inplace=1', 'format=yuva420p']
+    : scale
+
+const pictureSteps = (size?: string, transparent?: boolean): string[] => [
   `format=${PLAIN_FORMATS}`,
-  `scale=${size}${FILM_COLORS}`,
+  ...(size && !transparent ? [`scale=${size}:${FILM_COLORS}`] : [`scale=${FILM_COLORS}`]),
+  ...(size && transparent ? scaleSteps(true, `scale=${size}`) : []),
   'setsar=1',
   'format=yuva420p',
 ]
@@ -108,6 +125,7 @@ export const videoChain = (
   first: number,
 ): PictureChain => {
   const { start, end, pre, post } = drawn
+  const { transparent } = media
   const frames = end - start + pre + post
   const size = { width: media.width ?? width, height: media.height ?? height }
   const fitting = Math.min(1, (height * size.width) / (size.height * width))
@@ -124,16 +142,24 @@ export const videoChain = (
   const colors = hasSdColors(media) ? ['scale=out_color_matrix=bt709'] : []
   const source =
     media.kind === 'image'
-      ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...repeatPicture(frames)]
+      ? [...pictureSteps(scale ? largestSize(clip, width) : boxSize, transparent), ...repeatPicture(frames)]
       : [
           ...framesFrom(first, frames, fps),
-          ...(scale ? [SQUARE_PIXELS, ...colors] : [`scale=${boxSize}`, ...colors, 'setsar=1']),
+          ...scaleSteps(transparent, scale ? SQUARE_PIXELS : `scale=${boxSize}`),
+          ...colors,
+          ...(scale ? [] : ['setsar=1']),
           ...(media.hdr ? [...fromHdr(media.hdr), `scale=${FILM_COLORS}`] : []),
           'format=yuva420p',
         ]
   const { opacity = 1 } = clip
   const alpha = opacity < 1 ? [fixedOpacity(opacity)] : keyedOpacity(clip, inClip('T'), fps)
-  const keyed = scale ? [scaleToWidth(`${width}*(${scale})`), 'setsar=1'] : []
+  const zoom = scaleToWidth(`${width}*(${scale})`)
+  const keyed = scale
+    ? [
+        ...(transparent ? scaleSteps(true, zoom, centredIn(largestWidth(clip, width), size)) : [zoom]),
+        'setsar=1',
+      ]
+    : []
   const moves = scale || x || y
   return {
     steps: [...source, ...alpha, ...fadeFilters(frames, drawn), ...keyed, startAt(start - pre)],
@@ -146,8 +172,17 @@ export const videoChain = (
  * Scales a photo down to the largest size that its keyframes need. Photos are far larger than films, and scaling them
  * costs time in every frame.
  */
-const largestSize = ({ keys = [] }: VideoClip, width: number): string =>
-  `w='min(iw\\,${even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))})':h=-2:`
+const largestSize = (clip: VideoClip, width: number): string =>
+  `w='min(iw\\,${largestWidth(clip, width)})':h=-2`
+
+const largestWidth = ({ keys = [] }: VideoClip, width: number): number =>
+  even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))
+
+/** Puts frames of changing size into the middle of equal ones, as "unpremultiply" needs them. */
+const centredIn = (width: number, source: Size): string => {
+  const height = even((width * source.height) / source.width) + 2 // the frames' own height is rounded
+  return `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black@0:eval=frame`
+}
 
 /**
  * The ffmpeg filters that select frames by number. They fill gaps in recordings that show one picture for seconds or

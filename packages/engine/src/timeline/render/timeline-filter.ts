@@ -102,11 +102,13 @@ const addVideo = (
   const found = media.get(clip.media)
   if (!found?.kind || found.kind === 'audio') return
   const { fps } = timeline
-  const { path, kind, format, width, height } = found
+  const { path, kind, format, width, height, decoder } = found
   const first = firstFrame(clip, span, fps)
   const skipped = format ? 0 : framesToSkip(first, fps)
   const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secs(skipped, fps)] : []
-  const options = format ? pictureOptions(format, timeline) : seek
+  const options = format
+    ? pictureOptions(format, timeline)
+    : [...(decoder && pictures ? ['-c:v', decoder] : []), ...seek]
   const isHeard = audio && found.audio && (clip.volume ?? 1) > 0
   if (!pictures && !isHeard) return
   const input = pictures

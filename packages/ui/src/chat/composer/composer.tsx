@@ -1,5 +1,5 @@
 import './composer.css'
-import type { MethodParams } from '@pelmoria/contract'
+import type { ChatMessage, MethodParams } from '@pelmoria/contract'
 import {
   type ClipboardEvent,
   type KeyboardEvent,
@@ -58,6 +58,8 @@ type Props = DropPlaces & {
   draft?: string
   /** The composer is in a side panel. */
   compact?: boolean
+  /** The conversation's newest messages, once they are loaded. */
+  messages?: readonly ChatMessage[]
   /** The files that go with the message. */
   attachments: Attachments
   /** Something else waits to be sent, so a message needs neither text nor files. */
@@ -84,6 +86,7 @@ export const Composer = ({
   draftKey,
   draft,
   compact = false,
+  messages,
   attachments,
   canSendEmpty = false,
   placeholder = UI.composerPlaceholder,
@@ -113,6 +116,16 @@ export const Composer = ({
     replaceText(row.text)
   })
 
+  const isLoaded = messages !== undefined
+  const removeArrived = useEffectEvent(() =>
+    afterComposition(() => {
+      if (drafts.removeArrived(draftKey, messages ?? [])) attachments.setError(null) // they have arrived too
+    }),
+  )
+  useEffect(() => {
+    if (isLoaded) queueMicrotask(removeArrived)
+  }, [isLoaded])
+
   const inSlashWord = query !== undefined
   const onSkillMenu = useEffectEvent(() => slash.onSkillMenu?.())
   useEffect(() => {
@@ -137,7 +150,7 @@ export const Composer = ({
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
-    const endDraft = drafts.clearForSending(draftKey)
+    const endDraft = drafts.clearForSending(draftKey, messages)
     box.current?.focus() // A tap on the button has closed a phone's keyboard.
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),

@@ -1,4 +1,4 @@
-import type { EngineClient } from '@pelmoria/contract'
+import type { ChatMessage, EngineClient } from '@pelmoria/contract'
 import { Listeners, typeOver, useOutsideState } from '../../kit'
 import { draftKeyOf, keptState } from '../../unsaved'
 
@@ -14,12 +14,30 @@ const prefills = new Map<string, { own: string; text: string }>()
 /** The stored text, with which the next window fills the message box. */
 const storedText = (key: string) => keptState(`${key}:text`, '')
 
+interface SentMessage {
+  text: string
+  /** The time of the newest message that was known when this one was sent. */
+  after: number
+}
+
 /** Messages that were sent but may not have arrived. Over a lost connection it takes minutes to know. */
-const unconfirmed = new Set<{ key: string; text: string }>()
+const unconfirmed = new Set<SentMessage & { key: string }>()
+
+const storedSent = (key: string) => keptState<SentMessage[]>(`${key}:sent`, [])
+/** What an earlier page has left unconfirmed. Its text is back in the draft. */
+const restored = new Map<string, SentMessage[]>()
+const restoredOf = (key: string): SentMessage[] => {
+  const messages = restored.get(key) ?? storedSent(key).get()
+  restored.set(key, messages)
+  return messages
+}
 
 /** Stores the draft together with the unconfirmed messages, so that a restart puts them all back. */
 const store = (key: string) => {
-  const sent = [...unconfirmed].filter((message) => message.key === key)
+  const sent = [...unconfirmed]
+    .filter((message) => message.key === key)
+    .map(({ text, after }) => ({ text, after }))
+  storedSent(key).set([...restoredOf(key), ...sent])
   storedText(key).set(joinParagraphs([...sent.map(({ text }) => text), drafts.get(key)]))
 }
 
@@ -33,15 +51,38 @@ export const drafts = {
     listeners.notify()
   },
 
-  /** Empties the message box. Until the returned function is called, a restart puts the text back. */
-  clearForSending(key: string): () => void {
-    const message = { key, text: drafts.get(key) }
+  /**
+   * Empties the message box. Until the returned function is called, a restart puts the text back. `messages` are those
+   * of the conversation.
+   */
+  clearForSending(key: string, messages: readonly ChatMessage[] = []): () => void {
+    const message = { key, text: drafts.get(key), after: messages.at(-1)?.ts ?? 0 }
     unconfirmed.add(message)
     drafts.set(key, '')
     return () => {
       unconfirmed.delete(message)
       store(key)
     }
+  },
+
+  /**
+   * Removes what a restart has put back although it is among the conversation's messages: only its confirmation was
+   * lost. Returns whether there was any.
+   */
+  removeArrived(key: string, messages: readonly ChatMessage[]): boolean {
+    const sent = restoredOf(key)
+    if (sent.length === 0) return false
+    restored.set(key, [])
+    const before = drafts.get(key)
+    let text = before
+    for (const { text: words, after } of sent) {
+      const hasArrived = messages.some(
+        ({ role, ts, text: said }) => role === 'user' && ts > after && said.startsWith(words.trim()),
+      )
+      if (hasArrived && text.startsWith(words)) text = text.slice(words.length).replace(/^\n\n/, '')
+    }
+    drafts.set(key, text)
+    return text !== before
   },
 
   /** Writes text into the message box: in place of the draft, or with `keep` below it. */

@@ -25,6 +25,7 @@ import { MissedStarts } from './missed-starts'
 import { OneTimeTexts } from './one-time-texts'
 import { type AppKind, PAGE_HOSTS } from './page-hosts'
 import type { MadeFile } from './page-server'
+import { PageStorage } from './page-storage'
 import { watchProcesses } from './process-watch'
 import { serveSandboxPages } from './sandbox-pages'
 import { readDisplays } from './screen-infos'
@@ -59,6 +60,7 @@ interface Running {
   process: BrowserProcess
   arrivals: WindowArrivals
   missedStarts: MissedStarts
+  storage: PageStorage
   /** The origins of the apps, each installed on first use. */
   apps: Partial<Record<AppKind, Promise<string>>>
   pages: Set<Session>
@@ -94,6 +96,8 @@ export class ChromiumHost {
   private headless = false
   /** Whether the installed app works: one of its windows has shown its page. */
   private proven = false
+  /** How many windows have closed. */
+  private closedWindows = 0
   /** The page of an ordinary window is served only after this resolves. */
   private prepared: Promise<unknown> = Promise.resolve()
   private uninstalled = false
@@ -168,8 +172,11 @@ export class ChromiumHost {
       try {
         const { product } = await devtools.browser.send('Browser.getVersion')
         void saveBrowserId(profile, browser.id)
-        const missed = await MissedStarts.read(profile, product)
-        return { process: browser, arrivals, missedStarts: missed, apps: {}, pages: new Set() }
+        const [missedStarts, storage] = await Promise.all([
+          MissedStarts.read(profile, product),
+          PageStorage.read(profile),
+        ])
+        return { process: browser, arrivals, missedStarts, storage, apps: {}, pages: new Set() }
       } catch (error) {
         if (!devtools.closed) {
           await browser.close()
@@ -199,11 +206,12 @@ export class ChromiumHost {
 
   /**
    * Runs `open`, which opens a window; `arrived` resolves when its page has loaded. The first window tests the
-   * installed app: if its page does not load, `open` runs again for an ordinary app window.
+   * installed app: if its page does not load, `open` runs again for an ordinary app window. A window that was closed
+   * before that says nothing about the app, and stays closed.
    */
   async withFallback(open: () => Promise<{ arrived: Promise<void> }>): Promise<void> {
     if (this.mode === 'isolated' && !this.proven) {
-      const { running } = this
+      const { running, closedWindows } = this
       const timeout = pause(FIRST_PAGE_MS, undefined, { ref: false }).then(() => {
         throw new Error('its first page did not come in time')
       })
@@ -213,6 +221,7 @@ export class ChromiumHost {
         return void running.missedStarts.record(false)
       } catch (error) {
         if (this.current !== running) throw error
+        if (this.closedWindows > closedWindows) return
         await running.missedStarts.record(true)
         await this.fallBack(error, true)
       }
@@ -235,7 +244,7 @@ export class ChromiumHost {
   /** Opens a window with this page. Resolves before the page's document loads. */
   async launch(page: string, floating: boolean): Promise<PageTarget> {
     const { browser, mode } = this
-    const { process, arrivals, pages } = this.running
+    const { process, arrivals, pages, storage } = this.running
     // If the frameless app cannot be installed, use a window with a frame.
     const frameless =
       floating && mode === 'isolated' && (await this.originOf('frameless').then(Boolean, () => false))
@@ -256,11 +265,15 @@ export class ChromiumHost {
         .catch(() => {}) // the error is thrown at `await arrival`
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
+    if (!frameless) storage.follow(target, origin) // the small app's storage holds nothing of the person's
     const { pages: folder, app } = this.options
     // Fails only if the window is already closed.
     serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})
     pages.add(target.session)
-    void target.closed.then(() => pages.delete(target.session))
+    void target.closed.then(() => {
+      pages.delete(target.session)
+      this.closedWindows++
+    })
     return { ...target, url, origin, frameless }
   }
 
@@ -312,6 +325,7 @@ export class ChromiumHost {
     const { launcher } = this.options
     this.closed = true
     this.current = undefined
+    await current?.storage.save()
     await current?.process.close()
     await launcher.closeServer()
     // The browser has deleted only the app's storage. Delete the rest of the profile too, or the next installation

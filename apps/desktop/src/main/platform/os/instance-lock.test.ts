@@ -7,6 +7,7 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { takeInstanceLock } from './instance-lock'
 
 /** Prints "held" or "not held". Each further line of its output is the data of a later start. */
 const START = `
@@ -109,4 +110,11 @@ test.skipIf(process.platform === 'win32')('the holder ignores a line that is no 
   const second = start()
   expect(await second.held).toBe(false)
   await expect.poll(() => holder.lines).toEqual(['held', String(second.child.pid)])
+})
+
+test.skipIf(process.platform !== 'linux')('a data folder that refuses new files is named', async () => {
+  const folder = '/sys/kernel' // refuses them to everybody
+  await expect(takeInstanceLock(folder, {}, () => {})).rejects.toThrow(
+    /^데이터 폴더에 쓸 수 없어요.*: \/sys\/kernel$/,
+  )
 })

@@ -8,6 +8,9 @@ import { TEXTS } from '../texts'
 /** How long to wait for the holder's answer: it may be busy with its own start. */
 const HOLDER_ANSWERS_WITHIN_MS = 30_000
 
+/** The codes of a folder that refuses new files. */
+const READ_ONLY: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS']
+
 export interface InstanceLock {
   /** Stops answering later starts. They wait until this process has ended, and then take the lock. */
   stopAnswering(): void
@@ -23,6 +26,15 @@ export async function takeInstanceLock(
   me: unknown,
   onSecond: (data: unknown) => void,
 ): Promise<InstanceLock | undefined> {
+  try {
+    return await tryToTake(data, me, onSecond)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    throw READ_ONLY.includes(code) ? new Error(TEXTS.readOnly(data), { cause: error }) : error
+  }
+}
+
+const tryToTake: typeof takeInstanceLock = async (data, me, onSecond) => {
   const place = await lockPath(data)
   const end = Date.now() + HOLDER_ANSWERS_WITHIN_MS
   for (;;) {

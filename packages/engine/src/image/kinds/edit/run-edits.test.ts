@@ -95,6 +95,13 @@ test('a mask of another size cuts pictures out', async () => {
   )
 })
 
+testWithFonts('an emoji that cannot be written on a picture is named', async () => {
+  const { context, value, notes } = testRun({ kind: 'text', params: { text: '글 \u{1fffd}' } })
+  context.inputs.image = [value(png(white))]
+  await EDIT_KINDS.text.run(context)
+  expect(notes).toEqual(['이 PC의 글꼴로 그릴 수 없는 이모지는 빼고 그려요: \u{1fffd}'])
+})
+
 testWithFonts("text is written on each picture, in a font of the conversation's folder", async () => {
   const cwd = tempFolder()
   const font = path.join(cwd, 'my.ttf')

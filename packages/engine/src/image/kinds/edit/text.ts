@@ -3,6 +3,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import { FONT_MAX_BYTES } from '../../fonts/load-faces'
 import type { FontFamily } from '../../fonts/system-fonts'
 import { TEXT_ALIGN, TEXT_VALIGN, type TextParams } from '../../fonts/text-params'
+import { FONT_COPY } from '../../fonts/texts'
 import { hashFile } from '../../media/hash-file'
 import { folderFile } from '../folder-file'
 import { first, only, optBool, optColor, optEnum, optNum, str } from '../params'
@@ -78,8 +79,10 @@ export const TEXT_KIND: NodeKinds<'text'> = {
       const font = fontOf(node, cwd)
       return typeof font === 'object' ? hashFile(font.file) : undefined
     },
-    run: editAll(async (images, { node, cwd, pixels, signal }) => {
+    run: editAll(async (images, { node, cwd, pixels, signal, note }) => {
       const text = { ...(node.params as unknown as TextParams), font: fontOf(node, cwd) }
+      const [missing = []] = await pixels.run('missingEmoji', { texts: [text] }, signal)
+      if (missing.length > 0) note(FONT_COPY.missingEmoji(missing))
       return pixels.run('textOnImages', { images, text }, signal)
     }),
   },

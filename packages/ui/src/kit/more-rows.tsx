@@ -1,5 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
+/** How many rows of a long list are drawn at first, and how many more each time the last one comes into view. */
+export const MORE_ROWS = 50
+
 /** Placed after the last drawn row while there are more. Calls `onSeen` when it comes into view. */
 export const MoreRows = ({ onSeen }: { onSeen: () => void }) => {
   const place = useRef<HTMLLIElement>(null)
