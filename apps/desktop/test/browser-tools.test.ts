@@ -468,3 +468,28 @@ test('a key reaches only the site for which it was allowed', async () => {
   expect(await enter).toContain('! The key was not pressed')
   expect(shop.requests.filter(({ url }) => url.endsWith('/transfer'))).toEqual([])
 })
+
+test.for([
+  ['the page closes itself', 'close()', 0],
+  ['the agent turns to another tab', '', 1],
+] as const)(
+  'a click reaches no other page than the one for which it was allowed: %s',
+  async ([, onPointer, clicks]) => {
+    const { host, call, run, url } = await open('<button>이체</button>')
+    const COUNT = 'clicks = 0; onclick = () => { clicks++ }'
+    await run(`${COUNT}; 0`)
+    const bank = host.aiContents('a')
+    await host.newTab('a', url, { ai: true })
+    const shopPage = host.aiContents('a')
+    await call('snapshot')
+    host.setBounds('a', { x: 0, y: 0, width: 600, height: 400 }) // the AI's pointer is drawn before the click
+    await run(
+      `${COUNT}; new MutationObserver(() => { ${onPointer} }).observe(document, { childList: true, subtree: true })`,
+    )
+    const clicked = call('click', { ref: '1' })
+    if (clicks === 1) await call('tab', { action: 'select', tab: 1 })
+    await clicked
+    expect(await bank.run('clicks')).toBe(0)
+    expect(await shopPage.run('clicks').catch(() => 0)).toBe(clicks)
+  },
+)

@@ -3,6 +3,7 @@ import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { meetingView } from './support/meeting-page'
+import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
 
@@ -184,4 +185,24 @@ test('a live transcript follows what is said, except while the person reads furt
   await say('그리고 또')
   await transcript.getByText('그리고 또').waitFor()
   expect(await toEnd()).toBeGreaterThan(300)
+})
+
+test('who shares minutes sees all of them before they go into a room', async () => {
+  const markdown =
+    '# 주간 회의\n\n## 메모\n\n- **00:05** 마감\n  - 00:04 **벤** 앤은 빼고 가요\n\n## 대화\n\n**벤** 00:09\n금요일까지 해요'
+  const page = await app.open({
+    ...inRooms(app),
+    'meeting.list': () => ({ meetings: [meetingView('m', { minutesPath: '/회의록/m.md' })] }),
+    'meeting.minutes': () => ({ markdown }),
+    'meeting.share': () => ({ documentId: 'd' }),
+  })
+  await app.button('회의').click()
+  await app.button(/ · m/).click()
+  await page.getByText('금요일까지 해요').waitFor()
+  expect(await page.getByText('앤은 빼고 가요').count()).toBe(0)
+  await app.button('방에 올리기').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('앤은 빼고 가요').waitFor()
+  await dialog.getByRole('button', { name: /빵집/ }).click()
+  await expect.poll(() => app.called('meeting.share')).toMatchObject([{ id: 'm' }])
 })

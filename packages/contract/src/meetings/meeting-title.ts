@@ -12,11 +12,16 @@ export const formatMeetingClock = (seconds: number): string => {
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
 }
 
+/** Local date of the start: "2026-03-05". */
+export const meetingDay = ({ startedAt }: Pick<MeetingRecord, 'startedAt'>): string => {
+  const at = new Date(startedAt)
+  return `${at.getFullYear()}-${twoDigits(at.getMonth() + 1)}-${twoDigits(at.getDate())}`
+}
+
 /** Local start time and length: "2026-03-05 14:07 · 12분". */
 export const meetingWhen = (meeting: Pick<MeetingRecord, 'startedAt' | 'durationSec'>): string => {
   const at = new Date(meeting.startedAt)
-  const day = `${at.getFullYear()}-${twoDigits(at.getMonth() + 1)}-${twoDigits(at.getDate())}`
-  return `${day} ${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())} · ${minutesOf(meeting.durationSec)}분`
+  return `${meetingDay(meeting)} ${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())} · ${minutesOf(meeting.durationSec)}분`
 }
 
 export const meetingTitle = (

@@ -110,6 +110,33 @@ test('a consent that nobody answers makes way for the next automation, and a lat
   await chat({ phase: 'idle', approvals: [] })
 })
 
+test('a question is answered at once, though automations wait for a consent and for their turn', async () => {
+  const ask = (text: string) => call('zun.send', { text, now: true })
+  const { call, chat } = await open(({ text, results }) => {
+    const words = /질문 \S+/.exec(text)?.[0] ?? text.trim().split('\n').at(-1)
+    if (!text.includes('⏰') || words === '약' || results.length > 0) return `답: ${words}`
+    // This question comes while the program works, just before it asks for consent.
+    if (words === '창고') void ask('질문 셋')
+    return [{ pause: 500 }, { tool: 'Bash', input: { command: `rm -rf ${words}` } }]
+  })
+  for (const title of ['청소', '창고', '약']) {
+    const fields = { title, schedule: '0 9 31 2 *', prompt: title }
+    const id = (await call('automations.save', fields)).checks.find((row) => row.title === title)?.id ?? ''
+    await call('checks.runNow', { id })
+  }
+  await chat({ held: 2, approvals: [{ tool: 'Bash' }] })
+  await ask('질문 하나')
+  await ask('질문 둘')
+  const { messages } = await chat({ phase: 'idle', held: 0, approvals: [{ late: true }, { late: true }] })
+  expect(messages.flatMap(({ role, text }) => (role === 'assistant' ? text : []))).toEqual([
+    '답: 청소',
+    '답: 질문 하나',
+    '답: 질문 둘',
+    '답: 질문 셋',
+    '답: 약',
+  ])
+})
+
 test('what an automation has left goes on with its rights, whatever the person has written in between', async () => {
   const wait = 'until [ -e go ]; do sleep 0.05; done'
   const bash = (input: object) => ({ tool: 'Bash', input })

@@ -1,9 +1,8 @@
 import { readFile as readBytes, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { typeOfName } from '@pelmoria/contract'
-import { isBlockPage, LINE_BLOCKED } from '../core'
+import { decodeText, isBlockPage, LINE_BLOCKED } from '../core'
 import { DOWNLOAD_MAX, safeName, saveDownload } from './downloads'
-import { fileText, isText } from './file-text'
 import { attachPath } from './gmail/mail-files'
 import {
   call,
@@ -18,6 +17,7 @@ import {
   segment,
   TEXT_MAX,
 } from './google-api'
+import { isText } from './is-text'
 import { DRIVE_COPY } from './texts'
 
 const FILES = 'https://www.googleapis.com/drive/v3/files'
@@ -100,7 +100,7 @@ export const readFile = async (
   const answer = await call(api, url + content)
   if (isBlockPage(answer) && !mimeType.includes('html')) throw new GoogleApiError(LINE_BLOCKED)
   const bytes = Buffer.from(await answer.arrayBuffer())
-  const text = exported || isText(mimeType) ? await fileText(bytes) : undefined
+  const text = exported || isText(mimeType) ? await decodeText(bytes) : undefined
   if (text !== undefined && text.length <= TEXT_MAX) return { file, text }
   const saved = await saveDownload(downloadDir, id, safeName(file.name), bytes)
   return { file, ...(text !== undefined && { text: cut(text) }), path: saved }

@@ -70,18 +70,16 @@ export const createMeetingService = async (core: Core, deps: MeetingServiceDeps)
   const live = createMeetingLive({
     dirOf: (id) => store.dirOf(id),
     titleOf: (id) => meetingTitle(store.getOrThrow(id)),
-    minutesOf(id) {
-      const record = store.getOrThrow(id)
-      return record.status === 'done' ? readMinutes(record).markdown : undefined
-    },
     startWorker: speech.startLiveWorker,
     modelReady: speech.liveReady,
     async ask({ meetingId, prompt }) {
       // The AI works in this folder if the meeting has no project folder.
       const emptyDir = path.join(store.dirOf(meetingId), 'copilot')
       mkdirSync(emptyDir, { recursive: true })
-      const { projectId = null } = store.getOrThrow(meetingId)
-      return deps.askCopilot({ projectId, prompt: buildCopilotPrompt(prompt), emptyDir })
+      const record = store.getOrThrow(meetingId)
+      const { projectId = null } = record
+      const minutes = record.status === 'done' ? (await readMinutes(record)).markdown : undefined
+      return deps.askCopilot({ projectId, prompt: buildCopilotPrompt({ ...prompt, minutes }), emptyDir })
     },
     emit,
     now,

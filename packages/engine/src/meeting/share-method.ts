@@ -1,4 +1,9 @@
-import { type MeetingMethods, type MeetingShareMethods, SIGN_IN_FIRST } from '@pelmoria/contract'
+import {
+  type MeetingMethods,
+  type MeetingShareMethods,
+  SIGN_IN_FIRST,
+  sharedMinutes,
+} from '@pelmoria/contract'
 import type { Handlers, Log } from '../core'
 import type { RoomServer } from '../rooms'
 import { meetingError } from './meeting-error'
@@ -18,9 +23,8 @@ export const shareMethod = (
     if (fileGone && madeAnew !== true) throw meetingError('meeting_minutes_gone')
     const { id: documentId } = await server.shareDocument({
       roomId,
-      title: meeting.title,
+      ...sharedMinutes(markdown, meeting),
       body: markdown,
-      speakers: meeting.speakers.map(({ name }) => name),
       kind: 'minutes',
     })
     log('meeting.shared', null, { id, roomId, documentId })

@@ -14,6 +14,7 @@ export const MEETING_COPY = {
   open: '열기',
   cut: '파일을 가져오다가 끊겨서 앞부분만 있어요',
   share: '방에 올리기',
+  sent: '방에 올라갈 내용',
   shareAnew: '회의록 파일을 옮겼거나 지웠어요. 새로 만든 회의록을 올릴까요?',
   shareAnewDetail: '파일에서 지운 말도 다시 들어 있어요.',
   shared: (room: string) => `${room}에 올렸어요`,

@@ -121,6 +121,8 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     ],
     onEvent(event) {
       if (event.type === 'approval.decided' && event.approval.late) sessions.makeLateCall(event.approval)
+      // The permission check starts to wait for the answer right after this event.
+      if (event.type === 'approval.requested') queueMicrotask(() => sessions.cardShown())
     },
     workingAlone: () => sessions.sessions.some((session) => session.workingAlone),
     start: () => sessions.start(),

@@ -1,7 +1,7 @@
 import type { Automation } from '@pelmoria/contract'
 import { isWatched } from '../../approvals'
 import type { Core } from '../../core'
-import type { Conversation } from '../../sessions'
+import { automationTag, type Conversation } from '../../sessions'
 import { nextAt, parseCron } from '../cron'
 import { CATCH_UP_MS } from '../runner/slot-timers'
 import { AUTOMATION_COPY, AUTOMATION_NOTE } from './texts'
@@ -17,8 +17,6 @@ export interface AutomationSender {
   /** Whether any message that the person did not write is queued or in progress. */
   queued(): boolean
 }
-
-const automationTag = (id: string) => `automation:${id}`
 
 /** A message that repeats within a day expires, so that none are sent late after a night in which the PC was off. */
 const expiryOf = (schedule: string, now: number): number | null => {

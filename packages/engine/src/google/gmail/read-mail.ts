@@ -1,7 +1,8 @@
 import path from 'node:path'
+import { decodeText } from '../../core'
 import { DOWNLOAD_MAX, distinctNames, markDownloaded, saveDownload } from '../downloads'
-import { fileText, isText } from '../file-text'
 import { cut, GoogleApiError, type GoogleApiHandle, orGone, pageSize, TEXT_MAX } from '../google-api'
+import { isText } from '../is-text'
 import { READ_ATTACH_COPY } from '../texts'
 import { checkSizes } from './mail-files'
 import { bodyOf, filePartOf, hasLabel, header, namedParts } from './message-parts'
@@ -126,7 +127,7 @@ export const readAttachments = async (
     const { name, mimeType, size } = filePartOf(part)
     if (size > DOWNLOAD_MAX) return { name, mimeType, size, text: READ_ATTACH_COPY.tooBig(name, size) }
     const bytes = await partBytes(api, messageId, part)
-    const text = isText(mimeType) ? await fileText(bytes) : undefined
+    const text = isText(mimeType) ? await decodeText(bytes) : undefined
     const opened = { name, mimeType, size: bytes.length, ...(text !== undefined && { text: cut(text) }) }
     // A longer text, such as a year of card payments, is cut in the answer. So it is also saved as a file.
     if (text !== undefined && text.length <= TEXT_MAX) return opened

@@ -19,7 +19,6 @@ const setUp = (given: Partial<MeetingLiveDeps> = {}) => {
   const deps: MeetingLiveDeps = {
     dirOf: () => dir,
     titleOf: () => '회의',
-    minutesOf: () => undefined,
     modelReady: async () => true,
     startWorker: () => ({
       post: (message) => posted.push(message),

@@ -16,14 +16,11 @@ export type CopilotAnswer = { ok: true; text: string } | { ok: false; error: str
 export interface QuestionDeps {
   dirOf(id: string): string
   titleOf(id: string): string
-  /** The minutes; undefined before they are written. */
-  minutesOf(id: string): string | undefined
   ask(asked: {
     meetingId: string
     prompt: {
       title: string
       lines: LiveLine[]
-      minutes?: string
       earlier: MeetingAsk[]
       question: string
     }
@@ -82,7 +79,7 @@ export const createQuestions = (deps: QuestionDeps) => {
         askedAt: deps.now(),
         upToSec: lines.at(-1)?.end ?? 0,
       }
-      const prompt = { title: deps.titleOf(id), lines, minutes: deps.minutesOf(id), earlier, question }
+      const prompt = { title: deps.titleOf(id), lines, earlier, question }
       writeAsks(dirOf(id), [...earlier, ask])
       answering.add(id)
       log('meeting.ask', { id, ask: ask.id, chars: question.length, lines: lines.length })

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { type MeetingRecord, meetingTitle, storableName } from '@pelmoria/contract'
-import { readIfPresent, writeFileDurableSync } from '../../core'
+import { decodeText, readIfPresent, writeFileDurableSync } from '../../core'
 import { hasLostDetail } from '../meeting-detail'
 import { updateEditedMinutes } from './edited-minutes'
 import { renderMeetingMarkdown } from './render-minutes'
@@ -52,12 +52,12 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): Mee
  * Returns the minutes with the person's edits. If the file is gone (`fileGone`), they are generated again and may
  * contain what the person had deleted.
  */
-export const readMinutes = (record: MeetingRecord): { markdown: string; fileGone?: true } => {
-  const found = record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined
+export const readMinutes = async (record: MeetingRecord): Promise<{ markdown: string; fileGone?: true }> => {
+  const found = record.minutesPath ? readIfPresent(record.minutesPath) : undefined
   if (found === undefined) return { markdown: renderMeetingMarkdown(record), fileGone: true }
   // If the last changes could not be written, `inMinutes` holds what the file still shows. Add the changes.
   const next = record.inMinutes && nextMinutes({ ...record, ...record.inMinutes }, record)
-  return { markdown: next?.text ?? found }
+  return { markdown: next?.text ?? (await decodeText(found)) }
 }
 
 /** The new text of the file; undefined when the file is up to date or must not be changed. */

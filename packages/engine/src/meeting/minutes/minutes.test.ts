@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import iconv from 'iconv-lite'
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../../testing/meeting-record'
 import { tempFolder } from '../../../testing/temp-db'
@@ -122,7 +123,7 @@ test('untouched minutes are written anew, also when a newer version renders them
 
 test.each(['\n', '\r\n'])(
   "edited minutes are the person's: only names and notes follow (%j)",
-  (lineBreak) => {
+  async (lineBreak) => {
     const { record, file, text } = writeAndEdit((minutes) =>
       minutes
         .replace('**화자 2** 00:10\n이건 빼 주세요\n\n', '')
@@ -172,9 +173,15 @@ test.each(['\n', '\r\n'])(
     rmSync(file)
     expect(rewriteMinutes(noted, named)).toBe(named)
     expect(existsSync(file)).toBe(false)
-    expect(readMinutes(named)).toEqual({ markdown: renderMeetingMarkdown(named), fileGone: true })
+    expect(await readMinutes(named)).toEqual({ markdown: renderMeetingMarkdown(named), fileGone: true })
   },
 )
+
+test('minutes that another program has saved in code page 949 are read as such', async () => {
+  const { record, file } = writeAndEdit((minutes) => minutes)
+  writeFileSync(file, iconv.encode('# 똠방각하\n', 'cp949'))
+  expect(await readMinutes(record)).toEqual({ markdown: '# 똠방각하\n' })
+})
 
 test('a speaker who was the same person as another gets that name in edited minutes', () => {
   const { record, text } = writeAndEdit((minutes) => minutes.replace('끝', '끝!'))

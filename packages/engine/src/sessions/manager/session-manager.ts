@@ -8,6 +8,7 @@ import {
   type ThreadView,
 } from '@pelmoria/contract'
 import type { Emit } from '../../core'
+import { guarded } from '../guarded'
 import { startHandoffAfterRestart, startHandoffTurn } from '../handoff/first-turn'
 import { HANDOFF_TUNING } from '../handoff/handoff-deps'
 import { acceptHandoff } from '../handoff/next-conversation'
@@ -20,6 +21,7 @@ import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
 import { restoreHeld, resumeAfterRestart, storeWorkForRestart } from '../turns/after-restart'
 import { endLateCall, makeLateCall } from '../turns/late-calls'
+import { continueForPerson } from '../turns/person-first'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
 import { reportFullDisk } from './disk-full-notes'
@@ -247,6 +249,11 @@ export class SessionManager {
     if (approval?.status !== 'approved' && approval?.status !== 'edited') return
     const session = this.get(approval.sessionKey)
     if (session) makeLateCall(session, approval, this.deps.approvals)
+  }
+
+  /** To be called when an agent has begun to wait for an answer of the person. */
+  cardShown(): void {
+    guarded(this.zun, 'card-shown', () => continueForPerson(this.zun))
   }
 
   /** Runs a clean-up. If it fails, as on a full disk, the next start repeats it. */

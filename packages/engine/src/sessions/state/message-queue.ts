@@ -1,7 +1,8 @@
 import type { ChatMessage } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../../approvals'
 import { unansweredNote } from '../texts'
-import type { HeldMessage, PendingNote } from './turn-record'
+import { isAutomationTag } from './automation-tag'
+import { type HeldMessage, isFromPerson, type PendingNote } from './turn-record'
 
 /** Messages that the agent has not read yet. */
 export class MessageQueue {
@@ -42,9 +43,18 @@ export class MessageQueue {
     return this.#heldTexts.length
   }
 
+  /**
+   * Adds a message to the queue. The person's messages go before automations that have not begun, but not before a
+   * message that resumes one: its "go on" would then be read as about the person's message.
+   */
   hold(message: HeldMessage, at?: 'front'): void {
     if (at === 'front') this.#heldTexts.unshift(message)
-    else this.#heldTexts.push(message)
+    else if (isFromPerson(message)) {
+      const isNewAutomation = ({ tag, resume }: HeldMessage) => isAutomationTag(tag) && !resume
+      const automations = this.#heldTexts.filter(isNewAutomation)
+      const others = this.#heldTexts.filter((held) => !isNewAutomation(held))
+      this.#heldTexts = [...others, message, ...automations]
+    } else this.#heldTexts.push(message)
   }
 
   takeNext(): HeldMessage | undefined {

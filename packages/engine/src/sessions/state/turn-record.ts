@@ -1,6 +1,6 @@
 import type { EndedTurnStatus, ImageRef } from '@pelmoria/contract'
 import type { LimitEvent, SwitchDecision } from '../../accounts'
-import type { TurnOrigin } from '../../approvals'
+import { PERSON, type TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
 
 /** One turn of the agent: from a message to its answer, failure or stop. */
@@ -102,6 +102,10 @@ export interface HeldMessage {
   /** Whether the message resumes interrupted work instead of asking for new work. */
   readonly resume: boolean
 }
+
+/** Whether the person at this PC wrote the message, or it resumes their work. */
+export const isFromPerson = ({ tag, network }: Pick<HeldMessage, 'tag' | 'network'>): boolean =>
+  tag === null && network === PERSON
 
 /** What listeners for the end of a turn get. */
 export interface TurnEnd {

@@ -1,12 +1,12 @@
-import { isUnattended, PERSON, stricter, type TurnOrigin } from '../../approvals'
+import { PERSON, stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { handleMessageDuringHandoff } from '../handoff/owed-start'
-import { HANDOFF_START } from '../handoff/seed'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { storeAttached, withAttached } from './attached'
 import { storeHeld } from './held-messages'
+import { continueForPerson, needsOwnTurn } from './person-first'
 import { newMessage, showMessage, storeMessage } from './posting'
 import { armQuiet } from './quiet-note'
 import type { SendOptions } from './send-options'
@@ -54,6 +54,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   } else begin(session, held)
   // Decline open questions: the agent reads this message only when it no longer waits for an answer.
   if (options.typed && !session.lacks('steer')) session.check.declineQuestions()
+  continueForPerson(session)
   return message.id
 }
 
@@ -68,11 +69,7 @@ const originOf = ({ meta, network = PERSON, ownNetwork }: SendOptions): TurnOrig
 const steerableTurn = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const canSteer = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
-  if (!canSteer) return null
-  // With an automation's question in sight, the person may ask for something that the automation's turn has no right to
-  // do. So the message waits for a turn of its own. A handoff's first turn is unattended too, but no automation.
-  const isAutomation = isUnattended(turn.network) && turn.tag !== HANDOFF_START
-  return isAutomation && session.cards.some(({ tool }) => tool === 'AskUserQuestion') ? null : turn
+  return canSteer && !needsOwnTurn(session, turn) ? turn : null
 }
 
 const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void => {

@@ -5,6 +5,7 @@ import { openSession, takeUp } from '../../../testing/session-fixture'
 import { ProviderRefusal } from '../../agents'
 import { wake } from '../limits/limit-wait'
 import type { Session } from '../session'
+import { restoreHeld } from './after-restart'
 import type { SendOptions } from './send-options'
 
 test('a message becomes a turn, and the answer ends it with what the agent did', async () => {
@@ -119,20 +120,37 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
 })
 
 test.each([
-  ['unattended', null, 1],
-  ['unattended', 'handoff-start', 0],
-  ['coordinated', null, 0],
-  [false, null, 0],
+  ['zun', 'AskUserQuestion', 'unattended', undefined, 1],
+  ['zun', 'Bash', 'exposed', undefined, 1],
+  ['zun', 'mail:reply', 'unattended', undefined, 0],
+  ['zun', 'Bash', false, undefined, 0],
+  ['project', 'Bash', 'unattended', 'handoff-start', 0],
+  ['project', 'Bash', 'coordinated', undefined, 0],
 ] as const)(
-  'what is written beside a question from a turn of %s (%s) waits for a turn of its own: %d',
-  (network, tag, held) => {
-    const question = { tool: 'AskUserQuestion' } as Approval
-    const { session } = openSession({ approvals: { pending: () => [question], raiseLate: () => {} } })
+  'in %s, what is written beside a card for %s from a turn of %s (%s) waits for a turn of its own: %d',
+  (kind, tool, network, tag, held) => {
+    const card = { tool } as Approval
+    const { session } = openSession({ kind, approvals: { pending: () => [card], raiseLate: () => {} } })
     session.send('약 먹을 시간', { network, tag })
     session.send('3시에 다시 알려 줘', { now: true, typed: true })
     expect(session.held).toBe(held)
   },
 )
+
+test('the person goes before automations that have not begun, but not before one that goes on', () => {
+  const { session, db, cwd } = openSession({ kind: 'zun' })
+  const automation = (id: number, resume = false) =>
+    session.send(`${id}`, { tag: `automation:${id}`, network: 'unattended', keepUntil: null, resume })
+  for (const id of [1, 2]) automation(id)
+  automation(3, true)
+  automation(4)
+  for (const text of ['질문', '또 질문']) session.send(text)
+  expect(session.queue.heldTexts.map(({ text }) => text)).toEqual(['3', '질문', '또 질문', '2', '4'])
+
+  const next = openSession({ kind: 'zun', db, cwd })
+  restoreHeld(next.session)
+  expect(next.agent().sent).toMatchObject([{ text: '질문' }])
+})
 
 test.each([
   ['claude', { typed: true }, true],

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { SecretValue } from '@pelmoria/contract'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../../../testing/still-grows'
 import { loginInput, SITE } from '../../../testing/temp-vault'
@@ -37,6 +38,15 @@ test('the list names everything but values, and no username that would give one 
   ])
   writeFileSync(bodyFile, 'damaged')
   expect(await call('secret_list')).toBe('error: vault corrupt')
+})
+
+test('the list decrypts no files', async () => {
+  const { call, store } = await connected()
+  const decrypt = vi.fn(() => '')
+  const file: SecretValue = { name: 'key', field: 'FILE', type: 'file', value: '' }
+  vi.spyOn(store, 'secretValues').mockReturnValue([Object.defineProperty(file, 'value', { get: decrypt })])
+  expect(JSON.parse(await call('secret_list'))).toHaveLength(2)
+  expect(decrypt).not.toHaveBeenCalled()
 })
 
 test('a request is confirmed only when all its fields were stored', async () => {

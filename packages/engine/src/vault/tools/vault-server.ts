@@ -47,8 +47,10 @@ export const vaultMcpFor = (store: VaultStore, runs: SecretRuns, conversation: R
 const secretList = (store: VaultStore) => {
   const { state, secrets } = store.list()
   if (state !== 'ok') return toolText(VAULT_MCP_COPY.closed(state), true)
-  const values = store.secretValues() ?? []
-  const items = secrets.map((item) => secretListItem(item, values))
+  // Reading the value of a large file decrypts the file.
+  const texts = (store.secretValues() ?? []).flatMap((secret) => (secret.type === 'text' ? secret.value : []))
+  const secretTexts = texts.filter((text) => text !== '')
+  const items = secrets.map((item) => secretListItem(item, secretTexts))
   return toolText(JSON.stringify(items, null, 1))
 }
 

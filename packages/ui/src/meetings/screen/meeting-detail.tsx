@@ -9,7 +9,7 @@ import { clientFor } from '../recorder/owners'
 import { MEETING_COPY, PROJECT_COPY } from '../texts'
 import { headcount } from './meeting-list'
 import { MeetingLive } from './meeting-live'
-import { Minutes } from './minutes'
+import { Minutes, SentMinutes } from './minutes'
 import { hasProjectField, ProjectOptions } from './project-filter'
 import { SpeakersBar } from './speakers-bar'
 
@@ -22,7 +22,7 @@ type Props = Pick<ScreenProps, 'client' | 'shell' | 'rooms' | 'projects'> & {
 export const MeetingDetail = (props: Props) => {
   const { client, shell, rooms, projects, meeting, onChange } = props
   const { id, minutesPath } = meeting
-  const [sharing, setSharing] = useState<{ madeAnew?: boolean }>()
+  const [sharing, setSharing] = useState<{ markdown: string; madeAnew?: true }>()
   const [question, setQuestion] = useState<Question>()
   const [sharedTo, setSharedTo] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
@@ -33,18 +33,18 @@ export const MeetingDetail = (props: Props) => {
     )
   const chooseRoom = () =>
     change(async () => {
-      const { fileGone } = await client.call('meeting.minutes', { id })
-      if (!fileGone) return setSharing({})
+      const { markdown, fileGone } = await client.call('meeting.minutes', { id })
+      if (!fileGone) return setSharing({ markdown })
       setQuestion({
         text: MEETING_COPY.shareAnew,
         detail: MEETING_COPY.shareAnewDetail,
         answer: MEETING_COPY.share,
-        run: () => setSharing({ madeAnew: true }),
+        run: () => setSharing({ markdown, madeAnew: true }),
       })
     })
   const share = (roomId: string) =>
     client
-      .call('meeting.share', { id, roomId, ...sharing })
+      .call('meeting.share', { id, roomId, madeAnew: sharing?.madeAnew })
       .catch((error) => Promise.reject(new Error(errorText(error))))
   const closeSharing = (room: string | null) => {
     setSharing(undefined)
@@ -70,7 +70,11 @@ export const MeetingDetail = (props: Props) => {
       {meeting.speakers.length > 0 && <SpeakersBar client={client} meeting={meeting} onChange={onChange} />}
       {meeting.source === 'mic' && <MeetingLive client={clientFor(id, client)} meeting={meeting} />}
       <Minutes client={client} meeting={meeting} />
-      {rooms && sharing && <ShareToRoomDialog rooms={rooms} share={share} onClose={closeSharing} />}
+      {rooms && sharing && (
+        <ShareToRoomDialog rooms={rooms} share={share} onClose={closeSharing}>
+          <SentMinutes client={client} meeting={meeting} known={sharing.markdown} />
+        </ShareToRoomDialog>
+      )}
       {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
     </article>
   )

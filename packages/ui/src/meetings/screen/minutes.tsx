@@ -1,8 +1,8 @@
-import type { EngineClient, MeetingView } from '@pelmoria/contract'
+import { type EngineClient, type MeetingView, sharedMinutes } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
 import { isLinkDown } from '../../client/link-down'
-import { Notice } from '../../kit'
+import { Badge, Notice, ScrollArea } from '../../kit'
 import { errorText, notMadeText } from '../error-texts'
 import { MEETING_COPY, WAITING_TEXT } from '../texts'
 
@@ -22,10 +22,10 @@ export const withoutNotesSection = (markdown: string): string =>
 
 /**
  * The minutes. Reloaded when the meeting changes and when the window gets the focus, since the person may have edited
- * the file.
+ * the file. `known`: the text that was read just before.
  */
-const useMinutes = (client: EngineClient, meeting: MeetingView) => {
-  const [minutes, setMinutes] = useState<{ markdown?: string; error?: string }>({})
+const useMinutes = (client: EngineClient, meeting: MeetingView, known?: string) => {
+  const [minutes, setMinutes] = useState<{ markdown?: string; error?: string }>({ markdown: known })
   useEffect(() => {
     if (meeting.status !== 'done') return
     let current = true
@@ -61,5 +61,39 @@ export const Minutes = ({ client, meeting }: { client: EngineClient; meeting: Me
     <div className="border-t pt-4">
       <ChatMarkdown text={withoutNotesSection(markdown)} fromStart />
     </div>
+  )
+}
+
+/**
+ * The minutes as a room gets them: also with the list of notes, whose quotes the person has not seen on the meeting's
+ * screen.
+ */
+export const SentMinutes = ({
+  client,
+  meeting,
+  known,
+}: {
+  client: EngineClient
+  meeting: MeetingView
+  known: string
+}) => {
+  const { markdown, error } = useMinutes(client, meeting, known)
+  if (markdown === undefined) return <Notice tone="failed">{error}</Notice>
+  const { title, speakers } = sharedMinutes(markdown, meeting)
+  return (
+    <>
+      <p className="mb-1 text-xs text-muted-foreground">{MEETING_COPY.sent}</p>
+      <ScrollArea label={MEETING_COPY.sent} className="mb-3 max-h-[40vh] rounded-lg border p-3">
+        <p className="font-semibold wrap-anywhere">{title}</p>
+        <p className="my-2 flex flex-wrap gap-1">
+          {speakers.map((name) => (
+            <Badge key={name} tone="quiet">
+              {name}
+            </Badge>
+          ))}
+        </p>
+        <ChatMarkdown text={markdown} fromStart />
+      </ScrollArea>
+    </>
   )
 }

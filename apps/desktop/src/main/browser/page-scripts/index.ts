@@ -84,6 +84,15 @@ const refJs = (ref: string, body: string): string => `((element) => {
   ${body}
 })(${elementJs(ref)})`
 
+export const MOVED_ON = 'moved-on'
+
+/**
+ * Runs `code` only in a document of the site, and returns `MOVED_ON` in any other one. A sandboxed document has no
+ * origin, so its address counts, which is also the site that the person has allowed.
+ */
+export const onSiteJs = (site: string | null, code: string): string =>
+  `[self.origin, location.origin].includes(${literal(String(site))}) ? ${code} : ${literal(MOVED_ON)}`
+
 export const clickJs = (ref: string): string =>
   refJs(ref, `return (${press})(element).then(() => 'clicked [${refDigits(ref)}]')`)
 

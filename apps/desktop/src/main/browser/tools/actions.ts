@@ -15,9 +15,7 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
 }
 
 export const click = async (tab: AiTab, { ref }: { ref: string }, signal: AbortSignal) => {
-  tab.refuseIfOnMeet()
-  await tab.point(ref, 'click', signal)
-  const answer = await tab.runAt(ref, clickJs(ref))
+  const answer = await tab.act(ref, 'click', clickJs(ref), signal)
   return tab.say(`${answer} · ${tab.titleAndUrl}`)
 }
 
@@ -26,9 +24,7 @@ export const typeText = async (
   { ref, text, submit = false }: { ref: string; text: string; submit?: boolean },
   signal: AbortSignal,
 ) => {
-  tab.refuseIfOnMeet()
-  await tab.point(ref, 'type', signal)
-  const answer = await tab.runAt(ref, typeJs(ref, text, submit))
+  const answer = await tab.act(ref, 'type', typeJs(ref, text, submit), signal)
   if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
   if (answer === 'not-taken') throw new Refused(PAGE_COPY.notTaken)
   return tab.say(`${answer} · ${tab.titleAndUrl}`)
@@ -36,10 +32,10 @@ export const typeText = async (
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseIfOnMeet()
-  const site = tab.origin // the site that the person has allowed
-  await tab.untilDialogAnswered()
+  const { page, origin: site } = tab // those that the person has allowed
+  await tab.untilDialogAnswered(page)
   const leavesField = key === 'Enter' || key === 'Tab'
-  if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
-  await tab.page.key(key, { site, signal })
+  if (!leavesField && (await tab.testForSecret(FOCUS_SECRET_JS, page))) throw new Refused(FILL_COPY.key)
+  await page.key(key, { site, signal })
   return tab.say(`pressed ${key} · ${tab.titleAndUrl}`)
 }

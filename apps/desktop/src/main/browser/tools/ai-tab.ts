@@ -2,7 +2,15 @@ import { isMeetAddress, originOf } from '@pelmoria/contract'
 import { bounded, TimedOut, toolText } from '@pelmoria/engine'
 import type { FrameHandle, PageHandle } from '../../platform'
 import type { BrowserHost } from '../browser-host'
-import { aiCursorJs, type CursorKind, refDigits, refSelector, VAULT_WORLD } from '../page-scripts'
+import {
+  aiCursorJs,
+  type CursorKind,
+  MOVED_ON,
+  onSiteJs,
+  refDigits,
+  refSelector,
+  VAULT_WORLD,
+} from '../page-scripts'
 import { cutText } from '../page-scripts/key-words'
 import { PageKeys } from '../page-scripts/page-keys'
 import type { FilledSecrets } from './filled-secrets'
@@ -51,11 +59,6 @@ export class AiTab {
     return `${this.page.title()} — ${this.page.url()}`
   }
 
-  /** Whether the page may hold something that the vault filled. */
-  get mayHoldSecret(): boolean {
-    return this.filled.filledIn(this.sessionKey) && this.page.url() !== ''
-  }
-
   /** Marks the AI as active until some seconds after its last call. */
   markBusy(): void {
     this.host.setAi(this.sessionKey, true)
@@ -101,8 +104,7 @@ export class AiTab {
     return toolText(this.keys.hide(text, null))
   }
 
-  async run<T>(code: string): Promise<T> {
-    const { page } = this
+  async run<T>(code: string, page = this.page): Promise<T> {
     if (!page.url()) throw new Refused(page.loading() ? PAGE_COPY.slow : PAGE_COPY.blank)
     return this.runWithTimeLimit(page, () => page.run<T>(code, { world: VAULT_WORLD }))
   }
@@ -111,18 +113,32 @@ export class AiTab {
    * Whether the page holds a filled secret, as the script `code` tests it. If the script cannot run, assume that it
    * does.
    */
-  async testForSecret(code: string): Promise<boolean> {
-    return this.mayHoldSecret && (await this.run(code).catch(() => true)) !== false
+  async testForSecret(code: string, page = this.page): Promise<boolean> {
+    const mayHoldSecret = this.filled.filledIn(this.sessionKey) && page.url() !== ''
+    return mayHoldSecret && (await this.run(code, page).catch(() => true)) !== false
+  }
+
+  /**
+   * Points at an element and runs the script that acts on it. Only in the page and on the site for which the call has
+   * begun: while it waits, another page may become the AI's tab, and this one may go to another site.
+   */
+  async act(ref: string, kind: CursorKind, code: string, signal: AbortSignal): Promise<string> {
+    const { page, origin } = this
+    this.refuseIfOnMeet()
+    await this.point(ref, kind, signal)
+    const answer = await this.runAt(ref, onSiteJs(origin, code), page, origin)
+    if (answer === MOVED_ON) throw new Refused(PAGE_COPY.movedOn)
+    return answer
   }
 
   /** Runs an element's script in the frame that contains the element. */
-  async runAt(ref: string, code: string): Promise<string> {
-    const frame = this.frameOf(ref)
-    if (!frame) return this.run(code)
+  private async runAt(ref: string, code: string, page: PageHandle, origin: string | null): Promise<string> {
+    const frame = this.frameOf(ref, page)
+    if (!frame) return this.run(code, page)
     if (frame.detached) throw new Refused(PAGE_COPY.frameGone)
-    if (!this.origin) throw new Refused(PAGE_COPY.blank)
-    if (frame.origin !== this.origin) throw new Refused(PAGE_COPY.otherSite)
-    return this.runWithTimeLimit(this.page, () =>
+    if (!origin) throw new Refused(PAGE_COPY.blank)
+    if (frame.origin !== origin) throw new Refused(PAGE_COPY.otherSite)
+    return this.runWithTimeLimit(page, () =>
       frame
         .run<string>(code, { world: VAULT_WORLD })
         .catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))),
@@ -156,8 +172,8 @@ export class AiTab {
   }
 
   /** Undefined for a ref of the top page. */
-  frameOf(ref: string): FrameHandle | undefined {
-    if (this.frameRefs?.contents !== this.page) return undefined
+  frameOf(ref: string, page = this.page): FrameHandle | undefined {
+    if (this.frameRefs?.contents !== page) return undefined
     const number = Number(refDigits(ref))
     return this.frameRefs.ranges.find(({ from, to }) => from <= number && number <= to)?.frame
   }

@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm'
 import { undeclaredTools } from '@pelmoria/engine/testing/own-tools'
 import { connectTo } from '@pelmoria/engine/testing/tool-client'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -9,6 +10,7 @@ import { FilledSecrets } from './filled-secrets'
 import { FILL_COPY, MEET_REFUSED, PAGE_COPY, RESIZE_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
 import type { BrowserToolOptions } from './vault-fills'
 
+const NO_ELEMENTS = { querySelectorAll: () => [] }
 const never = () => new Promise<never>(() => {})
 
 /** The rail is 500 px wide when it opens, and can be resized from 360 to 900. */
@@ -177,6 +179,26 @@ test('while the page asks the person something, nothing is sent that would run a
   page().asks = null
   page().emit('changed')
   expect(await clicked).toMatch(/^clicked/)
+})
+
+test.each([
+  ['click', { ref: '1' }],
+  ['type', { ref: '1', text: '100' }],
+])('%s does nothing on another site to which the page goes in the meantime', async (tool, input) => {
+  const { call, page } = await setUp()
+  await call('navigate', { url: 'a.example' })
+  page().run = async (code) => {
+    const { origin } = new URL(page().url())
+    return runInNewContext(code, { self: { origin }, location: { origin }, document: NO_ELEMENTS })
+  }
+  expect(await call(tool, input)).toMatch(/^no element \[1\]/)
+  page().asks = { id: 1, kind: 'confirm', site: '', message: '갈까요?', suggested: '' }
+  const answer = call(tool, input)
+  await vi.advanceTimersByTimeAsync(1000)
+  page().address = 'https://b.example'
+  page().asks = null
+  page().emit('changed')
+  expect(await answer).toBe(`! ${PAGE_COPY.movedOn}`)
 })
 
 test('after a fill, a page that fails the test for a shown password is not read', async () => {

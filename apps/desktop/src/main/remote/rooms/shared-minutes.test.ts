@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { instantFolder, startMeetings } from '@pelmoria/engine/testing/meeting-fixture'
 import { expect, test } from 'vitest'
 import { roomPc } from '../../../../test/support/room-pc'
@@ -34,6 +34,15 @@ test("finished minutes reach the room's members, and no room of other people", a
   expect(cloud.rooms.messages(room).filter(({ kind }) => kind === 'document')).toMatchObject([
     { body: title },
   ])
+
+  const edited = '## 대화\n\n**누군가** 00:01\n네\n' // without the title, and with another name
+  writeFileSync(minutesPath, edited)
+  const { documentId: second } = await share(id)
+  expect(cloud.rooms.call(MATE, 'document_get', { id: second })).toMatchObject({
+    title: expect.stringMatching(/^회의록 · \d{4}-\d\d-\d\d$/),
+    body: edited,
+    speakers: ['누군가'],
+  })
 
   rmSync(minutesPath)
   await expect(share(id)).rejects.toThrow('meeting_minutes_gone')

@@ -9,7 +9,7 @@ const UTF_16 = new Map([
 const PIECE_BYTES = 256 * 1024
 
 /** Decodes a text file. Many Korean programs still write code page 949, and some write UTF-16. */
-export const fileText = async (bytes: Buffer): Promise<string> => {
+export const decodeText = async (bytes: Buffer): Promise<string> => {
   const marked = UTF_16.get(bytes.toString('hex', 0, 2))
   if (marked || isUtf8(bytes)) return new TextDecoder(marked).decode(bytes)
   // Node's own decoder reads many Korean letters wrongly.
@@ -22,7 +22,3 @@ export const fileText = async (bytes: Buffer): Promise<string> => {
   korean += decoder.end() ?? ''
   return korean.includes('\uFFFD') ? bytes.toString() : korean
 }
-
-export const isText = (mimeType: string): boolean =>
-  mimeType.startsWith('text/') ||
-  (/json|xml|javascript|yaml|csv/.test(mimeType) && !/officedocument|vnd\.ms-/.test(mimeType))
