@@ -4,8 +4,10 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
+import { openEngine } from '@pelmoria/engine/testing/open-engine'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
+import { loadOrCreateHostKeys } from '@pelmoria/relay'
 import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
 import { createPhone } from '@pelmoria/stand-ins/phone'
 import { PNG } from 'pngjs'
@@ -131,4 +133,23 @@ test('two applications pair in their windows, and one works on the other and com
     .getByLabel(/이 PC · /)
     .click()
   await expect.poll(() => answer.count()).toBe(0)
+})
+
+test('data copied from another PC get their own key, and the chat asks who runs the automations', async () => {
+  const folder = realpathSync(tempFolder())
+  const dataDir = path.join(folder, 'data')
+  const otherPc = openEngine(dataDir, { machineId: 'other' })
+  await otherPc.call('automations.save', { title: '백업', schedule: '0 9 * * *', prompt: '정리해 줘' })
+  await otherPc.stop()
+  const keyFile = path.join(dataDir, 'relay-host-key.json')
+  await loadOrCreateHostKeys(keyFile)
+  const copiedKey = readFileSync(keyFile, 'utf8')
+
+  const { env } = await testCloud()
+  const { page, button } = await openWithAgent(folder, {}, { env, programs: followingBrowser(folder) })
+  await page.getByRole('heading', { name: '이 PC에서 자동화와 PM을 이어서 돌릴까요?' }).waitFor()
+  await expect.poll(() => readFileSync(keyFile, 'utf8')).not.toBe(copiedKey)
+  await button('여기서는 끄기').click()
+  const checks = () => page.evaluate("pelmoria.call('checks.list', {})")
+  await expect.poll(checks).toMatchObject({ checks: [{ title: '백업', enabled: false }] })
 })

@@ -16,7 +16,7 @@ import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
 import { meetingDeps } from './meeting-deps'
 import { startShellNotices, Whereabouts } from './notices'
-import { returnFreedMemory, spawnPty } from './platform'
+import { machineId, returnFreedMemory, spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
 import { originVariable } from './remote/cloud/config'
 import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
@@ -53,6 +53,7 @@ export const assemble = async (
 
   // Services that the engine depends on.
   const daemonInstalled = installDaemon(platform)
+  const machine = machineId()
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
   shell.onStop(copier.clear)
@@ -99,6 +100,7 @@ export const assemble = async (
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
     deps: {
+      machineId: await machine,
       openUrl: (url) => platform.openExternal(url),
       spawnPty,
       notify: notices.notify,
@@ -185,7 +187,9 @@ export const assemble = async (
   startHangWatch(platform, dataFolder)
   desktopControl.loadTools()
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
-  await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
+  await remote
+    ?.start(engine.copyId)
+    .catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
   await updates
     .start(worksAlone)
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))

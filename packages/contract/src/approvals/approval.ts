@@ -26,6 +26,9 @@ export interface Approval {
   late?: true
 }
 
+/** The card that asks whether this PC continues the unattended work of the PC from which its data were copied. */
+export const COPIED_DATA_TOOL = 'pc:copied-data'
+
 const QUESTION_TOOLS = ['AskUserQuestion', 'pelmoria_pm_ask']
 
 /** Whether the approval asks the person to choose answers, not to consent. */

@@ -8,6 +8,7 @@ import { businessCardsArea } from '../business-cards/area'
 import { checksArea } from '../checks/area'
 import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
+import { CopiedData } from '../copied-data'
 import { type Core, createCore, EventHub, wakeDrive } from '../core'
 import { decisionsArea } from '../decisions/area'
 import { designArea } from '../design/area'
@@ -22,6 +23,7 @@ import { chatMediaArea } from '../image/chat-media-area'
 import { localImageArea } from '../image/local-image-area'
 import { otherPcsArea } from '../image/other-pcs-area'
 import { videoToolsArea } from '../image/video-tools-area'
+import { MailStore } from '../mail-autopilot'
 import { mailArea } from '../mail-autopilot/area'
 import { meetingsArea } from '../meeting/area'
 import { modsArea } from '../mods/area'
@@ -127,14 +129,23 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     teamGate,
     tools,
     vault: vault.store,
+    isNewCopy: (): boolean => copiedData.isNew,
   })
   const { sessions } = conversations
+  const copiedData = new CopiedData({
+    ...core,
+    machineId: world.machineId,
+    approvals: stores.approvals,
+    assistant: sessions.zun,
+    leaveMailTo: (otherPc) => new MailStore(core.db, core.clock).leaveAccountsTo(otherPc),
+  })
 
   // Areas that use conversations.
   const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
   const coordinator = coordinatorArea(core, {
     ...stores,
     sessions,
+    copiedData,
     pmWakes: world.pmWakes,
     remoteWork: (): ComputerWork | undefined => remoteWork.service,
     seatsChanged: (): void => delivery.refresh(),
@@ -229,6 +240,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     projects: stores.projects,
     apps: apps.store,
     sessions,
+    copiedData,
     zunDir: world.zunDir,
     checks: world.checks,
     gitRun: world.gitRun,
@@ -257,6 +269,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     reader: jobs.readMail,
     approvals: stores.approvals,
     assistant: sessions.zun,
+    copiedData,
     pollMs: world.mailPollMs,
   })
   const mailbox = mailboxArea(core, {
@@ -324,6 +337,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       images.closeCards,
       approvals.closeCards,
       checks.closeLeftovers,
+      () => copiedData.start(),
       () => reapOrphans(core),
       claude.start, // ends the programs of a killed engine before new ones start
       vault.start,
@@ -393,6 +407,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       sessions.expectEnd()
       meetings.flush()
     },
+    copyId: copiedData.copyId,
     gateway: tools.gateway,
     vaultCapture: vault.capture,
   }

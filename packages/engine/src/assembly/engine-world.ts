@@ -31,6 +31,8 @@ export interface EngineWorld
   clock: Clock
   /** The person's home folder, where their own mods are. */
   home: string
+  /** The operating system's id of this machine. Without it, data that were copied from another PC are not noticed. */
+  machineId?: string
   /** The built-in assistant works here. */
   zunDir: string
   /** The person's own settings and login of the Claude program. */

@@ -28,6 +28,8 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBro
   workingAlone(): boolean
   /** Starts the gateway for tools on first use. Later calls return the same promise. */
   gateway(): Promise<Gateway>
+  /** A new id for each copy of the data folder on another PC; undefined if it was never copied. */
+  copyId: string | undefined
   /** For the browser's offer to save a sign-in. Null if there is no vault. */
   vaultCapture: VaultCapture | null
 }

@@ -2,6 +2,7 @@ import { homedir } from 'node:os'
 import type { ApprovalStore } from '../approvals'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
+import type { CopiedData } from '../copied-data'
 import type { Core } from '../core'
 import type { ProjectStore } from '../projects'
 import type { SessionManager } from '../sessions'
@@ -24,6 +25,7 @@ interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
   projects: Pick<ProjectStore, 'list'>
   apps: Pick<AppStore, 'installed'>
   sessions: Pick<SessionManager, 'zun' | 'check' | 'foldersInUse'>
+  copiedData: Pick<CopiedData, 'whenAnswered'>
   /** Replaces the built-in checks. */
   checks?: CheckDefinition[]
   gitRun?: GitRun
@@ -34,7 +36,7 @@ interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
 /** Work that runs while the person is away: the built-in checks and the person's automations. */
 export const checksArea = (
   core: Core,
-  { projects, apps, sessions, checks, gitRun, notify, ...needs }: ChecksNeeds,
+  { projects, apps, sessions, copiedData, checks, gitRun, notify, ...needs }: ChecksNeeds,
 ) => {
   const registry = checks ? { checks, errors: [] } : loadChecks()
   for (const error of registry.errors) core.log('check.invalid', null, { error })
@@ -71,7 +73,11 @@ export const checksArea = (
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
     prepare: () => service.prepare(),
-    start: () => service.start(),
+    start: () =>
+      copiedData.whenAnswered((answer) => {
+        if (answer === 'no') service.switchOffAutomations()
+        service.start()
+      }),
     stop: () => service.stop(),
   } satisfies Area & {
     gitState(folder: string): Promise<GitState | null>

@@ -85,6 +85,12 @@ export class CheckService {
     return this.view()
   }
 
+  switchOffAutomations(): void {
+    for (const { id, automation, enabled } of this.list().checks) {
+      if (automation && enabled) this.runner.toggle(id, false)
+    }
+  }
+
   runNow(id: string): void {
     void this.runner.run(id, 'manual')
   }

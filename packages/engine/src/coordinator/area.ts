@@ -1,5 +1,6 @@
 import type { ApprovalStore } from '../approvals'
 import type { Area } from '../area'
+import type { CopiedData } from '../copied-data'
 import type { Core } from '../core'
 import type { ProjectStore } from '../projects'
 import type { MainPc } from '../remote'
@@ -16,6 +17,7 @@ interface CoordinatorNeeds {
   approvals: ApprovalStore
   gh: Pick<GhApi, 'pmSignals'>
   remotes: Pick<GithubRemotes, 'lastKnown'>
+  copiedData: Pick<CopiedData, 'whenAnswered'>
   pmWakes: boolean
   /** What the cloud reports about the person's main PC; null while it is unknown. */
   mainPc(): MainPc | null
@@ -84,8 +86,14 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
     /** Must be called right before the conversations start, and `start` right after. */
     beforeResume: () => coordinator.beforeResume(),
     start() {
-      coordinator.afterResume()
-      pm.start()
+      needs.copiedData.whenAnswered((answer) => {
+        if (answer === 'no') {
+          coordinator.dropReports()
+          pm.switchOff()
+        }
+        coordinator.afterResume()
+        pm.start()
+      })
     },
     stop: () => pm.stop(),
   } satisfies Area & { pm: PmService; beforeResume(): void }

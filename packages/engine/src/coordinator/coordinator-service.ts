@@ -230,6 +230,13 @@ export class CoordinatorService {
     }
   }
 
+  /** Marks all reports as read, so that they wake nobody. */
+  dropReports(): void {
+    for (const key of this.store.coordinatorsWithUnread()) {
+      for (const { id } of this.store.unread(key)) this.store.markRead(id)
+    }
+  }
+
   sessionRemoving(key: string): void {
     const orphans = this.store.of(key)
     const workingThread = this.findWorkingThread(key)

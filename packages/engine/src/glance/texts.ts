@@ -13,6 +13,7 @@ export const WAIT_TEXTS = {
   mailReply: '메일 답장을 보낼지 정해 주세요',
   dispatchResend: '지시를 다시 보낼지 정해 주세요',
   remoteWork: '팀원의 컴퓨터가 보낸 일을 열지 정해 주세요',
+  copiedData: '이 PC에서 자동화와 PM을 이어서 돌릴지 정해 주세요',
   secretRequest: 'PC에서 비밀 보관함에 값을 넣어 주세요',
   secretUse: '비밀 보관함을 써도 될지 정해 주세요',
   room: '방 @AI가 승인을 기다려요',

@@ -1,4 +1,4 @@
-import { type Approval, isKeyOf, type WaitNotice } from '@pelmoria/contract'
+import { type Approval, COPIED_DATA_TOOL, isKeyOf, type WaitNotice } from '@pelmoria/contract'
 import { isVaultGated, SECRET_REQUEST } from '../approvals'
 import { WAIT_PLACES, WAIT_TEXTS } from './texts'
 
@@ -16,6 +16,7 @@ const BY_TOOL = new Map<string, string>([
   ['mail:reply', WAIT_TEXTS.mailReply],
   ['dispatch:resend', WAIT_TEXTS.dispatchResend],
   ['network:remote-work', WAIT_TEXTS.remoteWork],
+  [COPIED_DATA_TOOL, WAIT_TEXTS.copiedData],
   [SECRET_REQUEST, WAIT_TEXTS.secretRequest],
 ])
 

@@ -34,7 +34,7 @@ export const setAutopilot = async (
 
 const switchOn = async (context: MailContext, settings: Settings): Promise<void> => {
   const { accountId } = settings
-  const { clock, pcId } = context.deps
+  const { clock, pcId, replacedPc } = context.deps
   const refuseIfHeld = (labels: GmailLabel[]) => {
     const otherPc = otherPcIn(labels, pcId)
     if (otherPc === null) return
@@ -43,8 +43,11 @@ const switchOn = async (context: MailContext, settings: Settings): Promise<void>
     throw new Error(MAIL_COPY.otherPc(otherPc))
   }
 
-  const labels = await gmail.listLabels(context.api(accountId))
+  const all = await gmail.listLabels(context.api(accountId))
+  const replaced = all.find(({ name }) => name === LABEL_PREFIX + replacedPc?.())
+  const labels = all.filter((label) => label !== replaced)
   refuseIfHeld(labels)
+  if (replaced) await deleteLabel(context, accountId, replaced.id)
   const name = LABEL_PREFIX + pcId
   const own =
     labels.find((label) => label.name === name) ?? (await gmail.createLabel(context.api(accountId), name))

@@ -7,6 +7,8 @@ import { MailStore } from './mail-store'
 import { MAIL_COPY } from './texts'
 
 export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 'log'> {
+  /** The PC from which this one has taken over. Its label does not keep this one from switching the autopilot on. */
+  replacedPc?(): string | undefined
   google: Pick<GoogleStore, 'list' | 'api'>
   reader(input: MailInput): Promise<MailAnswer>
   approvals: Pick<ApprovalStore, 'create' | 'decide' | 'pending' | 'waitFor'>

@@ -92,6 +92,17 @@ export class MailService {
     return this.status()
   }
 
+  /** Switches the autopilot on for the accounts that the replaced PC had. That PC notices it at its next poll. */
+  async takeOver(): Promise<void> {
+    const replaced = this.deps.replacedPc?.()
+    for (const { accountId, label, otherPc } of this.status().accounts) {
+      if (replaced === undefined || otherPc !== replaced) continue
+      await setAutopilot(this.context, { accountId, on: true }).catch((error) =>
+        this.context.notify(MAIL_COPY.notTakenOver(label, errText(error))),
+      )
+    }
+  }
+
   items(state?: MailState): MailItem[] {
     return state === undefined || MAIL_STATES.includes(state) ? this.context.store.list(state) : []
   }

@@ -158,6 +158,13 @@ export class MailStore {
     return this.accounts('WHERE enabled = 1 ORDER BY account_id')
   }
 
+  /** Switches the autopilot off for all accounts without telling Gmail, where they stay with the other PC. */
+  leaveAccountsTo(otherPc: string): void {
+    const update = `UPDATE mail_account SET enabled = 0, history_id = NULL, owner_label_id = NULL, enabled_at = NULL,
+      other_pc = ?, updated_at = ? WHERE enabled = 1`
+    this.run(update, otherPc, this.clock.now())
+  }
+
   /** Updates only the given fields, so that a slow Gmail request does not overwrite newer changes of the others. */
   saveAccount(change: Partial<MailAutopilotAccount> & { accountId: string }): void {
     const account = { ...this.account(change.accountId), ...change }

@@ -17,6 +17,8 @@ export const MAIL_COPY = {
     `다른 PC(${name})에서 켜져 있어요 · 그 PC에서 끄거나, Gmail에서 '${LABEL_PREFIX}${name}' 라벨을 지운 뒤 다시 켜 주세요`,
   labelGone: (label: string) =>
     `메일 '${label}': 이 PC 표시 라벨이 Gmail에서 지워졌거나 다른 PC에서 켜져서, 이 PC에서는 새 메일 먼저 읽기를 껐어요`,
+  notTakenOver: (label: string, why: string) =>
+    `메일 '${label}': 새 메일 먼저 읽기를 이 PC로 옮기지 못했어요 · ${why} · 나중에 설정에서 켜 주세요`,
   capped: (label: string, cap: number) => `메일 '${label}': 오늘 ${cap}통을 넘어 나머지는 읽지 않았어요`,
   digestHead: (n: number, counts: string) => `새 메일 ${n}통${counts && ` — ${counts}`}`,
   digestMail: (label: string, item: MailItem) =>

@@ -10,24 +10,24 @@ export interface HostKeys extends KeyPair {
 }
 
 /**
- * Creates a new key only when the file is missing, malformed or copied from another machine, since all devices must
- * then pair again. Two machines with the same key would disconnect each other from the relay. `machine` is the
- * operating system's id of this machine; if it cannot be read, the key stays. `onCopied` runs before the new key is
- * written, so that after a failure or crash the next start repeats both.
+ * Creates a new key only when the file is missing, malformed or copied from another PC, since all devices must then pair
+ * again. Two PCs with the same key would disconnect each other from the relay. `copyId` is the id of this copy of the
+ * data folder, if it is one. `onCopied` runs before the new key is written, so that after a failure or crash the next
+ * start repeats both.
  */
 export const loadOrCreateHostKeys = async (
   file: string,
-  machine?: string,
+  copyId?: string,
   onCopied?: () => void,
 ): Promise<HostKeys> => {
-  const { secretKeyB64, machine: storedMachine } = fields(readSecretFile(file))
+  const { secretKeyB64, copyId: storedCopyId } = fields(readSecretFile(file))
   const stored = typeof secretKeyB64 === 'string' ? undefinedOnError(() => fromB64(secretKeyB64)) : undefined
   const isUsable = stored?.length === KEY_LENGTH
-  const isCopied = isUsable && Boolean(machine && storedMachine && storedMachine !== machine)
+  const isCopied = isUsable && copyId !== undefined && storedCopyId !== copyId
   if (isCopied) onCopied?.()
   const pair = boxKeyPair(isUsable && !isCopied ? stored : undefined)
-  if (!isUsable || isCopied || (machine && !storedMachine)) {
-    writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey), machine }))
+  if (!isUsable || isCopied) {
+    writeSecretFile(file, JSON.stringify({ v: 1, secretKeyB64: toB64(pair.secretKey), copyId }))
   }
   const publicKeyB64 = toB64(pair.publicKey)
   return { ...pair, publicKeyB64, relayHostId: await relayHostIdFor(pair.publicKey) }

@@ -66,20 +66,20 @@ test('a device that could not be written is not paired', () => {
   expect(registry.list('me')).toEqual([])
 })
 
-test('on another machine a copied data folder gets a key of its own, and its devices pair again', async () => {
+test('each copy of the data folder gets a key of its own, and its devices pair again', async () => {
   const file = tempFile('key.json')
-  const unmarked = await loadOrCreateHostKeys(file)
-  for (const machine of ['a', undefined, 'a']) {
-    expect(await loadOrCreateHostKeys(file, machine)).toEqual(unmarked)
-  }
+  const original = await loadOrCreateHostKeys(file)
   const onCopied = vi.fn().mockImplementationOnce(() => {
     throw new Error('disk full')
   })
-  await expect(loadOrCreateHostKeys(file, 'b', onCopied)).rejects.toThrow('disk full')
-  const copy = await loadOrCreateHostKeys(file, 'b', onCopied)
-  expect(copy.relayHostId).not.toBe(unmarked.relayHostId)
-  expect(await loadOrCreateHostKeys(file, 'b', onCopied)).toEqual(copy)
+  await expect(loadOrCreateHostKeys(file, 'a', onCopied)).rejects.toThrow('disk full')
+  const copy = await loadOrCreateHostKeys(file, 'a', onCopied)
+  for (const copyId of ['a', undefined]) {
+    expect(await loadOrCreateHostKeys(file, copyId, onCopied)).toEqual(copy)
+  }
   expect(onCopied).toHaveBeenCalledTimes(2)
+  const next = await loadOrCreateHostKeys(file, 'b')
+  expect(new Set([original, copy, next].map(({ relayHostId }) => relayHostId)).size).toBe(3)
 
   const devices = tempFile('devices.json')
   const registry = new DeviceRegistry(devices)

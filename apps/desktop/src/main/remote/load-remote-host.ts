@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { EngineWorld, NetworkPlaces } from '@pelmoria/engine'
 import { machineName, managedBin, networkHome } from '@pelmoria/engine/basics'
-import { type DesktopPlatform, machineId } from '../platform'
+import type { DesktopPlatform } from '../platform'
 import { desktopConfig, desktopWebOrigin, isCloudConfigured, originVariable } from './cloud/config'
 import type { DesktopRemoteHost } from './remote-host'
 import { remoteFileLog } from './remote-log'
@@ -28,7 +28,6 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
     onUpdateRequired,
     openUrl: (address) => platform.openExternal(address),
     appVersion: platform.version,
-    machineId,
     pcName: machineName(),
     jobWorkerPath: path.join(platform.paths.resources, 'pc-job-worker.mjs'),
     network: network ?? { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), env) },

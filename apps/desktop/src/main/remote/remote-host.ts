@@ -49,8 +49,6 @@ import { REMOTE_COPY } from './texts'
 const LABEL_NAME_MAX = 54
 
 interface RemoteHostOptions extends CloudClientOptions {
-  /** The operating system's id of this machine. */
-  machineId?(): Promise<string | undefined>
   /** This PC's name until it gets one in the account. */
   pcName: string
   /** The program of the team network's daemon. Without it nothing is synced. */
@@ -163,11 +161,10 @@ export class DesktopRemoteHost implements RemoteHost {
     this.emitOtherPcs = listener
   }
 
-  /** Starts the services of the signed-in account. */
-  async start(): Promise<void> {
+  /** Starts the services of the signed-in account. `copyId` is the engine's. */
+  async start(copyId?: string): Promise<void> {
     const keyFile = path.join(this.options.dataDir, 'relay-host-key.json')
-    const machine = await this.options.machineId?.()
-    const keys = await loadOrCreateHostKeys(keyFile, machine, () => this.registry.startOver())
+    const keys = await loadOrCreateHostKeys(keyFile, copyId, () => this.registry.startOver())
     this.started ??= this.createServices(keys)
     await this.whenSignedIn()
   }

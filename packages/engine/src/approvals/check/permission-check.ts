@@ -1,4 +1,10 @@
-import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
+import {
+  type Approval,
+  CHECK_TOOL_PREFIX,
+  COPIED_DATA_TOOL,
+  fields,
+  IMAGE_CARD_PREFIX,
+} from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import { isSameCall, type LateCall, lateCallApprovalId } from '../late-calls'
@@ -25,7 +31,13 @@ const TERMINAL_TOOL = 'mcp__pelmoria-terminal__'
 const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
 
 /** Cards that other services wait for. They stay open after the turn in which they were asked. */
-const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
+const KEPT_CARDS = [
+  'mail:reply',
+  'dispatch:resend',
+  'network:remote-work',
+  'pelmoria_pm_ask',
+  COPIED_DATA_TOOL,
+]
 /**
  * Prefixes of further tools whose cards stay open after the turn: proposals of checks, and paid runs started by the
  * person.

@@ -40,6 +40,8 @@ interface ConversationNeeds extends BaseNeeds {
   teamGate: TeamGate
   tools: ToolServers
   vault: VaultStore
+  /** Whether the data were just copied from another PC, which itself resumes the work that nobody watches. */
+  isNewCopy(): boolean
 }
 
 /** Creates the session manager and connects it with the rest of the engine. */
@@ -125,7 +127,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
       if (event.type === 'approval.requested') queueMicrotask(() => sessions.cardShown())
     },
     workingAlone: () => sessions.sessions.some((session) => session.workingAlone),
-    start: () => sessions.start(),
+    start: () => sessions.start({ watchedOnly: needs.isNewCopy() }),
     async stop(): Promise<void> {
       try {
         await Promise.all([sessions.stop(), jobs.endPrograms()])

@@ -61,6 +61,7 @@ export class CheckRunner {
       })
     }
     this.briefing.schedule()
+    this.emitChanged()
   }
 
   /** Does not wait for running checks. The next start of the engine marks them as interrupted. */
@@ -206,7 +207,7 @@ export class CheckRunner {
       enabled: this.store.enabled(id),
       briefing: briefing === true,
       running: this.running.has(id),
-      nextAt: cron && nextAt(cron, this.deps.clock.now()),
+      nextAt: cron && this.timers.has(id) ? nextAt(cron, this.deps.clock.now()) : null,
       lastRun: this.store.last(id),
       ...(automation && { automation }),
     }

@@ -54,6 +54,10 @@ export class SlotTimers {
     this.scheduleCheck(key, checkClock)
   }
 
+  has(key: string): boolean {
+    return this.timers.has(key)
+  }
+
   cancel(key: string): void {
     const timer = this.timers.get(key)
     if (timer) this.clock.clearTimeout(timer)

@@ -59,6 +59,11 @@ export class PmService {
     return true
   }
 
+  /** Switches off the managers of all projects. */
+  switchOff(): void {
+    for (const { id } of this.deps.projects.list()) if (this.seats.isManaged(id)) this.setSeat(id, null)
+  }
+
   /** Only open questions are closed here; the removal itself closes the conversation's other cards. */
   sessionRemoving(key: string): void {
     this.seats.sessionRemoving(key)

@@ -218,18 +218,20 @@ export class SessionManager {
     return done
   }
 
-  /** Resumes what the last end of the application cut off. */
-  start(): void {
+  /** Resumes what the last end of the application cut off; with `watchedOnly`, only work that the person watched. */
+  start({ watchedOnly = false } = {}): void {
     this.hiding.start()
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
     this.tryCleanUp(() => this.stored.endHandoffTurns(now))
     for (const session of this.present(this.stored.interruptedHandoffs())) failInterruptedHandoff(session)
-    for (const session of this.present(this.stored.cutShort(since))) resumeAfterRestart(session, since)
+    for (const session of this.present(this.stored.cutShort(since))) {
+      resumeAfterRestart(session, since, watchedOnly)
+    }
     for (const session of this.present(this.stored.owedStarts())) startHandoffAfterRestart(session)
     for (const key of this.stored.withHeldMessages()) {
       const session = this.get(key)
-      if (session) restoreHeld(session)
+      if (session) restoreHeld(session, watchedOnly)
       else this.tryCleanUp(() => this.stored.dropHeld(key))
     }
     const { approvals } = this.deps

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { PERSON, stricter } from '../../approvals'
+import { isWatched, PERSON, stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { LEFT_CRON_JOBS_NOTE, RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
@@ -10,9 +10,10 @@ import { resumeTag, sharedTag } from './work-tag'
 
 /**
  * Resumes work that the end of the application cut off: running turns, and sub-agents and workflows that started at or
- * after `since`. The agent gets one short message; its own record has the rest.
+ * after `since`. The agent gets one short message; its own record has the rest. With `watchedOnly`, work that nobody
+ * watched is ended instead.
  */
-export const resumeAfterRestart = (session: SessionState, since: number): boolean => {
+export const resumeAfterRestart = (session: SessionState, since: number, watchedOnly = false): boolean => {
   const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
@@ -28,6 +29,15 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
     ...cut.map(({ network }) => network),
     ...(first ? turns.originsFromTurnAt(key, first.at) : []),
   ]
+  const network = origins.reduce(stricter, PERSON)
+  const endCutOff = () => {
+    for (const { id } of cut) turns.end(id, 'interrupted', now)
+    if (background.markTasksStoppedSince(key, since, now)) session.refreshView()
+  }
+  if (watchedOnly && !isWatched(network)) {
+    endCutOff()
+    return false
+  }
   const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
@@ -36,13 +46,12 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   // Stores the new turn before the interrupted ones are ended, so that a crash in between loses nothing.
   send(session, RESUME_PROMPT, {
     tag: resumeTag(session, tag),
-    network: origins.reduce(stricter, PERSON),
+    network,
     aiNote: RESTART_NOTE + cronJobsNote + (earlier?.text ?? ''),
     earlierImages: earlier?.images,
     resume: true,
   })
-  for (const { id } of cut) turns.end(id, 'interrupted', now)
-  if (background.markTasksStoppedSince(key, since, now)) session.refreshView()
+  endCutOff()
   return true
 }
 
@@ -62,13 +71,13 @@ const summaryForNewAgent = (session: SessionState) => {
   return question && { text: summaryFor(question.text, answer), images: question.images }
 }
 
-/** Restores the messages that no agent had read. */
-export const restoreHeld = (session: SessionState): void => {
+/** Restores the messages that no agent had read; with `watchedOnly`, drops those of work that nobody watched. */
+export const restoreHeld = (session: SessionState, watchedOnly = false): void => {
   const { key, deps, queue } = session
   const { held, messages } = deps.tables
   let count = 0
   for (const { msgId, text, tags, tag, network, keepUntil } of held.all(key)) {
-    if (keepUntil !== null && keepUntil < deps.clock.now()) {
+    if ((keepUntil !== null && keepUntil < deps.clock.now()) || (watchedOnly && !isWatched(network))) {
       held.remove(msgId)
       continue
     }

@@ -1,6 +1,7 @@
-import { isQuestionCard, MAIL_REPLY_TOOL } from '@pelmoria/contract'
+import { COPIED_DATA_TOOL, isQuestionCard, MAIL_REPLY_TOOL } from '@pelmoria/contract'
 import type { ComponentType } from 'react'
 import type { CardProps } from './card-props'
+import { CopiedDataCard } from './copied-data-card'
 import { MailCard } from './mail-card'
 import { mailCardOf } from './mail-reply'
 import { OneAnswer } from './one-answer'
@@ -12,6 +13,7 @@ import { VaultRequestCard } from './vault-request-card'
 /** The first entry that fits the tool provides the card. */
 const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }[] = [
   { fits: isQuestionCard, Card: QuestionCard },
+  { fits: (tool) => tool === COPIED_DATA_TOOL, Card: CopiedDataCard },
   { fits: (tool) => tool === VAULT_REQUEST, Card: VaultRequestCard },
   { fits: () => true, Card: PermissionCard },
 ]

@@ -31,6 +31,9 @@ export const APPROVAL_COPY = {
   questionOtherOf: (question: string) => `${question} — 직접 적기`,
   questionSend: '보내기',
   questionSkip: '건너뛰기',
+
+  copiedDataYes: '이 PC에서 이어서 돌리기',
+  copiedDataNo: '여기서는 끄기',
 } as const
 
 export const MAIL_CARD_UI = {

@@ -1,0 +1,1 @@
+export { CopiedData } from './copied-data'
