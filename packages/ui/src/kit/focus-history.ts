@@ -74,9 +74,9 @@ export class FocusHistory {
 }
 
 /** Focuses the first element that takes the focus or passes it to a child. Returns false if there is none. */
-export const focusFirst = (places: (HTMLElement | null | undefined)[]): boolean =>
+export const focusFirst = (places: (HTMLElement | null | undefined)[], options?: FocusOptions): boolean =>
   places.some((place) => {
-    focusField(place)
+    focusField(place, options)
     return place?.contains(document.activeElement)
   })
 
