@@ -268,16 +268,19 @@ const BEGUN: Record<string, Beside> = {
   'a cell': besideCell,
 }
 
-/** Presses both buttons of the conversation while the place has the keys, and returns where the next letters go. */
-const pressBeside = async (place: Locator, begun = '') => {
+/** Presses both buttons of the conversation while the place has the keys, and returns what its message box then has. */
+const pressBeside = async (place: Locator, begin?: string) => {
   const { page } = app
   const box = page.locator('#composer')
-  for (const pressed of ['복사', '올리기']) {
+  for (const [pressed, letter] of [
+    ['복사', 'a'],
+    ['올리기', 'b'],
+  ] as const) {
     await place.click()
-    await page.keyboard.insertText(begun)
+    if (begin) await page.keyboard.press(begin)
     expect(await box.evaluate((field) => field.matches(':focus'))).toBe(false)
     await app.button(pressed).first().click()
-    await page.keyboard.insertText(pressed)
+    await page.keyboard.press(letter)
   }
   return box.inputValue()
 }
@@ -285,20 +288,18 @@ const pressBeside = async (place: Locator, begun = '') => {
 test.each(Object.entries(NOTHING_BEGUN))(
   '%s loses the keys to a press in the conversation',
   async (_, open) => {
-    expect(await pressBeside(await open())).toBe('복사올리기')
+    expect(await pressBeside(await open())).toBe('ab')
   },
 )
 
 test.each(Object.entries(BEGUN))('a text begun in %s goes on after such a press', async (_, open) => {
   const place = await open()
-  expect(await pressBeside(place, '가')).toBe('')
+  expect(await pressBeside(place, 'x')).toBe('')
   const text = await place.evaluate((part) => {
     const field = part.matches('textarea') ? part : part.querySelector('input')
-    return field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-      ? field.value
-      : part.textContent
+    return (field as HTMLInputElement | null)?.value ?? part.textContent
   })
-  expect(text).toContain('가복사가올리기')
+  expect(text).toContain('xaxb')
 })
 
 test('what is begun stays unsent when a tool is closed or opened by a key that is held down', async () => {
