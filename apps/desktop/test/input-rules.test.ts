@@ -317,7 +317,7 @@ test('what is begun stays unsent when a tool is closed or opened by a key that i
     await tools.nth(at).click()
     await opened.getByRole('button', { name: /닫기$/ }).first().focus()
     for (let times = 0; times < 3; times++) await page.keyboard.down('Enter')
-    await opened.waitFor({ state: 'detached' })
+    await expect.poll(() => box.evaluate((field) => field.matches(':focus'))).toBe(true)
     await page.keyboard.down('Enter')
     await page.keyboard.up('Enter')
     await page.keyboard.press('Space')
