@@ -30,6 +30,11 @@ export const TEST_PROGRAMS = {
   lsof: 'lsof',
   'git-lfs': 'git-lfs',
   python3: 'python3',
+  // Not another installation of Python, which would lack Debian's packages for it.
+  '/usr/bin/python3': 'python3',
+  '/usr/lib/python3/dist-packages/gi/__init__.py': 'python3-gi',
+  '/usr/libexec/at-spi-bus-launcher': 'at-spi2-core',
+  '/usr/share/doc/gir1.2-atspi-2.0': 'gir1.2-atspi-2.0',
   ffmpeg: 'ffmpeg',
   // Not "convert": other packages have a program with that name.
   identify: 'imagemagick',

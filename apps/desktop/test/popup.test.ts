@@ -116,3 +116,32 @@ test('an answer that is begun here also stands in its conversation', async () =>
   await page.getByRole('textbox', { name: ownWords }).pressSequentially('초록')
   await expect.poll(() => chat.getByRole('textbox', { name: ownWords }).inputValue()).toBe('초록')
 })
+
+test.each(['by key', 'with the mouse'])('after a refusal %s no key allows the next request', async (how) => {
+  const ids = ['a', 'b', 'c', 'd']
+  const left = () => ids.map((id) => card(id, { rule: 'npm' }))
+  const { page, shell, button, push, pass } = await open(left())
+  shell.decide.mockImplementation((id) => {
+    ids.splice(ids.indexOf(id), 1)
+    return push(left()).then(() => ({ ok: true }))
+  })
+  const answer = async (name: string) => {
+    await pass(600)
+    const isFocused = () => button(name).evaluate((element) => element.matches(':focus'))
+    if (how === 'by key') {
+      while (!(await isFocused())) await page.keyboard.press('Tab')
+      await page.keyboard.press('Enter')
+    } else await button(name).click()
+    await page.getByText(`승인 요청 1 / ${ids.length}`).waitFor()
+  }
+  await answer('올리기')
+  await answer('거절')
+  for (const key of ['Enter', 'Space', 'Enter', 'Space']) {
+    await pass(600)
+    await page.keyboard.press(key)
+  }
+  expect(shell.decide.mock.calls).toEqual([
+    ['a', 'approve', undefined],
+    ['b', 'decline', undefined],
+  ])
+})

@@ -164,6 +164,7 @@ test('what is typed after a press on a button of a room goes into its message bo
   })
   app.answers['rooms.live.fileUrl'] = () => ({ url: 'https://files.example/', name: '가격표.xlsx' })
   for (const name of ['초대 링크 복사', '가격표.xlsx 내려받기', '올리기', '문서']) {
+    await page.evaluate('document.activeElement.blur()') // as after a press beside the controls
     await app.button(name).click()
     await page.keyboard.type('a b ')
   }

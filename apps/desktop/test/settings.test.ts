@@ -42,6 +42,34 @@ test('the settings take the place of the sidebar, which comes back as it was; a 
   expect(await app.button('앱').count()).toBe(0)
 })
 
+test('after a press the arrow keys scroll the settings, and the way back leads to the conversation', async () => {
+  const check = {
+    ...{
+      id: 'disk',
+      title: '디스크 정리',
+      schedule: '0 13 * * *',
+      scheduleText: '매일 13:00',
+      enabled: true,
+    },
+    ...{ briefing: true, running: false, nextAt: 1, lastRun: null },
+  }
+  const view = { checks: [check], briefingAt: '08:00', events: [] }
+  const page = await app.openConversation({
+    'checks.list': () => view,
+    'checks.setBriefingAt': ({ at }) => Object.assign(view, { briefingAt: at }),
+    'checks.toggle': () => view,
+  })
+  await app.button(/사용 중/).click()
+  const time = page.getByLabel('아침 브리핑 시각')
+  await time.click()
+  await time.fill('09:00')
+  await toggle('디스크 정리 켜기').click()
+  for (let times = 0; times < 3; times++) await page.keyboard.press('ArrowUp')
+  expect(app.called('checks.setBriefingAt')).toEqual([{ at: '09:00' }])
+  await app.button('대화로 돌아가기').click()
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
+})
+
 test('a link that is followed before its section has loaded still leads there', async () => {
   let answer: (() => void) | undefined
   const page = await open({

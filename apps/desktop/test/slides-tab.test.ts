@@ -423,3 +423,17 @@ test("a show on another PC's screen keeps its place when the line comes back", a
   await expect.poll(() => app.called('slides.outline').length).toBeGreaterThan(reads)
   await atTheEnd.waitFor()
 })
+
+test('Tab skips the decks that lie under the form for a new one', async () => {
+  const { answers, deck } = await withDecks(app)
+  const page = await app.open(answers)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  await app.button(`${deck.title} 열기`).waitFor()
+  await app.button('새 덱').click()
+  const focusedIn = () =>
+    page.evaluate(`document.activeElement.closest('form, ul, [data-rail-tab], [data-conversation]')?.tagName`)
+  await page.getByLabel('주제').press('Shift+Tab')
+  expect(await focusedIn()).toBe('SECTION')
+  await page.keyboard.press('Tab')
+  expect(await focusedIn()).toBe('FORM')
+})

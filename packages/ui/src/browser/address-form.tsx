@@ -62,6 +62,7 @@ export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, chi
           aria-label={BROWSER_COPY.address}
           placeholder={BROWSER_COPY.empty}
           value={typed.text}
+          data-editing={typed.writing}
           spellCheck={false}
           autoComplete="off"
           onChange={({ target }) =>

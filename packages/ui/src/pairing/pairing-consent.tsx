@@ -31,7 +31,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   }, [request?.id])
   if (!request) return null
   const ignoreEarlyKeys = (event: MouseEvent) => {
-    if (isByKey(event) && performance.now() < appearedAt.current + TYPING_MS) event.stopPropagation()
+    if (isByKey() && performance.now() < appearedAt.current + TYPING_MS) event.stopPropagation()
   }
   const answer = (allow: boolean) => {
     change((now) => without(now, request.id))

@@ -9,4 +9,6 @@ export const preloadSettings = ownSettings.preload
 
 /** A PC's settings can only be changed at the PC itself. Other devices show only the settings of the connection. */
 export const settingsScreen = (props: ScreenProps<'settings'>) =>
-  props.remote ? props.remote.settings(props.onLeave) : createElement(ownSettings, props)
+  props.remote
+    ? props.remote.settings(props.layout === 'phone' ? props.onLeave : props.onChat)
+    : createElement(ownSettings, props)

@@ -28,13 +28,13 @@ const Cards = ({ sections, ...props }: SectionProps & { sections: readonly Setti
 }
 
 /** All settings of this PC, in one column of cards. The screen covers the sidebar too. */
-export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps<'settings'>) => {
+export const SettingsScreen = ({ client, shell, onRoute, onChat, projects }: ScreenProps<'settings'>) => {
   const apps = useApps(client)
   const sections = SECTIONS.filter(({ isShown: shown }) => shown?.({ shell, apps }) ?? true)
   const { column, jump } = useJump()
   return (
     <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">
-      <SettingsMenu sections={sections} onJump={jump} onBack={() => onRoute({ kind: 'zun' })} />
+      <SettingsMenu sections={sections} onJump={jump} onBack={onChat} />
       <ScrollArea
         label={SETTINGS_COPY.title}
         className="-my-2 min-h-0 min-w-0 flex-1 py-2 max-md:mt-0 max-md:pt-0 [scrollbar-gutter:stable]"

@@ -1,7 +1,6 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import {
   type Dispatch,
-  type MouseEvent,
   type ReactNode,
   type SetStateAction,
   useCallback,
@@ -93,8 +92,8 @@ export const Sidebar = ({
   // Folding or unfolding replaces the sidebar's content. If it was done by keyboard, the focus moves into the new
   // content.
   const toggledByKey = useRef(false)
-  const rememberIfByKey = (start: () => void) => (event: MouseEvent) => {
-    toggledByKey.current = isByKey(event)
+  const rememberIfByKey = (start: () => void) => () => {
+    toggledByKey.current = isByKey()
     start()
   }
   const focusNewBar = useCallback((bar: HTMLElement | null) => {

@@ -40,8 +40,8 @@ export const ArrivingCard = ({ step, children }: Props) => {
       // Screen readers announce the card at once, since the agent waits for it.
       aria-live={step === null ? undefined : 'assertive'}
       onKeyDownCapture={redirectTyping}
-      onClickCapture={(event) => {
-        answeredByKey.current = isByKey(event)
+      onClickCapture={() => {
+        answeredByKey.current = isByKey()
       }}
       {...arrival(step)}
     >

@@ -85,9 +85,9 @@ export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
               variant="primary"
               size="sm"
               // biome-ignore lint/plugin: the next step has a new button, which a keyboard user needs to continue
-              onClick={(event) => {
+              onClick={() => {
                 next()
-                if (isByKey(event)) setTimeout(() => main.current?.focus(), FOCUS_DELAY_MS)
+                if (isByKey()) setTimeout(() => main.current?.focus(), FOCUS_DELAY_MS)
               }}
             >
               {shown.last ? tour.done : tour.next}

@@ -175,6 +175,7 @@ export const RoomComposer = ({
           <textarea
             {...compositionProps}
             ref={box}
+            id={compact ? undefined : 'composer'}
             aria-label={ROOM.composerLabel}
             placeholder={ROOM.placeholder}
             rows={1}

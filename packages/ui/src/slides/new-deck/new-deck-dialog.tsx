@@ -26,6 +26,17 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
     if (isEmpty && !inside && !(target as Element).closest('[data-new-deck-toggle]')) onClose()
   }
   useWindowEvent('pointerdown', pressed, true)
+  // Tab skips what lies under the form. The pointer can still reach the parts that stick out.
+  useWindowEvent('keydown', ({ key }) => {
+    if (key !== 'Tab') return
+    const parts = [...(box.current?.parentElement?.children ?? [])]
+    const under = parts.filter((part) => part !== box.current && !part.contains(document.activeElement))
+    const setInert = (on: boolean) => {
+      for (const part of under) part.toggleAttribute('inert', on)
+    }
+    setInert(true)
+    setTimeout(setInert, 0, false)
+  })
   useEffect(() => box.current?.querySelector('input')?.focus(), [])
 
   const topic = typed.topic.trim()

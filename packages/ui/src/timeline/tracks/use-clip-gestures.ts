@@ -93,7 +93,7 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
 
     onClick(event: MouseEvent) {
       const clip = clipAt(event.target)
-      if (clip !== undefined && (isByKey(event) || !hasJustDropped.current))
+      if (clip !== undefined && (isByKey() || !hasJustDropped.current))
         desk.select(desk.state.selected === clip ? undefined : clip)
     },
 
