@@ -634,7 +634,8 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   const [a, b] = ['a.html', 'b.html'].map((name) =>
     designFrame(name, late, { group: `흐름 ${name}`, height: null }),
   ) as [DesignFrame, DesignFrame]
-  const page = await openCanvas(app, { frames: [a, b] })
+  const frames = [a, b]
+  const page = await openCanvas(app, { frames })
   const box = page.locator('[data-id="frame:b.html"]')
   await expect.poll(() => box.evaluate(({ clientHeight }) => clientHeight)).toBeGreaterThan(3000)
   await button(page, /^a.html/).click() // A selected design is not unloaded.
@@ -652,4 +653,18 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   await page.clock.runFor(2000)
   // A ResizeObserver always reports once when it starts.
   expect((await box.textContent())?.match(/\|/g)).toHaveLength(1)
+
+  // The agent changes it while it is out of sight.
+  await page.mouse.wheel(5000, 0)
+  await expect.poll(afterLongTime).toBe(0)
+  frames[1] = { ...b, html: '<p>빵<div style="height: 4000px">', updatedAt: 2 }
+  await app.tell({ type: 'design.changed', sessionKey: 's1' })
+  await page.clock.runFor(1000)
+  await page.mouse.wheel(-5000, 0)
+  await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
+  const heightAfterSecond = async () => {
+    await page.clock.runFor(1000)
+    return box.evaluate(({ clientHeight }) => clientHeight)
+  }
+  await expect.poll(heightAfterSecond).toBeGreaterThan(4000)
 })
