@@ -659,7 +659,7 @@ test('a design that nobody has seen for long goes, and returns as high as it was
   await expect.poll(afterLongTime).toBe(0)
   frames[1] = { ...b, html: '<p>빵<div style="height: 4000px">', updatedAt: 2 }
   await app.tell({ type: 'design.changed', sessionKey: 's1' })
-  await page.clock.runFor(1000)
+  await page.clock.runFor(10_000) // Until then the version before would also be loaded.
   await page.mouse.wheel(-5000, 0)
   await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
   const heightAfterSecond = async () => {
