@@ -256,9 +256,9 @@ export class ChromiumHost {
         .catch(() => {}) // the error is thrown at `await arrival`
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
-    const { pages: folder, app } = this.options
+    const { pages: folder } = this.options
     // Fails only if the window is already closed.
-    serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})
+    serveSandboxPages(process.devtools, target.session, folder).catch(() => {})
     pages.add(target.session)
     void target.closed.then(() => pages.delete(target.session))
     return { ...target, url, origin, frameless }
