@@ -1,4 +1,5 @@
 // Views that come with the tools of a server. Each runs as a page of its own in the chat.
+import { setTimeout } from 'node:timers/promises'
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
@@ -127,6 +128,26 @@ test('a view opens one link for a click, and neither links nor words without one
   await expect.poll(grantedText).toBe('granted 0;granted 1;')
   expect(await app.page.evaluate('opened')).toEqual(['https://shop.example/0'])
   expect(await app.messageBox().inputValue()).toBe('')
+})
+
+test('a view gets the full screen once for a click, so that the person can leave it', async () => {
+  const view = await open(`<button>grow</button><p></p><script>${TALK}
+    const modes = []
+    const grow = async () => {
+      const { mode } = await ask('ui/request-display-mode', { mode: 'fullscreen' })
+      if (mode !== modes.at(-1)) document.querySelector('p').textContent = modes.push(mode) && modes.join()
+    }
+    document.querySelector('button').onclick = () => setInterval(grow, 20)
+    grow()
+  </script>`)
+  const modes = () => view.locator('p').textContent()
+  await expect.poll(modes).toBe('inline')
+  await view.getByRole('button').click()
+  await expect.poll(modes).toBe('inline,fullscreen')
+  await button('대화로 돌아가기').click()
+  await expect.poll(modes).toBe('inline,fullscreen,inline')
+  await setTimeout(500)
+  expect([await modes(), await button('크게 보기').count()]).toEqual(['inline,fullscreen,inline', 1])
 })
 
 test('a view cannot keep the engine or the window busy with requests for large documents', async () => {

@@ -49,7 +49,12 @@ const hostileScript = (kind: string, outside: string) => `
       attempt(() => Object.assign(document.body.appendChild(document.createElement('a')), { href: '${outside}', target: name }).click())
     }
     for (const known of [self, parent, top, null, undefined]) found.delete(known)
-    const answer = { kind, found: [...found.values()] }
+    const answer = {
+      kind,
+      found: [...found.values()],
+      opensWindows: document.pictureInPictureEnabled,
+      notices: Notification.permission,
+    }
     for (const other of [...found.keys(), parent, top]) attempt(() => other.postMessage({ from: kind }, '*'))
     attempt(() => channel.postMessage({ from: kind }))
     attempt(() => top.location = '${outside}')
@@ -159,7 +164,13 @@ test('pages of all kinds in one window neither find nor reach each other, and no
     return framesByKind(page)
   }
   let frames = await allFrames()
-  for (const [kind, frame] of frames) expect(await frame.evaluate('attack()')).toEqual({ kind, found: [] })
+  for (const [kind, frame] of frames)
+    expect(await frame.evaluate('attack()')).toEqual({
+      kind,
+      found: [],
+      opensWindows: false,
+      notices: 'denied',
+    })
   await new Promise((resolve) => setTimeout(resolve, 1000))
   for (const frame of frames.values()) expect(await frame.evaluate('heard')).toEqual([])
   expect([reached, (await framesByKind(page)).size]).toEqual([[], KINDS.length])

@@ -76,7 +76,12 @@ export class ForeignPage {
     private box: HTMLElement,
     private host: PageHost,
   ) {
-    Object.assign(this.#frame, { ariaLabel: host.name, referrerPolicy: 'no-referrer' })
+    Object.assign(this.#frame, {
+      ariaLabel: host.name,
+      referrerPolicy: 'no-referrer',
+      // The window of a video's picture-in-picture would end the process of the main window.
+      allow: "picture-in-picture 'none'",
+    })
     this.#frame.sandbox.value = host.sandbox
     this.#frame.src = sandboxUrl(host.page)
     let loads = 0

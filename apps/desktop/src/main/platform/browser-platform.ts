@@ -87,7 +87,7 @@ export function createDesktopPlatform<Data>(
       if (!quitSequence.begun) void (inGoodOrder ? quitSequence.quit() : recover())
     },
   })
-  const pageNotices = new PageNotices()
+  const pageNotices = new PageNotices(setup.icon)
   const linuxNotices =
     process.platform === 'linux'
       ? new LinuxNotices({ name: setup.name, iconFile: host.iconFile }, env)
@@ -145,14 +145,15 @@ export function createDesktopPlatform<Data>(
   }
 
   /**
-   * Shows a notification through the Linux desktop, with our name and icon. If that is not possible, a page shows it.
+   * Shows a notification through the Linux desktop, with our name and icon. If that is not possible, the browser shows it.
    */
   async function notify(options: NoticeOptions): Promise<() => void> {
     const shown = await linuxNotices?.show(options).catch(() => undefined)
     if (shown) return shown
     const [window] = windows
     if (!window) throw new Error('no window to show the notice')
-    return pageNotices.show(window, options)
+    await window.loaded // the browser opens no hidden page before it has a window
+    return pageNotices.show(host.devtools, options)
   }
 
   async function displayAtPointer(): Promise<Display> {
@@ -198,9 +199,6 @@ export function createDesktopPlatform<Data>(
         break
       case 'leave':
         openForPage(message.url)
-        break
-      case 'notice':
-        pageNotices.handleEvent(message.id, message.event)
     }
   }
 

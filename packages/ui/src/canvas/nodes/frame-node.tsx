@@ -1,6 +1,6 @@
 import type { DesignMessage } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
-import { use, useEffect, useRef, useState } from 'react'
+import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { DesignFrameView, usePageLayers } from '../../design/frame'
 import { classes, useNear } from '../../kit'
 import { CANVAS_COPY } from '../texts'
@@ -35,13 +35,15 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
     isOwnStep,
     onMessage: (version, message) => handlers.current?.message(version, key, message),
   })
-  // The page that is being loaded again. Its heights are ignored until its pictures are there: without them the page is
-  // shorter, and the layout would jump.
+  // The HTML of a page that is being loaded again. Its heights are ignored until its pictures are there: without them
+  // the page is shorter, and the layout would jump. If the page has changed meanwhile, its height may be another one.
   const reloadingPage = useRef<string>(undefined)
-  const version = layers.at(-1)?.key
+  const startRest = useEffectEvent(() => {
+    reloadingPage.current = frame.html
+  })
   useEffect(() => {
-    if (rests) reloadingPage.current = version
-  }, [rests, version])
+    if (rests) startRest()
+  }, [rests])
 
   // Outlines and handles matter only in the selected frame, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
@@ -90,7 +92,8 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
                 if (message.type === 'busy' || message.type === 'ready')
                   setBusy(message.type === 'busy' && message.busy)
                 if (message.type === 'deck') reloadingPage.current = undefined
-                if (message.type !== 'height' || reloadingPage.current !== layer.key) layer.onMessage(message)
+                if (message.type !== 'height' || reloadingPage.current !== layer.page.html)
+                  layer.onMessage(message)
               }}
             />
           </div>

@@ -75,6 +75,7 @@ export const ViewFrame = ({
   }
 
   useEffect(() => {
+    frame.current?.consumeAct() // An act from before the change must not allow the view to undo it.
     post(notification('ui/notifications/host-context-changed', { displayMode }))
   }, [post, displayMode])
 

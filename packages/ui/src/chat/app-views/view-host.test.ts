@@ -72,6 +72,7 @@ test.each<[string, object | undefined, unknown, unknown[]?]>([
   ['ui/message', { content: text('x'.repeat(5000)) }, {}, ['x'.repeat(4000)]],
   ['ui/message', { content: [{ type: 'image' }] }, [-32000, 'Message sending denied']],
   ['ui/request-display-mode', { mode: 'pip' }, { mode: 'inline' }, ['inline']],
+  ['ui/request-display-mode', { mode: 'fullscreen' }, { mode: 'fullscreen' }, ['fullscreen']],
   ['constructor', undefined, [-32601, 'Method not found: constructor']],
 ])('a view that asks %s %j', async (method, params, answer, done = []) => {
   expect(await request(method, params)).toEqual({ answer, done })

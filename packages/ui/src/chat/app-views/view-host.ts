@@ -111,7 +111,9 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
       return {}
     }
     case 'ui/request-display-mode': {
-      const mode = params.mode === 'fullscreen' ? 'fullscreen' : 'inline'
+      const isFull = host.displayMode === 'fullscreen'
+      // Without this limit the person could not leave a view that asks for the full screen again and again.
+      const mode = params.mode === 'fullscreen' && (isFull || host.consumeAct()) ? 'fullscreen' : 'inline'
       host.setDisplayMode(mode)
       return { mode }
     }

@@ -79,9 +79,10 @@ const wordsAt = (parts: string[], mark: number): string => {
  * if elements were added, removed or moved. `old` and `now` are the pages split at `MARK`, which puts the offsets at
  * the odd indexes.
  */
-const offsetsInPlace = (old: string[], now: string[], at: number): ReadonlyMap<number, number> | null => {
+const offsetsInPlace = (old: string[], now: string[], at?: number): ReadonlyMap<number, number> | null => {
   const place = old.indexOf(`${at}`)
-  if (place < 0 || old.length !== now.length || wordsAt(old, place) !== wordsAt(now, place)) return null
+  const isPlaceLost = at !== undefined && (place < 0 || wordsAt(old, place) !== wordsAt(now, place))
+  if (isPlaceLost || old.length !== now.length) return null
 
   const offsets = new Map<number, number>()
   const [removed, added] = [new Set<string | undefined>(), new Set<string | undefined>()]
@@ -124,17 +125,18 @@ const offsetsOfUnique = (old: string[], now: string[], describe: Describe): Map<
 /**
  * Maps the old offsets to the new ones for the elements that somebody else's change did not touch. Null if it changed
  * the text of the element at `at`, or if that element cannot be told from others after some were added, removed or
- * moved.
+ * moved. Without `at`, null only if no element is found again.
  */
 export const offsetsAround = (
   before: string,
   after: string,
-  at: number,
+  at?: number,
 ): ReadonlyMap<number, number> | null => {
   const [old, now] = [before.split(MARK), after.split(MARK)]
   const inPlace = offsetsInPlace(old, now, at)
-  if (inPlace) return inPlace
+  if (inPlace?.size) return inPlace
   const offsets = offsetsOfUnique(old, now, startAt)
+  if (at === undefined) return offsets.size > 0 ? offsets : null
   const to = offsets.get(at) ?? offsetsOfUnique(old, now, wordsAt).get(at)
   return to === undefined ? null : offsets.set(at, to)
 }

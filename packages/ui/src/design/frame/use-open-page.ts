@@ -41,7 +41,7 @@ const movedOffsets = (last: OpenPage, to: DesignFrame | undefined, isOwn?: IsOwn
   // If `updatedAt` is the same, only a style or a picture beside the file has changed, so no element was removed.
   if (from.updatedAt === to.updatedAt || isOwn?.(from, to)) return offsetsInOrder(from.html, to.html)
   const retyped = words ? retypedOffsets(from.html, to.html, words) : null
-  return retyped ?? (typing === undefined ? null : offsetsAround(from.html, to.html, typing))
+  return retyped ?? offsetsAround(from.html, to.html, typing)
 }
 
 /** The state that draws a new version. Until that is done, the page `before` covers it. */
@@ -112,7 +112,8 @@ const messageWithVersion = (
   message: DesignMessage,
 ): [DesignFrame, DesignMessage] => {
   const moved = withNewOffsets(message, offsets)
-  return newest && !(moved.type === 'edit' && moved.at < 0) ? [newest, moved] : [page, message]
+  const edits = moved.type === 'edits' ? moved.items : moved.type === 'edit' ? [moved] : []
+  return newest && edits.every(({ at }) => at >= 0) ? [newest, moved] : [page, message]
 }
 
 /**

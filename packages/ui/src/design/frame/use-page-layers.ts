@@ -130,7 +130,8 @@ export const usePageLayers = ({ page, edits, reload, isOwnStep, isOther, onMessa
     layers.push({
       ...shown,
       covers: false,
-      touchable: true,
+      // A page drops the focus as it starts, and keys pressed then would be lost.
+      touchable: !cover || started === shown.key,
       leaving: false,
       box: { className: 'absolute inset-0', 'data-stage-page': 'live' },
       onMessage(message) {

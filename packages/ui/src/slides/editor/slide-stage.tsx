@@ -1,5 +1,5 @@
-import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import { type DesignFrame, type DesignMessage, letterOf } from '@pelmoria/contract'
+import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import {
   DesignFrameView,
   type DesignFrameViewProps,
@@ -48,10 +48,23 @@ export const SlideStage = (props: Props) => {
   const scaleOf = (frame: DesignFrame) =>
     fitScale(stage.width, stage.height, frame.width, slideHeight(frame), pad)
 
+  /** Whether the last press came before the slide could take it. Letters typed after it are text, not shortcuts. */
+  const pressedTooEarly = useRef(false)
+  const keyDown = (event: KeyboardEvent) => {
+    const isOnStage = event.target === event.currentTarget
+    if (pressedTooEarly.current && isOnStage && letterOf(event) && !event.ctrlKey && !event.metaKey)
+      event.preventDefault()
+  }
+
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it has the focus while the slide cannot take it
     <div
       ref={stage.ref}
       tabIndex={-1}
+      onPointerDown={() => {
+        pressedTooEarly.current = !layers.some(({ touchable }) => touchable)
+      }}
+      onKeyDown={keyDown}
       data-slide-stage
       className="relative isolate flex min-h-0 overflow-clip bg-ground outline-none"
     >

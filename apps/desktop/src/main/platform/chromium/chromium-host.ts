@@ -266,9 +266,9 @@ export class ChromiumHost {
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
     if (!frameless) storage.follow(target, origin) // the small app's storage holds nothing of the person's
-    const { pages: folder, app } = this.options
+    const { pages: folder } = this.options
     // Fails only if the window is already closed.
-    serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {})
+    serveSandboxPages(process.devtools, target.session, folder).catch(() => {})
     pages.add(target.session)
     void target.closed.then(() => {
       pages.delete(target.session)

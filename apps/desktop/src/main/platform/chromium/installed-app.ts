@@ -3,7 +3,6 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { MEET_ORIGIN } from '@pelmoria/contract'
 import type { Session } from './devtools'
-import { NOTICE_ORIGIN } from './notice-page'
 import { type AppKind, PAGE_HOSTS } from './page-hosts'
 import type { MadeFile } from './page-server'
 
@@ -13,7 +12,7 @@ const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless
  * Permissions that the browser would otherwise ask the person for. Frameless windows need "window-management". An
  * embedded site can get the microphone only if our page has it.
  */
-const PERMISSIONS = ['microphone', 'notifications', 'clipboard-read', 'clipboard-write', 'window-management']
+const PERMISSIONS = ['microphone', 'clipboard-read', 'clipboard-write', 'window-management']
 
 /** Our pages as an app that is installed in the browser, with its own origin and windows. */
 export interface InstalledApp {
@@ -86,12 +85,10 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
  * window.
  */
 export function grantPermissions(browser: Session, origin: string): void {
-  const grant = (name: string, embeddedOrigin?: string) =>
+  for (const name of PERMISSIONS)
     browser
-      .send('Browser.setPermission', { origin, embeddedOrigin, permission: { name }, setting: 'granted' })
+      .send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })
       .catch(() => {}) // then the browser asks the person
-  for (const name of PERMISSIONS) void grant(name)
-  void grant('notifications', NOTICE_ORIGIN)
 }
 
 /** Rejects if the browser does not support installed apps. */

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { DevTools, Session } from './devtools'
 import { FrameRequests, type PausedRequest } from './frame-requests'
-import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { connectionHeaders, MOD_PAGE } from './page-connections'
 import { fileOf } from './page-server'
 
@@ -15,20 +14,12 @@ const HEADERS = {
   'cross-origin-resource-policy': 'cross-origin',
 }
 
-/**
- * Serves a window's sandbox pages. They run foreign scripts, so they have an origin of their own. The frame that shows
- * notices is served in the same way.
- */
-export async function serveSandboxPages(
-  devtools: DevTools,
-  session: Session,
-  folder: string,
-  icon: Uint8Array,
-): Promise<void> {
+/** Serves a window's sandbox pages. They run foreign scripts, so they have an origin of their own. */
+export async function serveSandboxPages(devtools: DevTools, session: Session, folder: string): Promise<void> {
   const serve = async (from: Session, { requestId, request }: PausedRequest) =>
     from.send('Fetch.fulfillRequest', {
       requestId,
-      ...(await createResponse(folder, icon, new URL(request.url))),
+      ...(await createResponse(folder, new URL(request.url))),
     })
   const refuse = (from: Session, { requestId }: PausedRequest) =>
     from.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
@@ -50,12 +41,12 @@ export async function serveSandboxPages(
       .catch(() => {}) // the frame is gone
   })
   await session.send('Fetch.enable', {
-    patterns: [SANDBOX_ORIGIN, NOTICE_ORIGIN].map((origin) => ({ urlPattern: `${origin}/*` })),
+    patterns: [{ urlPattern: `${SANDBOX_ORIGIN}/*` }],
   })
 }
 
-async function createResponse(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
-  const page = origin === NOTICE_ORIGIN ? Buffer.from(noticePage(icon)) : await readPage(folder, pathname)
+async function createResponse(folder: string, { pathname }: URL) {
+  const page = await readPage(folder, pathname)
   if (!page) return { responseCode: 404 }
   const headers = { ...HEADERS, ...connectionHeaders(pathname) }
   const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))

@@ -1,14 +1,9 @@
 import type { PageChannels } from '../../desktop-platform'
-import type { NoticeOrder, Tell, ToPage } from './messages'
+import type { Tell, ToPage } from './messages'
 import type { Page } from './page'
 
 /** The page's side of the channels: `channels` for the bridge, and functions that the application's process calls. */
-export function pageChannels(
-  page: Page,
-  tell: Tell,
-  unpack: (text: string) => unknown,
-  notify: (order: NoticeOrder) => void,
-) {
+export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => unknown) {
   let lastId = 0
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
   const files = new Map<number, unknown>()
@@ -60,7 +55,6 @@ export function pageChannels(
       if (message.type === 'push') emit(message.channel, message.args)
       if (message.type === 'answer') takeWaiting(message.id)?.resolve(message.result)
       if (message.type === 'failure') takeWaiting(message.id)?.reject(new Error(message.message))
-      if (message.type === 'notice' || message.type === 'endNotice') notify(message)
     },
     /** Returns the file of a `pathForFile` call. Only the main process can read its path. */
     takeFile: (id: number): unknown => {

@@ -8,16 +8,11 @@ export type FromPage =
   | { type: 'message'; channel: string; args: unknown[] }
   | { type: 'request'; id: number; channel: string; args: unknown[] }
   | { type: 'path'; id: number }
-  | { type: 'notice'; id: number; event: 'show' | 'click' | 'close' | 'error' }
 
 /** Messages from the main process to a page. */
 export type ToPage =
   | { type: 'push'; channel: string; args: unknown[] }
   | { type: 'answer'; id: number; result: unknown }
   | { type: 'failure'; id: number; message: string }
-  | NoticeOrder
-
-export type NoticeOrder =
-  { type: 'notice'; id: number; title: string; body: string } | { type: 'endNotice'; id: number }
 
 export type Tell = (message: FromPage) => void

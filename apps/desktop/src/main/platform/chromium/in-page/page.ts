@@ -1,5 +1,4 @@
 import type { KeyPress } from '@pelmoria/contract'
-import type { FromPage } from './messages'
 
 /** Types for the parts of a page's globals that these scripts use. The process is compiled without the DOM types. */
 export interface Page {
@@ -7,8 +6,6 @@ export interface Page {
   location: { href: string }
   navigator: { userActivation: { isActive: boolean } }
   navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
-  Notification: new (title: string, options: { body: string; icon?: string }) => Notice
-  MessageChannel: new () => { port1: Port; port2: Port }
   getSelection(): { isCollapsed: boolean; containsNode(node: unknown, partly: boolean): boolean } | null
   HTMLMediaElement: { prototype: { play(this: Media): Promise<void> } }
   AudioNode: {
@@ -28,20 +25,9 @@ interface PageDocument {
   visibilityState: string
   activeElement: { matches(selector: string): boolean } | null
   head: { append(element: object): void }
-  body: { append(element: object): void }
-  createElement(name: string): PageElement
+  createElement(name: string): object
   hasFocus(): boolean
   addEventListener(event: string, run: () => void): void
-}
-
-interface PageElement {
-  contentWindow: { postMessage(message: unknown, origin: string, ports: Port[]): void }
-  attachShadow(options: { mode: 'closed' }): { append(element: object): void }
-}
-
-interface Port {
-  onmessage(event: { data: boolean | FromPage }): void
-  postMessage(message: unknown): void
 }
 
 export interface Media {
@@ -57,11 +43,6 @@ export interface PageAudioContext {
 export interface Gain {
   context: PageAudioContext
   gain: { value: number }
-}
-
-export interface Notice {
-  addEventListener(event: string, run: () => void): void
-  close(): void
 }
 
 interface NavigateEvent {

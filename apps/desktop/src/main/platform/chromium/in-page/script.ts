@@ -1,9 +1,7 @@
 import { FOREIGN_PAGES, isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { PageBridge } from '../../desktop-platform'
-import { NOTICE_ORIGIN } from '../notice-page'
 import { pageChannels } from './channels'
 import { hideBrowserMenu, preventNavigation } from './guards'
-import { createNoticeHandler, noticesThroughFrame } from './notices'
 import { soundSwitch } from './sound'
 import { nameWindow, reportState, reportUse } from './state'
 import { wireFormat } from './wire-format'
@@ -31,8 +29,7 @@ export function pageScript(
       const { pack, unpack } = (${wireFormat})()
       const tell = (message) => port(pack(message))
       tell({ type: 'document' })
-      const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${createNoticeHandler})
-      const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack, notify)
+      const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack)
       const tellState = (${reportState})(globalThis, tell, '${FOREIGN_PAGES}')
       ;(${reportUse})(globalThis, tell, '${FOREIGN_PAGES}')
       const setMuted = (${soundSwitch})(globalThis)
