@@ -10,10 +10,13 @@ const OLDER: [RegExp, place: string, read: (text: string) => unknown][] = [
   [/^pelmoria\.kept\.(.+:(?:image|video))-copy$/, '$1', JSON.parse], // an unsaved graph
 ]
 
-/** Both texts or lists, the older one first. Of anything else, the newer one. */
-const join = (older: unknown, newer: unknown): unknown => {
-  if (typeof older === 'string' && typeof newer === 'string') return `${older}\n\n${newer}`
-  return Array.isArray(older) && Array.isArray(newer) ? [...older, ...newer] : newer
+/**
+ * Both texts or lists. The newer text stays at the beginning, where `drafts.removeArrived` looks for it. Undefined for
+ * anything else.
+ */
+const join = (newer: unknown, older: unknown): unknown => {
+  if (typeof newer === 'string' && typeof older === 'string') return `${newer}\n\n${older}`
+  return Array.isArray(newer) && Array.isArray(older) ? [...newer, ...older] : undefined
 }
 
 /** Moves what an earlier version has left in the pages' storage to where `keptWork` reads it. */
@@ -25,7 +28,9 @@ export const moveOlderPlaces = (storage: Storage): void => {
       try {
         const older = read(storage.getItem(key) ?? '')
         const newer = storage.getItem(place)
-        storage.setItem(place, JSON.stringify(newer === null ? older : join(older, JSON.parse(newer))))
+        const work = newer === null ? older : join(JSON.parse(newer), older)
+        if (work === undefined) continue // A place holds one graph. The older one waits until the newer one is saved.
+        storage.setItem(place, JSON.stringify(work))
         storage.removeItem(key)
       } catch {
         // Unreadable, or the storage is full: it stays where it is, for the next start.
