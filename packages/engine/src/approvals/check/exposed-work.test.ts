@@ -30,7 +30,10 @@ const HARMLESS: [tool: string, input: object][] = [
   ['CronCreate', { cron: '0 9 * * *', prompt: 'x' }],
   ['mcp__pelmoria-coordinator__thread_start', { title: 'x', task: 'x' }],
   ['mcp__google__draft_mail', { to: ['a@b.test'], replyTo: '1' }],
-  ['mcp__claude_ai_Gmail__create_draft', { to: ['a@b.test'], body: 'x' }],
+  [
+    'mcp__claude_ai_Gmail__create_draft',
+    { to: ['a@b.test'], body: 'Kim <k@b.test> <https://b.test>\nhttps://b.test' },
+  ],
   [...bash('git log | head -3 && cat notes.txt')],
 ]
 
