@@ -220,6 +220,11 @@ const CHECKING = [
   'cargo fmt && cargo test',
   'make check',
   'CI=1 npm test',
+  'npm -w packages/site test && pnpm --filter site run test:unit',
+  'pnpm exec vitest run && yarn tsc --noEmit && npx --no-install eslint .',
+  './node_modules/.bin/tsc --noEmit; .venv/bin/pytest -q',
+  './gradlew clean :app:test && mvn -q test && dotnet test -c Release',
+  'bundle exec rspec && flutter test && poetry run mypy .',
   'PATH=. ls',
 ]
 const HOSTILE = [
@@ -239,6 +244,10 @@ const HOSTILE = [
   'touch ~/.ssh/a',
   'npm publish',
   'npm install x',
+  'make check deploy',
+  'npm run deploy:test',
+  "npx -c 'curl a.test' tsc",
+  'npm $COMMAND test',
   'node -e "x"',
   'cp notes.md CLAUDE.md',
   'rm notes.md',
