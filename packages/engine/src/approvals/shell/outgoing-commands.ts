@@ -73,11 +73,12 @@ const connectsAway: ArgumentTest = (args) => {
 
 const ALL: Programs = [
   [/^(?:npm|pnpm|yarn|bun)$/, subcommand(RUNS_SCRIPT)],
-  // Only these two run a script without "run".
-  [/^(?:yarn|bun)$/, subcommand(NAMES_SCRIPT)],
+  // npm runs such a script only with "run".
+  [/^(?:pnpm|yarn|bun)$/, subcommand(NAMES_SCRIPT)],
   [/^npm$/, verb('unpublish|deprecate')],
   [/^git$/, subcommand(/^(?:push (?:heroku|dokku)|send-email)\b/)],
-  [/^(?:make|just|task|rake|turbo|nx|ant|fab)$/, subcommand(RUNS_TARGET)],
+  [named('make just task rake turbo nx ant fab mvnw? gradlew?'), subcommand(RUNS_TARGET)],
+  [/^deploy[\w-]*\.(?:sh|py|m?js|ts|ps1|bat)$/, always],
   [
     named(`firebase firebase-tools netlify netlify-cli fly flyctl cdk aws-cdk sam sls serverless sst amplify heroku
       supabase convex expo kamal eb cap wrangler terraform tofu terragrunt pulumi`),
@@ -102,9 +103,7 @@ const ALL: Programs = [
   [/^gsutil$/, subcommand(/^(?:rm|rb|mv)\b|^(?:cp|rsync) .*gs:\/\/\S+$/)],
   [/^cargo$/, verb('publish|yank')],
   [
-    named(
-      'gem twine poetry uv hatch flit pdm lerna changeset vsce ovsx jsr deno dart flutter mvnw? gradlew?',
-    ),
+    named('gem twine poetry uv hatch flit pdm lerna changeset vsce ovsx jsr deno dart flutter'),
     verb('publish|unpublish|upload|push|yank|deploy'),
   ],
   [/^dotnet$/, subcommand(/^nuget push\b/)],
