@@ -197,7 +197,7 @@ EOF
 /** Lines that run none of the project's code. */
 const PREPARING = [
   'ls -la src && cat package.json | head -20',
-  'mkdir -p docs/menu && touch docs/menu/.gitkeep',
+  '[ -d docs/menu ] || mkdir -p docs/menu && touch docs/menu/.gitkeep',
   "cat > docs/menu.md <<'EOF'\n# `menu`\n$(not run)\nEOF",
   'cd docs && echo x >> a.md',
   'mkdir -p "$HOME/Documents/mails" && date > "$HOME/Documents/mails/last.txt"',
