@@ -34,6 +34,7 @@ const HARMLESS: [tool: string, input: object][] = [
     'mcp__claude_ai_Gmail__create_draft',
     { to: ['a@b.test'], body: 'Kim <k@b.test> <https://b.test>\nhttps://b.test' },
   ],
+  ['mcp__mail__create-draft-email', { to: ['a@b.test'], body: 'x' }],
   [...bash('git log | head -3 && cat notes.txt')],
 ]
 

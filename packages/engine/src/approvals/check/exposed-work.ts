@@ -127,7 +127,8 @@ const mayRun = (input: unknown, place: ExposedPlace): boolean => {
   )
 }
 
-const DRAFT_TOOL = /^mcp__.*(?:create|new|save)_?draft$|^mcp__.*__draft_?(?:e?mail|message)$/i
+const DRAFT_TOOL =
+  /^mcp__.*(?:create|new|save)[_-]?draft(?:[_-]?(?:e?mail|message|reply))?$|^mcp__.*__draft[_-]?(?:e?mail|message|reply)$/i
 
 /** HTML, which may load pictures from any address. Plain text may contain "<https://a.test>" and "<kim@a.test>". */
 const MARKUP = /<(?!https?:\/\/[^\s<>()]*>|[\w.+-]+@[\w.-]+>)[a-z!]/i
