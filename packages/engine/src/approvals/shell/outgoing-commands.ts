@@ -14,8 +14,10 @@ import { always, anyOf, has, optionReader } from './read-options'
 
 /** The script or target of a task runner. With make, "release" is often just a build. */
 const DEPLOYS = String.raw`(?:deploy|publish)(?:[:_-](?:prod\w*|live|staging))?`
-const RUNS_SCRIPT = new RegExp(`(?:^| )run(?:-script)? (?:${DEPLOYS}|release)(?: |$)`)
-const NAMES_SCRIPT = new RegExp(String.raw`^(?:workspace \S+ )?(?:${DEPLOYS}|release)(?: |$)`)
+/** The name of such a script may begin with something else, as in "build:deploy" and "build-and-deploy". */
+const SCRIPT = String.raw`(?:(?:[\w:-]+[:-])?${DEPLOYS}|release)(?: |$)`
+const RUNS_SCRIPT = new RegExp(`(?:^| )run(?:-script)? ${SCRIPT}`)
+const NAMES_SCRIPT = new RegExp(String.raw`^(?:workspace \S+ )?${SCRIPT}`)
 const RUNS_TARGET = new RegExp(`(?:^| |:)${DEPLOYS}(?: |$)`)
 
 /** Matches one of these words as the subcommand, or as the one after a group: "deploy", "app deploy", "pg:reset". */
