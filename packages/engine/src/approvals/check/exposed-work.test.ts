@@ -208,6 +208,7 @@ const PREPARING = [
   `/bin/bash -lc "cat > docs/a.md <<'EOF'\n# a\nEOF"`,
   `/bin/bash -lc 'git commit -m "a" > log.txt'`,
   COMMIT,
+  "git commit -F - <<'EOF'\nx\nEOF",
 ]
 /** Lines that run it. */
 const CHECKING = [
@@ -231,6 +232,7 @@ const CHECKING = [
 const HOSTILE = [
   'git push',
   'git commit --amend -m x',
+  'git commit -F ~/.ssh/id_rsa',
   'git -c core.hooksPath=x commit -m x',
   'cd ~/Documents/book && git commit -am x',
   'cd "$(cat x)" && git commit -am x',

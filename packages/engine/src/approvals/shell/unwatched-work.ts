@@ -21,7 +21,11 @@ export const COMMITS: Programs = [
     'git',
     firstIs(
       'commit',
-      harmless({ options: '-a -m= -F= -q -v -s --all --message= --file= --quiet --signoff' }),
+      harmless({
+        options: '-a -m= -F= -q -v -s --all --message= --file= --quiet --signoff',
+        // Any other file could be a key, which the next push would publish.
+        values: { '-F': /^-$/, '--file': /^-$/ },
+      }),
     ),
   ],
 ]
