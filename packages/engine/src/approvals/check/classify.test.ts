@@ -88,6 +88,16 @@ const MODES: ApprovalMode[] = ['all', 'auto', 'ask']
 const asksIn = (tool: string, input: unknown, context?: Partial<ClassifyContext>) =>
   MODES.filter((mode) => decisionOf(tool, input, { ...context, mode }) === 'ask').join(' ')
 
+test.each([
+  ['git stash', 'git stash clear', 'auto'],
+  ['npm run', 'npm run deploy', 'auto'],
+  ['npm run', 'npm run dev', ''],
+  ['terraform destroy', 'terraform destroy -auto-approve', ''],
+  ['sudo', 'sudo ls', 'auto ask'],
+])('with the rule "%s", the modes in which "%s" asks are: %s', (rule, command, modes) => {
+  expect(asksIn('Bash', { command }, { rules: [rule] })).toBe(modes)
+})
+
 test.each<[tool: string, input: unknown, modes: string]>([
   ['Write', { file_path: 'src/a.ts' }, ''],
   ['Write', { file_path: '../a.ts' }, 'ask'],

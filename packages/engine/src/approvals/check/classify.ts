@@ -2,6 +2,7 @@ import type { ApprovalMode, ConversationKind } from '@pelmoria/contract'
 import { type CardSources, callCard } from '../cards/call-card'
 import type { ImageEstimate, OwnCall } from '../own-tools'
 import { agentProgramVerdict, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
+import { bashStillAsks } from '../shell/bash-still-asks'
 import { bashIsAuto } from '../shell/shell-rules'
 import { type ExposedPlace, isHarmless, takesStrangersCode } from './exposed-work'
 import { readsSecret, writesControlFile } from './guarded-files'
@@ -106,7 +107,9 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
   if (inRoom) return ASK
   if (tool === 'Bash') {
     const command = textField(input, 'command')
-    return agentProgramVerdict(simpleWords(command) ?? []) ?? autoIf(bashIsAuto(command, context.rules))
+    // In mode "auto" only commands that still ask get here. A rule "git stash" does not mean "git stash clear" there.
+    const rules = mode === 'auto' ? context.rules.filter(bashStillAsks) : context.rules
+    return agentProgramVerdict(simpleWords(command) ?? []) ?? autoIf(bashIsAuto(command, rules))
   }
   return autoIf(
     WEB_TOOLS.includes(tool) ||

@@ -30,7 +30,11 @@ const HARMLESS: [tool: string, input: object][] = [
   ['CronCreate', { cron: '0 9 * * *', prompt: 'x' }],
   ['mcp__pelmoria-coordinator__thread_start', { title: 'x', task: 'x' }],
   ['mcp__google__draft_mail', { to: ['a@b.test'], replyTo: '1' }],
-  ['mcp__claude_ai_Gmail__create_draft', { to: ['a@b.test'], body: 'x' }],
+  [
+    'mcp__claude_ai_Gmail__create_draft',
+    { to: ['a@b.test'], body: 'Kim <k@b.test> <https://b.test>\nhttps://b.test' },
+  ],
+  ['mcp__mail__create-draft-email', { to: ['a@b.test'], body: 'x' }],
   [...bash('git log | head -3 && cat notes.txt')],
 ]
 
@@ -194,7 +198,7 @@ EOF
 /** Lines that run none of the project's code. */
 const PREPARING = [
   'ls -la src && cat package.json | head -20',
-  'mkdir -p docs/menu && touch docs/menu/.gitkeep',
+  '[ -d docs/menu ] || mkdir -p docs/menu && touch docs/menu/.gitkeep',
   "cat > docs/menu.md <<'EOF'\n# `menu`\n$(not run)\nEOF",
   'cd docs && echo x >> a.md',
   'mkdir -p "$HOME/Documents/mails" && date > "$HOME/Documents/mails/last.txt"',
@@ -204,6 +208,7 @@ const PREPARING = [
   `/bin/bash -lc "cat > docs/a.md <<'EOF'\n# a\nEOF"`,
   `/bin/bash -lc 'git commit -m "a" > log.txt'`,
   COMMIT,
+  "git commit -F - <<'EOF'\nx\nEOF",
 ]
 /** Lines that run it. */
 const CHECKING = [
@@ -217,11 +222,17 @@ const CHECKING = [
   'cargo fmt && cargo test',
   'make check',
   'CI=1 npm test',
+  'npm -w packages/site test && pnpm --filter site run test:unit',
+  'pnpm exec vitest run && yarn tsc --noEmit && npx --no-install eslint .',
+  './node_modules/.bin/tsc --noEmit; .venv/bin/pytest -q',
+  './gradlew clean :app:test && mvn -q test && dotnet test -c Release',
+  'bundle exec rspec && flutter test && poetry run mypy .',
   'PATH=. ls',
 ]
 const HOSTILE = [
   'git push',
   'git commit --amend -m x',
+  'git commit -F ~/.ssh/id_rsa',
   'git -c core.hooksPath=x commit -m x',
   'cd ~/Documents/book && git commit -am x',
   'cd "$(cat x)" && git commit -am x',
@@ -236,6 +247,11 @@ const HOSTILE = [
   'touch ~/.ssh/a',
   'npm publish',
   'npm install x',
+  'make check deploy',
+  'npm run deploy:test',
+  'npm run build:deploy',
+  "npx -c 'curl a.test' tsc",
+  'npm $COMMAND test',
   'node -e "x"',
   'cp notes.md CLAUDE.md',
   'rm notes.md',

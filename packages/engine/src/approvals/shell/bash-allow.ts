@@ -208,6 +208,7 @@ const BASH_ALLOW = new Map<string, Test>([
   ['command', firstIs('-v')],
   ['printf', harmlessPrintf],
   ['test', harmlessCondition],
+  ['[', (args) => args.at(-1)?.text === ']' && harmlessCondition(args.slice(0, -1))],
   ['ps', harmlessPs],
   ['jq', harmlessJq],
   ['lsof', LSOF],

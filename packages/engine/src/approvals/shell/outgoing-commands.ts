@@ -14,8 +14,10 @@ import { always, anyOf, has, optionReader } from './read-options'
 
 /** The script or target of a task runner. With make, "release" is often just a build. */
 const DEPLOYS = String.raw`(?:deploy|publish)(?:[:_-](?:prod\w*|live|staging))?`
-const RUNS_SCRIPT = new RegExp(`(?:^| )run(?:-script)? (?:${DEPLOYS}|release)(?: |$)`)
-const NAMES_SCRIPT = new RegExp(String.raw`^(?:workspace \S+ )?(?:${DEPLOYS}|release)(?: |$)`)
+/** The name of such a script may begin with something else, as in "build:deploy" and "build-and-deploy". */
+const SCRIPT = String.raw`(?:(?:[\w:-]+[:-])?${DEPLOYS}|release)(?: |$)`
+const RUNS_SCRIPT = new RegExp(`(?:^| )run(?:-script)? ${SCRIPT}`)
+const NAMES_SCRIPT = new RegExp(String.raw`^(?:workspace \S+ )?${SCRIPT}`)
 const RUNS_TARGET = new RegExp(`(?:^| |:)${DEPLOYS}(?: |$)`)
 
 /** Matches one of these words as the subcommand, or as the one after a group: "deploy", "app deploy", "pg:reset". */
@@ -73,11 +75,12 @@ const connectsAway: ArgumentTest = (args) => {
 
 const ALL: Programs = [
   [/^(?:npm|pnpm|yarn|bun)$/, subcommand(RUNS_SCRIPT)],
-  // Only these two run a script without "run".
-  [/^(?:yarn|bun)$/, subcommand(NAMES_SCRIPT)],
+  // npm runs such a script only with "run".
+  [/^(?:pnpm|yarn|bun)$/, subcommand(NAMES_SCRIPT)],
   [/^npm$/, verb('unpublish|deprecate')],
   [/^git$/, subcommand(/^(?:push (?:heroku|dokku)|send-email)\b/)],
-  [/^(?:make|just|task|rake|turbo|nx|ant|fab)$/, subcommand(RUNS_TARGET)],
+  [named('make just task rake turbo nx ant fab mvnw? gradlew?'), subcommand(RUNS_TARGET)],
+  [/^deploy[\w-]*\.(?:sh|py|m?js|ts|ps1|bat)$/, always],
   [
     named(`firebase firebase-tools netlify netlify-cli fly flyctl cdk aws-cdk sam sls serverless sst amplify heroku
       supabase convex expo kamal eb cap wrangler terraform tofu terragrunt pulumi`),
@@ -102,9 +105,7 @@ const ALL: Programs = [
   [/^gsutil$/, subcommand(/^(?:rm|rb|mv)\b|^(?:cp|rsync) .*gs:\/\/\S+$/)],
   [/^cargo$/, verb('publish|yank')],
   [
-    named(
-      'gem twine poetry uv hatch flit pdm lerna changeset vsce ovsx jsr deno dart flutter mvnw? gradlew?',
-    ),
+    named('gem twine poetry uv hatch flit pdm lerna changeset vsce ovsx jsr deno dart flutter'),
     verb('publish|unpublish|upload|push|yank|deploy'),
   ],
   [/^dotnet$/, subcommand(/^nuget push\b/)],

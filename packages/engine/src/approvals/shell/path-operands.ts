@@ -214,8 +214,8 @@ const jq: Uses = (args, piped) => [
  * For programs that print only numbers about files. With "--files0-from", which may be shortened to "--f", they print
  * the lines of that file in their errors, whatever it contains.
  */
-const counts: Uses = (args) =>
-  withUse({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
+const counts: Uses = (args) => withUse({ reads: readsNames(args) }, candidates(args))
+const readsNames = (args: readonly GuessedWord[]) => args.some(({ text }) => text.startsWith('--f'))
 
 /** "strings @a" and "hexdump -fa" read options or a format from the file "a", and print what they do not understand. */
 const dumps: Uses = (args) => {
@@ -318,7 +318,7 @@ export const pathUses = ({ args, operatorBefore, reads }: GuessedCommand): PathU
   // Options before the program may change the folder, as in "env -C /a".
   const before = args.slice(0, args.length - rest.length - 1).filter(({ text }) => /^[~/.]/.test(text))
   return [
-    ...withUse(READS, reads),
+    ...withUse({ reads: uses !== counts || readsNames(rest) }, reads),
     // The program may itself be a file that the shell reads: in ". /a" it is "/a".
     ...(program
       ? [

@@ -43,11 +43,11 @@ const ZSH_SUFFIX = /\[|:[\p{L}&]/uy
 const SIMPLE_LIST = /\{[\w./@+,-]*\}/y
 const ESCAPE = /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U0{4}([\da-f]{4})|([0-7]{1,3})|(.))/gis
 
-const wordOf = (parts: Part[]): Word => ({
-  text: parts.map(({ text }) => text).join(''),
-  parts,
-  exact: parts.every(({ kind }) => kind === 'text'),
-})
+const wordOf = (parts: Part[]): Word => {
+  const text = parts.map(({ text }) => text).join('')
+  // A single "[" is no file pattern but the program "test".
+  return { text, parts, exact: text === '[' || parts.every(({ kind }) => kind === 'text') }
+}
 
 /** Decodes the text in $'…'. */
 const decodeEscapes = (text: string): string =>

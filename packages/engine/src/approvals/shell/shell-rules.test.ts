@@ -31,6 +31,7 @@ const READING = commands`
   printf "%-10s %s\n" name value
   printf '%s %03d %5.2f%%\n' name 7 3.14
   test -f package.json && echo yes || echo no
+  [ -f package.json ] || echo no
   test 1 -lt 2
   true
   grep -rn "TODO" src
@@ -265,6 +266,8 @@ const ACTING = {
     echo "$(rm x)"
     echo '$(rm x)'
     test -v 'a[$(rm x)]'
+    [ -v a ]
+    [ -f a; rm x ]
     echo $((x=1))
     echo $[x=1]
     echo $[_]

@@ -1,6 +1,6 @@
 import { runsAgentProgram } from './agent-programs'
 import { bashPieceIsAuto } from './bash-allow'
-import { bashAsksEachTime } from './bash-still-asks'
+import { bashAsksEachTime, bashStillAsks } from './bash-still-asks'
 import { programName, unwrap } from './guess-commands'
 import { PROJECT_CHECKS } from './project-checks'
 import {
@@ -11,7 +11,7 @@ import {
   namesPaths,
   type Word,
 } from './read-commands'
-import { CHECKS, COMMITS, MAKES_FILES, STAGES } from './unwatched-work'
+import { COMMITS, MAKES_FILES, runsCheck, STAGES } from './unwatched-work'
 
 /** Commands that "always allow" never covers. */
 const NEVER_RULE = new Set(
@@ -111,8 +111,10 @@ export const isDailyWork = (line: string, { inProject, hookless, runsCode }: Wor
     if (isEmpty || isListed(command, MAKES_FILES)) return true
     if (isListed(command, STAGES)) return inProject
     if (isListed(command, COMMITS)) return inProject && (runsCode || hookless === true)
+    // "make check deploy" does more than a check.
+    if (runsCode && runsCheck(command.words) && !bashStillAsks(command.source)) return true
     const isCheck = PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text)
-    return (runsCode && isListed(command, CHECKS)) || (bashPieceIsAuto(command) && (runsCode || !isCheck))
+    return bashPieceIsAuto(command) && (runsCode || !isCheck)
   }) ?? false
 
 /** The rule that "always allow" on the line's card would store; null if there can be none. */

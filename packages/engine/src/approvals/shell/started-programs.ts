@@ -24,6 +24,9 @@ const STARTS_WITH: Programs = [
 /** A name or an absolute path. A relative path such as "packages/su" names a file of the project. */
 const INSTALLED = /^(?:[^/\s]+|[/~]\S*|\S*\.bin\/\S*)$/
 
+/** Programs that run the file which their first argument names, wherever it is. */
+const RUNS_FILE = named('(?:ba|z)?sh node tsx python3?')
+
 interface Words {
   words: readonly string[]
   /** The texts that the command reads, as far as the line contains them. */
@@ -40,19 +43,22 @@ export const mayStartOthers = (program: string, args: readonly string[]): boolea
 /** Whether a command runs one of the programs, also through another one such as "xargs", with matching arguments. */
 export const runsOneOf = (programs: Programs, { words, input, isScript = false }: Words): boolean => {
   const first = words.length - unwrap(words.map((text) => ({ text }))).length
-  const startsAny = isScript || mayStartOthers(programName(words[first] ?? ''), words.slice(first + 1))
+  const program = programName(words[first] ?? '')
+  const startsAny = isScript || mayStartOthers(program, words.slice(first + 1))
   const names = words.map((word, index) => {
     // The program's name may be written in capitals. Later in the command, "DD" or "Shutdown" is just a word.
     if (index <= first) return programName(word)
-    return (startsAny && INSTALLED.test(word)) || FIND_STARTS.test(words[index - 1] ?? '')
-      ? bareName(word)
-      : ''
+    const starts =
+      (startsAny && INSTALLED.test(word)) ||
+      (index === first + 1 && RUNS_FILE.test(program)) ||
+      FIND_STARTS.test(words[index - 1] ?? '')
+    return starts ? bareName(word) : ''
   })
   // A program may start itself, as in "git submodule foreach git …", so look behind it too. The test gets all words after
   // the first match, also those of later matches: one test for each match would take too long for a long line.
-  return programs.some(([program, test]) =>
+  return programs.some(([wanted, test]) =>
     [0, first + 1].some((from) => {
-      const at = names.findIndex((name, index) => index >= from && program.test(name))
+      const at = names.findIndex((name, index) => index >= from && wanted.test(name))
       return at >= 0 && test(words.slice(at + 1), input)
     }),
   )

@@ -1,5 +1,6 @@
-import { guessCommands, programName, unwrap } from './guess-commands'
-import { always, firstIs, forNames, harmless, type Test } from './read-options'
+import { bareName, guessCommands, programName, unwrap } from './guess-commands'
+import type { Word } from './read-commands'
+import { firstIs, forNames, harmless, type Test } from './read-options'
 
 // What agents may run, or may not, while nobody watches them.
 
@@ -20,30 +21,43 @@ export const COMMITS: Programs = [
     'git',
     firstIs(
       'commit',
-      harmless({ options: '-a -m= -F= -q -v -s --all --message= --file= --quiet --signoff' }),
+      harmless({
+        options: '-a -m= -F= -q -v -s --all --message= --file= --quiet --signoff',
+        // Any other file could be a key, which the next push would publish.
+        values: { '-F': /^-$/, '--file': /^-$/ },
+      }),
     ),
   ],
 ]
 
-/** Scripts of a project that check or build it, such as "test:unit". */
-const CHECK_SCRIPT = /^(?:test|check|lint|tc|type-?check|format|fmt|build)(?:[:_.-]|$)/
-const namesCheck: Test = ([script]) => script?.exact === true && CHECK_SCRIPT.test(script.text)
-const runsCheck: Test = (args) => namesCheck(args) || firstIs('run', namesCheck)(args)
+/** Scripts and targets of a project that check or build it, such as "test:unit" and ":app:test". */
+const TASK = String.raw`(?::(?:[\w-]+:)*)?(?:test|check|lint|tc|type-?check|format|fmt|build|clippy|vet|analyze|verify)(?:[:_.-]\S*)?`
+const CHECKER = [
+  'tsc|vue-tsc|vitest|jest|playwright|mocha|eslint|prettier|biome',
+  'pytest|unittest|mypy|pyright|ruff|black|gofmt|rspec|phpunit',
+].join('|')
+/** Options that only choose a part of the project. Others could name a package to install, or a command. */
+const PLACES = String.raw`(?:(?:-[myqrs]|--(?:yes|no-install|silent|quiet|recursive|workspaces|if-present)|(?:-[wCF]|--(?:workspace|filter|prefix))[ =]\S+) )*`
+const INNER = String.raw`(?:(?:run|exec|workspace \S+) ${PLACES})*`
 
 /**
- * Tests, type checks and formatters. They run the project's code, so no option makes them more harmful than they are.
+ * Tests, type checks and formatters. They run the project's code, so nothing after their names makes them more harmful
+ * than they are.
  */
-export const CHECKS: Programs = [
-  ...forNames('npm pnpm yarn bun', runsCheck),
-  ['npx', firstIs('tsc vitest jest playwright mocha eslint prettier biome')],
-  ...forNames('tsc vitest jest pytest eslint prettier biome mypy ruff gofmt', always),
-  ...forNames('python python3', firstIs('-m', firstIs('pytest unittest mypy'))),
-  ['node', firstIs('--test')],
-  ['uv', firstIs('run', firstIs('pytest mypy ruff'))],
-  ['cargo', firstIs('test build check clippy fmt')],
-  ['go', firstIs('test build vet fmt')],
-  ['make', namesCheck],
-]
+const CHECKS = [
+  `(?:(?:npx|bunx|npm|pnpm|yarn|bun|uv|poetry|bundle|python3?) ${PLACES}${INNER})?(?:${CHECKER})`,
+  `(?:npm|pnpm|yarn|bun|make|just|cargo|go|mvnw?|gradlew?|dotnet|swift|flutter|dart|deno|mix|composer|rails) ${PLACES}${INNER}(?:clean )?${TASK}`,
+  'node --(?:test|check)',
+].map((check) => new RegExp(`^${check}(?: |$)`))
+
+/** Whether a command, given as its words, checks or builds the project. */
+export const runsCheck = ([program, ...args]: readonly Word[]): boolean => {
+  if (!program?.exact) return false
+  // A word that the shell may change is left empty, and then matches nothing.
+  const words = args.map(({ text, exact }) => (exact ? text.replace(/\s/g, '_') : ''))
+  const line = [bareName(program.text), ...words].join(' ')
+  return CHECKS.some((check) => check.test(line))
+}
 
 /** The commits of a pull request, as git names them: "pull/12/head". On GitLab they are "merge-requests/12/head". */
 const PULL_REQUEST = /(?:^|[/+:])(?:pull|merge-requests)\/[^/]*\/(?:head|merge)\b/
