@@ -1,4 +1,4 @@
-import { bounded, Stopped } from '../../core'
+import { bounded, failureText, Stopped } from '../../core'
 import { readManifest } from '../cache/read-manifest'
 import { isAnswerLost } from '../flow/answer-lost'
 import { defaultSleep, type Sleep } from '../flow/default-sleep'
@@ -17,7 +17,7 @@ import {
   FETCH_RETRY_POLLS,
   type MadeClips,
 } from './clip-wait'
-import { EXPIRED_MS, type OrderedJob, POLL_MS } from './wait-for-job'
+import { EXPIRED_MS, JobFailure, type OrderedJob, POLL_MS } from './wait-for-job'
 
 /** Time limit of a submission, which can carry 40 MB. */
 const SUBMIT_MS = 10 * 60_000
@@ -162,10 +162,10 @@ export class ClipJobs {
       trySaveJob(cwd, ordered, index)
       return ordered
     } catch (error) {
-      forgetJob(cwd, key, index)
-      // Without an answer nobody can tell whether the clip is being made, so the estimate is booked.
-      wait.pay(signal.aborted || isAnswerLost(error) ? undefined : 0)
-      throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
+      // Without an answer nobody can tell whether the clip is being made.
+      const reason = signal.aborted || isAnswerLost(error) ? 'lost' : 'refused'
+      const why = signal.aborted ? MODEL_COPY.tooSlow : failureText(error)
+      return { ...draft, failure: new JobFailure(why, reason) }
     }
   }
 

@@ -183,12 +183,12 @@ export class ClipWait {
       try {
         return await this.waitAndStore(job, AbortSignal.any([this.quitting, this.attempt.signal]))
       } catch (error) {
-        if (this.quitting.aborted) throw new Error('cancelled')
-        if (this.attempt.signal.aborted) continue
         if (error instanceof JobFailure && error.givenUp) {
           this.pay(error.givenUp === 'refused' ? 0 : undefined)
           return error
         }
+        if (this.quitting.aborted) throw new Error('cancelled')
+        if (this.attempt.signal.aborted) continue
         // The callers fail now, but the job is tried again after a pause, and a later caller can join it.
         this.settleAll(({ fail }) => fail(error))
         await this.pause()
@@ -222,7 +222,7 @@ export class ClipWait {
    * Books the price, before the download, during which the run can be stopped or killed. Without an amount, the estimate
    * is booked.
    */
-  pay(usd?: number): void {
+  private pay(usd?: number): void {
     const payment = this.deps.spend.recordClip(this.clip, usd)
     if (!payment) return // it was booked before an earlier download that failed
     this.payment = payment
@@ -304,10 +304,10 @@ export class ClipWait {
  */
 const tryCancel = async (
   api: JobApi,
-  { job, finished }: OrderedJob,
+  { job, finished, failure }: OrderedJob,
   context: CallContext,
 ): Promise<boolean> => {
-  if (finished || !api.cancel) return false
+  if (finished || failure || !api.cancel) return false
   const seen = await api.poll(job, context).catch(() => undefined)
   if (seen?.state === 'done') return false
   const cancel = async () => api.cancel?.(job, context)

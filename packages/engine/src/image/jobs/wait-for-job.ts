@@ -32,9 +32,12 @@ export class JobFailure extends Error {
   }
 }
 
-/** A job whose clips may have come with the answer to the order. */
+/** A job as its order has left it. */
 export interface OrderedJob extends ClipJob {
+  /** The clips, if they came with the answer. */
   finished?: FinishedJob
+  /** Why there is no job to wait for. */
+  failure?: JobFailure
 }
 
 export interface WaitOptions {
@@ -81,6 +84,7 @@ class FailedPoll extends Error {}
 
 const clipsIfMade = async (options: WaitOptions): Promise<MediaBytes[] | undefined> => {
   const { kind, job, now, since, note, made } = options
+  if (job.failure) throw job.failure
   const answer = job.finished ?? (await poll(options))
   const ageMs = now() - job.submittedAt
   if (answer.state === 'failed') throw new JobFailure(answer.error, 'refused')

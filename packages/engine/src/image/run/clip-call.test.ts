@@ -10,6 +10,7 @@ import type { JobPoll, ModelAdapter, VideoRequest } from '../flow/model-adapter'
 import { makeImageDir } from '../graph-files/image-folder'
 import { GRAPH_COPY } from '../graph-files/texts'
 import { readJob } from '../jobs/clip-job'
+import type { UnawaitedClip } from '../jobs/clip-wait'
 import { JOB_COPY } from '../jobs/texts'
 import type { Execution } from './execution'
 import { modelCalls } from './model-calls'
@@ -65,7 +66,11 @@ const studio = (pollMs = 1) => {
       },
     },
   }
-  const pc = runPc({ models: [model], fetch: () => provider.clip, pollMs })
+  const unawaited: UnawaitedClip[] = []
+  const pc = runPc({
+    ...{ models: [model], fetch: () => provider.clip, pollMs },
+    unawaited: async (clip) => void unawaited.push(clip),
+  })
   onTestFinished(() => pc.clips.stop())
 
   /** One node of a run that orders the clip. */
@@ -110,7 +115,7 @@ const studio = (pollMs = 1) => {
   /** Run and amount of each booking. */
   const booked = () =>
     pc.core.db.prepare(`SELECT run_id || ' ' || usd FROM image_spend WHERE state = 'booked'`).pluck().all()
-  return { cwd, asked, pc, booked, provider, holdSubmission, want, saved, whenSaved }
+  return { cwd, asked, pc, booked, provider, unawaited, holdSubmission, want, saved, whenSaved }
 }
 
 const SAVED = { job: '{"id":1}', listed: 1, dueUsd: 0.3 }
@@ -260,6 +265,23 @@ test.each([
   provider.submitting = Promise.reject(error)
   expect(await want('a').made).toBe(failureText(error))
   expect([saved(), booked()]).toEqual([GONE, paid])
+})
+
+test('what an order has cost is reported also when its run was stopped before the answer was lost', async () => {
+  const { asked, provider, unawaited, want } = studio()
+  let lose = (_error: Error) => {}
+  provider.submitting = new Promise((_, reject) => {
+    lose = reject
+  })
+  const run = want('a')
+  await vi.waitFor(() => expect(asked).toEqual(['submit']))
+  run.stop()
+  await run.made
+  lose(new AnswerLost(''))
+  const payment = { runId: 'a', nodeId: 'clip', usd: 0.3 }
+  await vi.waitFor(() =>
+    expect(unawaited).toMatchObject([{ payment, values: [], error: expect.any(String) }]),
+  )
 })
 
 test('a run that begins while a cancelled one still submits takes its job over', async () => {

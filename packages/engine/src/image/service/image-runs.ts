@@ -16,7 +16,7 @@ import type { FolderEvents } from './folder-events'
 import type { ImageDeps } from './image-deps'
 import { type LiveRun, LiveRuns } from './live-runs'
 import { missingInDoc, pathsToDoc } from './result-documents'
-import { appendRun, readRuns } from './run-history'
+import { appendPaidResults, appendRun, readRuns } from './run-history'
 import { type PlannedRun, planGraph, type RunWish } from './run-plans'
 import { IMAGE_COPY } from './texts'
 
@@ -103,6 +103,7 @@ export class ImageRuns {
         },
         allowCode: new Set(code),
         onChange: (run) => {
+          appendPaidResults(cwd, live.view, run, deps.clock.now())
           const view = run.endedAt === null ? run : this.withClipsUsd(run)
           live.view = view
           folders.emitToFolder(live.sessionKey, cwd, (key) => ({

@@ -1,7 +1,8 @@
-import type { FlowRun, FlowRunNode } from '@pelmoria/contract'
+import { type FlowRun, type FlowRunNode, IMAGE_DIR } from '@pelmoria/contract'
 import { SerialQueue } from '../../core'
 import { relOf } from '../cache/result-path'
 import { roundUsd } from '../flow/usd'
+import { readGraph } from '../graph-files/graph-files'
 import type { SavedJob } from '../jobs/clip-job'
 import type { UnawaitedClip } from '../jobs/clip-wait'
 import type { FolderEvents } from './folder-events'
@@ -34,7 +35,9 @@ export class LateClips {
       // A live run writes its line itself, at its end.
       if (run) void run.handle.done.then(() => this.addToHistory(clip))
       else await this.addToHistory(clip)
-      this.deps.notify(sessionKey, IMAGE_COPY.lateClip(graph, kind, payment?.usd, error))
+      // The screens list results by graph. So the chat itself shows a clip whose graph has been deleted.
+      const shown = readGraph(cwd, graph) ? [] : values.map(({ path }) => `${IMAGE_DIR}/${relOf(cwd, path)}`)
+      this.deps.notify(sessionKey, IMAGE_COPY.lateClip(graph, kind, payment?.usd, error, shown))
     }
     this.folders.changed(sessionKey, cwd)
   }

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { openImageService } from '../../../testing/image-service'
+import { openImageService, paint } from '../../../testing/image-service'
 import { PIXEL } from '../../../testing/pixel'
 import { type ClipJob, readJob, saveJob } from '../jobs/clip-job'
 
@@ -36,6 +36,23 @@ test('a clip that nobody can ask for is kept for a week, and then has cost its p
   clock.sleep(2 * HOUR)
   await vi.waitFor(() => expect(fresh()).toBeNull())
   expect([spend.today(), spend.todayWith([])]).toEqual([2, 2])
+})
+
+test('what a run had paid for when the application was killed is listed', async () => {
+  const killed = openImageService()
+  const { service, cwd, painter, write } = killed
+  const endless = new Promise(() => {})
+  // Only the first picture is ever ready.
+  Object.defineProperty(painter, 'hold', { get: () => (painter.calls === 1 ? Promise.resolve() : endless) })
+  write('ad', [paint('a'), paint('b')])
+  const { runId: id } = await service.requests.request('a', { cwd, name: 'ad' })
+  const made = () =>
+    Object.entries(service.runs.view(cwd, id)?.nodes ?? {}).filter(([, { state }]) => state === 'done')
+  await vi.waitFor(() => expect(made()).toHaveLength(1))
+
+  const next = openImageService({ after: killed }).service
+  const nodes = Object.fromEntries(made())
+  expect(next.runs.list(cwd)).toMatchObject([{ id, status: 'cancelled', costUsd: 0.1, nodes }])
 })
 
 test('a graph that goes on after a restart adds to its document only what is missing there', async () => {

@@ -1,5 +1,5 @@
-// Finished runs of a conversation, one JSON line each in "runs.jsonl" of its image folder. The file only grows: a run
-// that has changed after its end gets a new line, and the last one counts.
+// The runs of a conversation, as JSON lines in "runs.jsonl" of its image folder. The file only grows: a run that has
+// changed gets a new line, and the last one counts.
 import { closeSync, createReadStream, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
@@ -13,6 +13,7 @@ import {
   RUN_STATUSES,
 } from '@pelmoria/contract'
 import { entryStatus } from '../../core'
+import { roundUsd } from '../flow/usd'
 import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
 
 const FILE = 'runs.jsonl'
@@ -33,6 +34,21 @@ export const appendRun = (cwd: string, run: FlowRun): void => {
   } catch {
     // Without a folder or disk space the run is missing from the history.
   }
+}
+
+/** The steps whose results the run has paid for. */
+const paidSteps = ({ nodes }: FlowRun) =>
+  Object.entries(nodes).filter(([, { costUsd, files }]) => costUsd > 0 && files)
+
+/**
+ * Adds a line when a running run has paid for another result, so that a crash cannot hide it. The line at the run's end
+ * replaces it.
+ */
+export const appendPaidResults = (cwd: string, before: FlowRun, run: FlowRun, now: number): void => {
+  const paid = paidSteps(run)
+  if (paid.length === paidSteps(before).length) return
+  const costUsd = roundUsd(paid.reduce((sum, [, node]) => sum + node.costUsd, 0))
+  appendRun(cwd, { ...run, status: 'cancelled', endedAt: now, costUsd, nodes: Object.fromEntries(paid) })
 }
 
 /** Whether an interrupted write has left half a line. The next run must then begin on a new line. */

@@ -81,7 +81,10 @@ test.each([
   },
 )
 
-test('a film whose run was killed, and whose graph has changed since, is shown all the same', async () => {
+test.each([
+  ['has changed', ' · 오른쪽 VideoPelmoria에서 볼 수 있어요'],
+  ['was deleted', '](<.pelmoria/image/results/'],
+])('a film whose run was killed, and whose graph %s since, is shown all the same', async (since, place) => {
   const killed = studio()
   const { cwd, clock, write, providers } = killed
   const handle = { id: providers.jobs.begin(() => MP4, 'mp4'), kind: 'text2video' }
@@ -96,11 +99,12 @@ test('a film whose run was killed, and whose graph has changed since, is shown a
     ...{ graph: 'film', nodeId: 'old', runId: 'killed', sessionKey: 'a', by: 'ai', estimateUsd: 0.84 },
   }
   saveJob(cwd, job, killed.service.deps.jobs)
-  write('other words')
+  if (since === 'has changed') write('other words')
   const { service, notes } = studio(FILM, killed)
   providers.switches.pollStatuses = []
   service.resumePending()
   await vi.waitFor(() => expect(notes().at(-1)).toContain('영상 1개가 완성됐어요 · $0.840'))
+  expect(notes().at(-1)).toContain(place)
   expect(service.runs.list(cwd)).toContainEqual(
     expect.objectContaining({
       ...{ id: 'killed', costUsd: 0.84 },

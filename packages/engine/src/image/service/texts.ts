@@ -77,11 +77,24 @@ export const IMAGE_COPY = {
   },
   resumed: (kinds: readonly ClipKind[]) =>
     `앱이 꺼진 사이 만들던 ${clipsName(kinds)} ${kinds.length}개를 이어서 기다려요`,
-  /** A clip for which its run no longer waited. `usd` is undefined if its price is not known any more. */
-  lateClip: (name: string, kind: ClipKind, usd?: number, error?: string) => {
+  /**
+   * A clip for which its run no longer waited. `usd` is undefined if its price is not known any more. `shown` are the
+   * paths of files that the message itself shows.
+   */
+  lateClip: (
+    name: string,
+    kind: ClipKind,
+    usd: number | undefined,
+    error: string | undefined,
+    shown: readonly string[],
+  ) => {
     const price = usd === undefined ? '' : ` · ${runPrice(usd)}`
+    const place =
+      shown.length > 0
+        ? `\n\n${shown.map((file) => `![${file}](<${file}>)`).join('\n\n')}`
+        : ' · 오른쪽 VideoPelmoria에서 볼 수 있어요'
     return error === undefined
-      ? `VideoPelmoria · ‘${name}’에서 만들던 ${clipsName([kind])} 1개가 완성됐어요${price} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
+      ? `VideoPelmoria · ‘${name}’에서 만들던 ${clipsName([kind])} 1개가 완성됐어요${price}${place}`
       : `VideoPelmoria · ‘${name}’에서 만들던 ${clipsName([kind])} 1개를 받지 못했어요${price} 썼어요 · ${error}`
   },
 }
