@@ -79,6 +79,7 @@ test('the person signs in by hand and saves the login, and later its new passwor
   await offer.getByText(`${new URL(shop.url).host}의 비밀번호를 비밀 보관함에 저장할까요?`).waitFor()
   await offer.getByText(`아이디 ${username}`).waitFor()
   const name = offer.getByLabel('보관함 이름')
+  await name.click()
   await name.fill('no/name')
   await name.press('Enter')
   await offer.getByRole('alert').waitFor()

@@ -194,7 +194,10 @@ test('three side panels each run their own conversation and rail, and the assist
   await press(panel('가게'), '멈추기')
   await panel('가게').getByText('진행 1').waitFor({ state: 'detached' })
 
-  for (const name of names) await panel(name).getByRole('tab', { name: '정보' }).click()
+  for (const name of names) {
+    await press(panel(name), '도구 더 보기')
+    await panel(name).getByRole('menuitem', { name: '정보' }).click()
+  }
   for (const [at, name] of names.entries()) {
     await page.getByRole('complementary').nth(at).getByText(path.join(folder, name)).waitFor()
   }
