@@ -22,6 +22,14 @@ const PONG_MS = 8000
 const PONGS_MAX_BYTES = 16_384
 /** Assumed speed of a slow connection, in characters per millisecond. */
 const SLOW_CHARS_PER_MS = 30
+/** Windows counts a long message as unsent until all of it has left. */
+const SEES_BYTES_LEAVE = process.platform !== 'win32'
+
+/** `writeQueueSize` is how many bytes have not left yet. The handle of an encrypted socket has the TCP one as `_parent`. */
+interface Handle {
+  writeQueueSize?: number
+  _parent?: Handle
+}
 
 export type CredentialKind = 'invite' | 'resume'
 
@@ -70,7 +78,7 @@ export class Dial {
   #quiet = false
   /** When everything sent so far should have left this PC, even over a slow connection. */
   #expectedSentAt = 0
-  #tcpSocket: (Socket & { _handle?: { writeQueueSize: number } | null }) | undefined
+  #tcpSocket: (Socket & { _handle?: Handle | null }) | undefined
   /** `bytesRead` of the TCP socket when the last message was complete. */
   #bytesAtLastMessage = 0
   /** Sent messages whose ping is unanswered, so that they may not have reached the relay yet. */
@@ -133,9 +141,10 @@ export class Dial {
     return this.#unsentBytes > 0
   }
 
-  /** `bufferedAmount` counts a long message as a whole until its end. Only the handle knows what has left of it. */
+  /** `bufferedAmount` counts a long message as a whole until its end. Only the TCP handle knows what has left of it. */
   get #unsentBytes(): number {
-    return this.#tcpSocket?._handle?.writeQueueSize ?? this.#socket.bufferedAmount
+    const handle = this.#tcpSocket?._handle
+    return (handle?._parent ?? handle)?.writeQueueSize ?? this.#socket.bufferedAmount
   }
 
   /** Sends messages in the order given. `onArrived` is called once this one has reached the relay. */
@@ -178,7 +187,9 @@ export class Dial {
       // If bytes arrive or leave, the connection works and a long message delays the pong. A pong counts as missing only
       // once everything that we sent should have left this PC, or if nothing more of it leaves.
       if (this.#tcpSocket?.bytesRead !== bytesBefore || unsent < unsentBefore) this.#activeAt = now
-      else if (unsent > 0 ? now - this.#activeAt >= SILENCE_MS : now > this.#expectedSentAt)
+      else if (
+        unsent > 0 && SEES_BYTES_LEAVE ? now - this.#activeAt >= SILENCE_MS : now > this.#expectedSentAt
+      )
         this.#onMissingPong()
     }, PONG_MS)
   }

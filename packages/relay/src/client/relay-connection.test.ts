@@ -301,10 +301,13 @@ test('a line that died without a close is noticed, but not while a long request 
     await host.say({ id: (await host.read()).id, result: {} })
   }
   expect([conn.state, sockets.length]).toEqual(['connected', 1])
-  Object.assign(socket(), { dead: true, bufferedAmount: 10 })
-  while (socket().bufferedAmount > 1) {
+  // An encrypted socket counts the request as a whole until its end.
+  const tcp = { writeQueueSize: 10 }
+  socket().emit('upgrade', { socket: { _handle: { writeQueueSize: 10, _parent: tcp } } })
+  socket().dead = true
+  while (tcp.writeQueueSize > 1) {
     await vi.advanceTimersByTimeAsync(60_000)
-    socket().bufferedAmount--
+    tcp.writeQueueSize--
   }
   expect(conn.state).toBe('connected')
   await vi.advanceTimersByTimeAsync(100_000)

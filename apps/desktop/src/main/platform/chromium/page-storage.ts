@@ -44,6 +44,7 @@ export class PageStorage {
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(failed)
     }
     const changed = () => {
+      if (this.copy) this.copy.origin = origin // A further window must not undo what this one changes from now on.
       this.pages.set(session, origin)
       this.saving ??= pause(SAVE_AFTER_MS, undefined, { ref: false }).then(() => this.save())
     }
