@@ -38,7 +38,12 @@ test('a key is stored and removed, credits pay in its place, and a refused key s
   await openai.getByText('OpenAI (GPT Image): 이제 pelmoria 크레딧으로 불러요').waitFor()
   await field.waitFor({ state: 'detached' })
   await choice.getByRole('button', { name: '내 키' }).click()
-  await openai.getByRole('button', { name: '키 지우기' }).click()
+  const clear = openai.getByRole('button', { name: '키 지우기' })
+  await clear.click()
+  await page.keyboard.press('Enter') // cancels
+  await openai.getByText('넣어 둠').waitFor()
+  await clear.click()
+  await page.getByRole('dialog').getByRole('button', { name: '키 지우기' }).click()
   await openai.getByText('없음').waitFor()
   expect(await page.getByRole('group', { name: /결제 방식$/ }).count()).toBe(1)
 })

@@ -146,6 +146,7 @@ test('the OCR key is removed on the apps screen, with whatever was typed', async
   await app.button('앱').click()
   await field('Invoke URL').fill('https://')
   await app.button('지우기').click()
+  await app.page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
   await shows('CLOVA 키를 지웠어요')
   await shows('CLOVA 키가 없어요')
   expect(await field('Invoke URL').inputValue()).toBe('')

@@ -139,6 +139,11 @@ test('the agent and a run button type into the main shell, also after it was kil
   expect((await text()).match(/run-42$/gm)).toHaveLength(2)
   await enter('echo on-$((1 + 1))')
   await shows(/^on-2$/m)
+  // A half-written line is not run with the button's code.
+  await page.keyboard.type('echo half ')
+  await shows(/echo half$/)
+  await button('터미널에서 실행').click()
+  await shows(/echo half \^C\s+ready> echo run-.+\s+run-42\s+ready>$/)
 
   // This also works while another shell is shown and the main one has no tab.
   await button('새 터미널').click()

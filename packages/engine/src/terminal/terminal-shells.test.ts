@@ -181,6 +181,21 @@ test('code and typed text reach one shell with Returns for their line breaks', a
   expect(events).toEqual(Array(3).fill({ type: 'terminal.ran', sessionKey: 'k' }))
 })
 
+test('code runs as a command of its own: what the person has begun to type is not run with it', async () => {
+  const { clock, pty, shells, open } = setUp()
+  const { id } = await open()
+  shells.input(id, 'rm -r ')
+  const run = shells.run('k', '/', 'ls')
+  await clock.advance(500)
+  await run
+  expect(pty().typed).toBe('rm -r \x03ls\r')
+
+  // A running program still receives the code: it may be a shell on another computer.
+  Object.assign(pty(), { typed: '', foreground: 8 })
+  await shells.run('k', '/', 'ls')
+  expect(pty().typed).toBe('ls\r')
+})
+
 test('a killed shell says nothing more, also one that was still starting', async () => {
   const { clock, events, ptys, pty, shells, open } = setUp()
   await open(0, 'other')

@@ -22,6 +22,8 @@ const TOOL_SIZE = { cols: 100, rows: 30 }
 const PAGER_MS = 3000
 /** How long the previous command may take to return to the prompt. */
 const PROMPT_MS = 500
+/** Discards the line that the shell is reading. The text stays visible above the new prompt. */
+const CTRL_C = '\x03'
 
 /**
  * The interactive shells of all conversations. The output of an ended shell stays readable until its slot is used
@@ -63,7 +65,13 @@ export class TerminalShells {
     if (!this.byId.get(id)?.type(data)) throw new Error(TERMINAL_COPY.closed)
   }
 
-  run(sessionKey: string, cwd: string, code: string): Promise<TerminalView> {
+  /** Runs code as a command of its own, also when the shell's line already contains typed text. */
+  async run(sessionKey: string, cwd: string, code: string): Promise<TerminalView> {
+    const entry = this.shellInSlot(sessionKey, 0)
+    if (entry?.lineHolder === TERMINAL_COPY.heldByLine) {
+      entry.type(CTRL_C)
+      await this.pause(PROMPT_MS) // A shell may drop keys that arrive before its new prompt.
+    }
     return this.type(sessionKey, cwd, code.replace(/\r?\n$/, ''), true)
   }
 
@@ -105,14 +113,15 @@ export class TerminalShells {
     const entry = this.shellInSlot(sessionKey, 0)
     const pty = entry?.process
     if (!pty) return null
-    const { clock } = this.deps
     const holderAfter = async (ms: number) => {
-      if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
+      if (ms > 0) await this.pause(ms)
       return entry.lineHolder
     }
     // First wait for a pager that may still open. If something holds the line then, look again: it may be a command
     // that is just ending.
-    return (await holderAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) && holderAfter(PROMPT_MS)
+    return (
+      (await holderAfter((this.pagerDue.get(pty) ?? 0) - this.deps.clock.now())) && holderAfter(PROMPT_MS)
+    )
   }
 
   resize(id: string, cols: number, rows: number): void {
@@ -140,6 +149,10 @@ export class TerminalShells {
     this.stopped = true
     for (const id of this.byId.keys()) this.kill(id)
     await Promise.all(this.ending)
+  }
+
+  private pause(ms: number): Promise<void> {
+    return new Promise((resolve) => this.deps.clock.setTimeout(resolve, ms))
   }
 
   private shellInSlot(sessionKey: string, slot: number): ShellEntry | undefined {

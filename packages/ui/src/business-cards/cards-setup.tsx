@@ -3,6 +3,7 @@ import { type ComponentProps, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, fieldClass, Labelled, Notice, type Tone } from '../kit'
+import { ClearKeyButton } from '../settings/clear-key-button'
 import { CARDS_SETUP } from './texts'
 
 /** Stores or removes the key of the OCR service. A stored key is never shown. */
@@ -55,11 +56,7 @@ export const CardsSetup = ({ client }: { client: EngineClient }) => {
           <Button variant="primary" disabled={!key.invokeUrl || !key.secret} onClick={save}>
             {CARDS_SETUP.save}
           </Button>
-          {status?.clova && (
-            <Button variant="ghost" onClick={clear} className="text-danger">
-              {CARDS_SETUP.clear}
-            </Button>
-          )}
+          {status?.clova && <ClearKeyButton label={CARDS_SETUP.clear} onClear={clear} />}
         </div>
         <p className="text-xs text-muted-foreground">{CARDS_SETUP.where}</p>
       </div>

@@ -9,4 +9,8 @@ export const SETTINGS_COPY = {
   appsTitle: 'ImagePelmoria · VideoPelmoria',
   appsMoved: '설치와 설정(모델 키, 지출 한도, 로컬 GPU 워커, ffmpeg)은 앱 화면에서 해요.',
   openApps: '앱 화면 열기',
+  clearKeyQuestion: {
+    text: '이 PC에서 지울까요?',
+    detail: '되돌릴 수 없어요 · 다시 쓰려면 새로 넣어야 해요',
+  },
 } as const

@@ -66,6 +66,19 @@ test('a double click answers one card, and a failed answer can be given again', 
   expect([ids(), call.mock.calls.length]).toEqual([['b'], 2])
 })
 
+test('a click that the window has caught by appearing under the pointer answers nothing', async () => {
+  const { platform, popup, request, call, clock } = start()
+  request('a')
+  clock.now = 5000 // The window takes this long to appear.
+  await vi.waitFor(() => expect(platform.windows[0]?.visible).toBe(true))
+  await Promise.resolve()
+  clock.now = 5399
+  expect(await popup.decide('a', 'approve')).toEqual({ ok: false })
+  clock.now = 5400
+  expect(await popup.decide('a', 'approve')).toEqual({ ok: true })
+  expect(call).toHaveBeenCalledOnce()
+})
+
 test('the latest twenty pending approvals have one card each, in a window that is made again when lost', async () => {
   const { platform, popup, request, ids } = start()
   const all = Array.from({ length: 21 }, (_, n) => `a${n}`)

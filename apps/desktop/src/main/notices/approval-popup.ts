@@ -20,6 +20,7 @@ const CARDS_MAX = 20
 const NOTICES_MAX = 5 * CARDS_MAX
 /**
  * Answers within this time after another one are ignored: the second click of a double click would hit the next card.
+ * So are answers right after the window has appeared: the click was meant for what was there before.
  */
 const ANSWER_GAP_MS = 400
 const UNTITLED = '대화'
@@ -52,7 +53,8 @@ export class ApprovalPopup {
   private readonly notices = new Map<string, WaitNotice>()
   private readonly sending = new Set<string>()
   private hidden = false
-  private lastAnswerAt = Number.NEGATIVE_INFINITY
+  /** When the last answer was given or the window appeared. */
+  private changedAt = Number.NEGATIVE_INFINITY
   private window: PopupWindow | undefined
 
   constructor(private readonly options: ApprovalPopupOptions) {}
@@ -85,11 +87,11 @@ export class ApprovalPopup {
   }
 
   async decide(id: string, decision: unknown, updatedInput?: unknown): Promise<Answer> {
-    const { call, now = Date.now } = this.options
+    const { call } = this.options
     const card = this.shown.get(id)
     if (!card || !allows(card.approval, decision)) return { ok: false }
-    if (this.sending.has(id) || now() - this.lastAnswerAt < ANSWER_GAP_MS) return { ok: false }
-    this.lastAnswerAt = now()
+    if (this.sending.has(id) || this.now() - this.changedAt < ANSWER_GAP_MS) return { ok: false }
+    this.changedAt = this.now()
     this.sending.add(id)
     try {
       const answer = await call('approval.decide', decideParams(id, decision, updatedInput))
@@ -161,7 +163,14 @@ export class ApprovalPopup {
     if (cards.length === 0) window?.hide()
     // Also send an empty list. Otherwise the window would open next time with the old cards.
     window?.send(APPROVAL_POPUP_CHANNELS.onCards[1], cards)
-    if (cards.length > 0) window?.showInactive()
+    if (cards.length > 0)
+      window?.showInactive(() => {
+        this.changedAt = this.now()
+      })
+  }
+
+  private now(): number {
+    return (this.options.now ?? Date.now)()
   }
 
   private liveWindow(): PopupWindow | undefined {

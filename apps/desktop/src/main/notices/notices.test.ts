@@ -169,7 +169,8 @@ test('the pop-up takes the place of the notice, in the corner of the display und
   expect(await Promise.all(asked)).toEqual([[], { ok: false }, false, null])
   popup.tell('approvalPopup:begin', 'a1', '초록')
   expect(window.pushes).toEqual([{ channel: 'approvalPopup:begun', args: ['a1', '초록'] }])
-  expect(await popup.ask('approvalPopup:decide', 'a1', 'approve')).toEqual({ ok: true })
+  // Right after the window has appeared, an answer is refused.
+  await expect.poll(() => popup.ask('approvalPopup:decide', 'a1', 'approve')).toEqual({ ok: true })
   expect(call).toHaveBeenLastCalledWith('approval.decide', { id: 'a1', decision: 'approve' })
   await expect.poll(() => popup.visible).toBe(false)
 

@@ -48,8 +48,11 @@ export class PopupWindow {
     return this.failed || this.opened?.destroyed === true
   }
 
-  /** Shows the window on the display under the pointer, without taking the focus. */
-  showInactive(): void {
+  /**
+   * Shows the window on the display under the pointer, without taking the focus. `shown` is called when it has become
+   * visible, which can take a while on a busy PC.
+   */
+  showInactive(shown: () => void): void {
     this.shouldShow = true
     this.enqueue(async (window) => {
       // The person can minimise the window with the browser's button, but not restore it, since it is not in the task
@@ -58,6 +61,7 @@ export class PopupWindow {
       await this.readArea()
       await this.updateBounds(window)
       await window.showInactive()
+      shown()
     })
   }
 

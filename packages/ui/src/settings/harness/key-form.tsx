@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { Button, fieldClass } from '../../kit'
+import { ClearKeyButton } from '../clear-key-button'
 
 type Props = {
   label: string
@@ -34,11 +35,7 @@ export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: 
       <Button type="submit" disabled={busy || !key.trim()}>
         {saveLabel}
       </Button>
-      {clear && (
-        <Button variant="ghost" className="text-danger" disabled={busy} onClick={() => clear.run(emptyField)}>
-          {clear.label}
-        </Button>
-      )}
+      {clear && <ClearKeyButton label={clear.label} disabled={busy} onClear={() => clear.run(emptyField)} />}
     </form>
   )
 }
