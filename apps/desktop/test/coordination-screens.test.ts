@@ -101,7 +101,7 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await page.keyboard.type('그 주문 말인데')
   expect(await app.messageBox().inputValue()).toBe('그 주문 말인데')
   await button('가게 패널 닫기').click()
-  await page.locator('.radar-point:focus').waitFor()
+  await page.locator('main:focus').waitFor() // no control, which the next blank would press
 
   await button('보관').click()
   await page.getByText('보관하지 못했어요').waitFor()

@@ -26,7 +26,7 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
   <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
     {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
     {lead}
-    <div className="flex min-w-0 flex-1 basis-24 items-center gap-3">
+    <div className="flex min-w-0 flex-1 basis-44 items-center gap-3">
       <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
         {title}
       </h1>
@@ -36,8 +36,8 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
       >
         {subtitle}
       </div>
+      {tools && <div className="flex shrink-0 items-center gap-1 empty:hidden">{tools}</div>}
     </div>
-    {tools && <div className="flex flex-wrap items-center gap-1 empty:hidden">{tools}</div>}
     {children}
   </header>
 )
