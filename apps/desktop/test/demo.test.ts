@@ -136,7 +136,13 @@ test('the scenes leave their work in the project and the rail', async () => {
   expect(readdirSync(path.join(home, '동네 빵집'))).toContain('menu-backup.md')
   const openTab = async (name: string) => {
     const body = page.getByRole('region', { name })
-    if (!(await body.isVisible())) await page.getByRole('tab', { name }).click()
+    if (await body.isVisible()) return body
+    const tab = page.getByRole('tab', { name })
+    if (await tab.isVisible()) await tab.click()
+    else {
+      await button('도구 더 보기').click()
+      await page.getByRole('menuitem', { name }).click()
+    }
     return body
   }
   await (await openTab('할 일')).getByText('가격표 고치기').waitFor()
