@@ -87,20 +87,18 @@ export class ImageRuns {
     if (!resumeOnly) deps.spend.reserve({ runId: id, sessionKey }, plan.steps)
     const handle = startRun(
       {
-        ...{
-          id,
-          sessionKey,
-          cwd,
-          name,
-          graph,
-          force,
-          by,
-          estimateUsd: usd,
-          prices,
-          clipPayers,
-          credited,
-          resumeOnly,
-        },
+        id,
+        sessionKey,
+        cwd,
+        name,
+        graph,
+        force,
+        by,
+        estimateUsd: usd,
+        prices,
+        clipPayers,
+        credited,
+        resumeOnly,
         allowCode: new Set(code),
         onChange: (run) => {
           appendPaidResults(cwd, live.view, run, deps.clock.now())

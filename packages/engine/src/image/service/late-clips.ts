@@ -63,15 +63,13 @@ export class LateClips {
 
 /** The record of a run that ended in a crash and therefore is not in the history. */
 const runOf = ({ graph, submittedAt, estimateUsd, by }: SavedJob, id: string): FlowRun => ({
-  ...{
-    id,
-    graph,
-    status: 'cancelled',
-    startedAt: submittedAt,
-    endedAt: submittedAt,
-    estimateUsd,
-    costUsd: 0,
-  },
+  id,
+  graph,
+  status: 'cancelled',
+  startedAt: submittedAt,
+  endedAt: submittedAt,
+  estimateUsd,
+  costUsd: 0,
   by,
   nodes: {},
 })
