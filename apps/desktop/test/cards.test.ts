@@ -164,13 +164,18 @@ test.each([
 
 test('the chat reads nothing that a card sends past its own script, and a card that offers a port begins anew', async () => {
   const frame = await open({
-    html: '<button>go</button>',
+    html: '<button style="position: fixed; inset: 0">go</button>',
     js: `parent.postMessage({ source: 'pelmoria-ui', type: 'height', height: 900 }, '*')
       document.querySelector('button').onclick = () =>
         parent.postMessage(null, '*', [new MessageChannel().port2])`,
   })
   const first = await foreignFrame(app.page).elementHandle()
-  await frame.getByRole('button').click()
+  await frame.getByRole('button').waitFor()
+  // Not awaited, since the browser often never confirms a click that removes its frame. On the box around the card,
+  // since a click on the button would be repeated in the next frame.
+  foreignFrame(app.page)
+    .click()
+    .catch(() => {})
   await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
   await frame.getByRole('button').waitFor()
   expect((await foreignFrame(app.page).boundingBox())?.height).toBeLessThan(900)
