@@ -9,9 +9,9 @@ type Props = {
   subtitle?: ReactNode
   centered?: boolean
   onBack?: () => void
-  /** Buttons and chips beside the name. */
+  /** Buttons and chips at the end of the name's line. */
   tools?: ReactNode
-  /** Shown at the end of the first line, or below it where that has no room. */
+  /** Shown beside all this, or below it where there is no room. */
   children?: ReactNode
 }
 
@@ -24,9 +24,10 @@ export const ChatHeader = ({ centered, ...props }: Props) =>
 
 const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => (
   <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
-    {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
-    {lead}
-    <div className="flex min-w-0 flex-1 basis-44 items-center gap-3">
+    {/* The width has room for the name and all chips, so that `children` keep their place when work begins. */}
+    <div className="flex min-w-0 flex-1 basis-100 items-center gap-3">
+      {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
+      {lead}
       <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
         {title}
       </h1>
@@ -36,7 +37,12 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
       >
         {subtitle}
       </div>
-      {tools && <div className="flex shrink-0 items-center gap-1 empty:hidden">{tools}</div>}
+      {tools && (
+        // In a narrow chat the chips need the place of a disabled button.
+        <div className="flex shrink-0 items-center gap-1 empty:hidden @max-md:[&_button:disabled]:hidden">
+          {tools}
+        </div>
+      )}
     </div>
     {children}
   </header>
