@@ -22,31 +22,47 @@ const FRAME =
 export const ChatHeader = ({ centered, ...props }: Props) =>
   centered ? <CenteredHeader {...props} /> : <RowHeader {...props} />
 
-const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => (
-  <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
-    {/* The width has room for the name and all chips, so that `children` keep their place when work begins. */}
-    <div className="flex min-w-0 flex-1 basis-100 items-center gap-3">
-      {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
-      {lead}
-      <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
-        {title}
-      </h1>
-      <div
-        className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
-        {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
-      >
-        {subtitle}
-      </div>
-      {tools && (
+const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => {
+  // Only a phone has `onBack`. Its header has buttons in place of the rail, which may need lines of their own.
+  const isPhone = onBack !== undefined
+  const toolRow = tools && (
+    <div
+      className={classes(
+        'flex flex-wrap items-center gap-1 empty:hidden',
         // In a narrow chat the chips need the place of a disabled button.
-        <div className="flex shrink-0 items-center gap-1 empty:hidden @max-md:[&_button:disabled]:hidden">
-          {tools}
-        </div>
+        !isPhone && 'shrink-0 @max-md:[&_button:disabled]:hidden',
       )}
+    >
+      {tools}
     </div>
-    {children}
-  </header>
-)
+  )
+  return (
+    <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
+      <div
+        className={classes(
+          'flex min-w-0 flex-1 items-center gap-3',
+          // Room for the name and all chips, so that `children` keep their place when work begins.
+          isPhone ? 'basis-44' : 'basis-100',
+        )}
+      >
+        {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
+        {lead}
+        <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
+          {title}
+        </h1>
+        <div
+          className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
+          {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
+        >
+          {subtitle}
+        </div>
+        {!isPhone && toolRow}
+      </div>
+      {isPhone && toolRow}
+      {children}
+    </header>
+  )
+}
 
 const CenteredHeader = ({ title, subtitle, tools }: Props) => (
   <header
