@@ -225,6 +225,23 @@ test('a card that appears under the pointer does not catch the click', async () 
   expect(called('approval.decide')).toEqual([{ id: 'card', decision: 'approve' }])
 })
 
+test('beside an open tool, the name and what the chat says of its work have room in one line', async () => {
+  const page = await open({
+    phase: 'running',
+    messages: [textMessage('1', '안녕')],
+    approvals: [approval('Bash', { command: 'ls' })],
+  })
+  await page.setViewportSize({ width: 1100, height: 760 })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button('레일 닫기').waitFor()
+  const [header, name, busy, waiting] = await page
+    .locator('h1, [data-tool-chips] > *, header:has(h1)')
+    .evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().toJSON()))
+  expect(name.right - name.left).toBeGreaterThan(20)
+  expect(busy.left).toBeGreaterThan(name.right)
+  expect(waiting.right).toBeLessThan(header.right)
+})
+
 test('an approval that comes too late says so', async () => {
   const page = await open({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
   app.answers['approval.decide'] = () => ({ ok: false, message: '더 기다리지 않아요' })

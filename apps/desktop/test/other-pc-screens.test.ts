@@ -179,3 +179,38 @@ test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', a
   await expect.poll(() => app.called('turn.interrupt')).toHaveLength(1)
   expect(await page.evaluate('document.activeElement.id')).not.toBe('composer')
 })
+
+test("above a phone's project chat the name, the tools' buttons and the chips are all in sight", async () => {
+  const about = { description: '', needs: [], installed: true }
+  const card = {
+    id: 'a1',
+    sessionKey: 's1',
+    tool: 'Bash',
+    summary: '할 일',
+    input: {},
+    status: 'pending',
+  } as const
+  const page = await openOtherPc(app, {
+    'apps.list': () => ({
+      apps: [
+        { ...about, id: 'slides', name: '슬라이드' },
+        { ...about, id: 'cards', name: '명함' },
+      ],
+    }),
+    'session.history': () => conversation({ key: 's1', phase: 'running', approvals: [card] }),
+  })
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.setViewportSize(PHONE)
+  await app.button('목록으로').waitFor()
+  const parts = [
+    page.getByRole('heading', { name: '가게' }),
+    app.button('명함'),
+    page.getByText('승인 필요 1'),
+  ]
+  for (const part of parts) {
+    const { x = 0, width = 0 } = (await part.boundingBox()) ?? {}
+    expect(width).toBeGreaterThan(20)
+    expect(x + width).toBeLessThan(PHONE.width)
+  }
+})

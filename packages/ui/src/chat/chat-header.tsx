@@ -9,9 +9,9 @@ type Props = {
   subtitle?: ReactNode
   centered?: boolean
   onBack?: () => void
-  /** Buttons and chips beside the name. */
+  /** Buttons and chips at the end of the name's line. */
   tools?: ReactNode
-  /** Shown at the end of the first line, or below it where that has no room. */
+  /** Shown beside all this, or below it where there is no room. */
   children?: ReactNode
 }
 
@@ -22,25 +22,47 @@ const FRAME =
 export const ChatHeader = ({ centered, ...props }: Props) =>
   centered ? <CenteredHeader {...props} /> : <RowHeader {...props} />
 
-const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => (
-  <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
-    {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
-    {lead}
-    <div className="flex min-w-0 flex-1 basis-44 items-center gap-3">
-      <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
-        {title}
-      </h1>
-      <div
-        className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
-        {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
-      >
-        {subtitle}
-      </div>
-      {tools && <div className="flex shrink-0 items-center gap-1 empty:hidden">{tools}</div>}
+const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => {
+  // Only a phone has `onBack`. Its header has buttons in place of the rail, which may need lines of their own.
+  const isPhone = onBack !== undefined
+  const toolRow = tools && (
+    <div
+      className={classes(
+        'flex flex-wrap items-center gap-1 empty:hidden',
+        // In a narrow chat the chips need the place of a disabled button.
+        !isPhone && 'shrink-0 @max-md:[&_button:disabled]:hidden',
+      )}
+    >
+      {tools}
     </div>
-    {children}
-  </header>
-)
+  )
+  return (
+    <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
+      <div
+        className={classes(
+          'flex min-w-0 flex-1 items-center gap-3',
+          // Room for the name and all chips, so that `children` keep their place when work begins.
+          isPhone ? 'basis-44' : 'basis-100',
+        )}
+      >
+        {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
+        {lead}
+        <h1 className="truncate text-lg/8 font-semibold" {...tooltip(title)}>
+          {title}
+        </h1>
+        <div
+          className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
+          {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
+        >
+          {subtitle}
+        </div>
+        {!isPhone && toolRow}
+      </div>
+      {isPhone && toolRow}
+      {children}
+    </header>
+  )
+}
 
 const CenteredHeader = ({ title, subtitle, tools }: Props) => (
   <header

@@ -68,9 +68,8 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
               }
               title={title}
               subtitle={UI.subagentOf(parentTitle)}
-            >
-              {transcript?.subagent.status === 'running' && <Running />}
-            </ChatHeader>
+              tools={transcript?.subagent.status === 'running' && <Running />}
+            />
             {error && (
               <Notice tone="failed" className="relative bg-background px-5 py-2">
                 {error}
