@@ -348,3 +348,18 @@ test('what is begun stays unsent when a tool is closed or opened by a key that i
   await page.keyboard.press('a')
   await expect.poll(() => app.called('terminal.input')).toEqual([{ id: 't1', data: 'a' }])
 })
+
+test('a tool whose code comes late does not give its button the focus that was given up meanwhile', async () => {
+  const page = await app.openConversation(withDocs(twoDocs()))
+  const blur = () => (document.activeElement as HTMLElement).blur()
+  let load = () => {}
+  const isDue = new Promise<void>((resolve) => (load = resolve))
+  await page.route('**/*.js', (route) => isDue.then(() => route.fallback()))
+  await page.evaluate(blur)
+  await tab('문서').click()
+  await expect.poll(() => app.messageBox().evaluate((box) => box === document.activeElement)).toBe(true)
+  await page.evaluate(blur)
+  load()
+  await app.button('편집').waitFor()
+  expect(await page.evaluate(() => document.activeElement?.localName)).toBe('body')
+})

@@ -132,7 +132,7 @@ export const followInputRules = (): void => {
   const moveFocusFrom = (from: Element, parents: HTMLElement[], place?: HTMLElement) => {
     // While another PC's screen is shown, this PC's message box is still there, but hidden.
     const boxes = document.querySelectorAll<HTMLElement>('#composer')
-    if (!byKey) focusFirst([...history.placesFor(parents), place, ...boxes])
+    if (!byKey && focusFirst([...history.placesFor(parents), place, ...boxes])) return
     afterLoading(() => {
       if (document.activeElement !== document.body) return
       const isBack = focusFirst([from as HTMLElement], byKey ? {} : { focusVisible: false })
