@@ -55,12 +55,13 @@ const openRepository = () => {
   const root = tempFolder()
   const git = (...args: string[]) =>
     execFileSync('git', ['-C', root, '-c', 'user.name=a', '-c', 'user.email=a@example.com', ...args], {
+      env: { PATH: process.env.PATH, GIT_CONFIG_NOSYSTEM: '1' }, // ignores the person's git settings
       stdio: 'pipe',
       encoding: 'utf8',
     })
   const publish = (...files: string[]) => {
     git('add', '--', ...files)
-    git('commit', '--allow-empty', '--no-gpg-sign', '-m', 'a')
+    git('commit', '--allow-empty', '-m', 'a')
     git('update-ref', 'refs/remotes/origin/main', 'HEAD')
   }
   git('init')

@@ -4,7 +4,8 @@ import { localMediaPath, writtenTarget } from '../media/media-path'
 /** A web address that names a host. */
 export const isWebLink = (address: string) => /^https?:\/\/[^/\\]/i.test(address)
 
-const INLINE_IMAGE = /^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+=*$/
+/** With `+` for the data, a large picture would fail once the browser no longer optimizes expressions. */
+const INLINE_IMAGE = /^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]*=*$/
 
 /**
  * The address if the page may contain it, else an empty string. `key` is "href" for a link's target and "src" for a

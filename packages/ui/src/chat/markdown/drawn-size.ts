@@ -21,8 +21,8 @@ const RARE_LETTERS_PER_ELEMENT = 5
  */
 const TOO_DEEP = /^(?!\s*([-*])(?:\s*\1)*\s*$)(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){16}/
 
-/** An embedded picture is one element, however long its data is. */
-const PICTURE_DATA = /\]\(data:[\w/]+;base64,[\w+/]+=*\)/g
+/** An embedded picture is one element, however long its data is. See `INLINE_IMAGE` for the `*`. */
+const PICTURE_DATA = /\]\(data:[\w/]+;base64,[\w+/]*=*\)/g
 
 /** The approximate number of elements that a line renders at most. */
 export const lineSize = (line: string): number => {

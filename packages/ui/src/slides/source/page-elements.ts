@@ -3,8 +3,13 @@ import { type DefaultTreeAdapterTypes, parse } from 'parse5'
 type Node = DefaultTreeAdapterTypes.Node
 type PageElement = DefaultTreeAdapterTypes.Element
 
-/** Shortens inlined pictures and fonts. They are nearly all of a slide's megabytes, and nothing here reads them. */
-const withShortData = (source: string) => source.replace(/(;base64,[\w+/]{200})[\w+/=]+/g, '$1')
+/**
+ * Shortens inlined pictures and fonts. They are nearly all of a slide's megabytes, and nothing here reads them.
+ *
+ * The last part is repeated with `*`, since `+` fails on some 4 million characters once a window has run for long: the
+ * browser then no longer optimizes expressions.
+ */
+const withShortData = (source: string) => source.replace(/(;base64,[\w+/]{200})[\w+/=]*/g, '$1')
 
 const withDescendants = (root: Node): Node[] => {
   const found: Node[] = []

@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest'
+import { setFlagsFromString } from 'node:v8'
+import { afterAll, expect, test } from 'vitest'
 import { editorElements, mapSelection, notesOf } from './slide-source'
 import { themeVars } from './theme-vars'
+
+// A browser does so by itself once a window has compiled many expressions.
+setFlagsFromString('--no-regexp-optimization')
+afterAll(() => setFlagsFromString('--regexp-optimization'))
 
 test('the notes are the text of every notes element', () => {
   const page =

@@ -64,10 +64,10 @@ export class PageStorage {
     if (!page) return
     const [session, origin] = page
     const expression = `location.origin === ${JSON.stringify(origin)} ? JSON.stringify({ ...localStorage }) : ''`
-    const items = await session.send('Runtime.evaluate', { expression }, LAST_SAVE_MS).then(
-      ({ result }) => parseJson(String(result.value)) as StorageCopy['items'] | undefined,
-      () => undefined, // the page has closed
-    )
+    const items = await session
+      .send('Runtime.evaluate', { expression }, LAST_SAVE_MS)
+      .then(({ result }) => parseJson(String(result.value)) as StorageCopy['items'] | undefined)
+      .catch(() => undefined) // the page has closed
     if (!items) return
     this.copy = { origin, items }
     const fresh = `${this.file}.new`
