@@ -97,7 +97,7 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await expect
     .poll(async () => (await figures()).slice(0, 4))
     .toEqual(['4,000만 원', '132만 원', '25만 원', '4,000만 원'])
-  await waitForText('3,500만 원 더 벌면')
+  await waitForText('복식부기 의무 기준 연 7,500만 원')
 
   await button('계산해 보기').click()
   await waitForText('소프트웨어프리랜서')

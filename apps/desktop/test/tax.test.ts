@@ -84,6 +84,30 @@ test('what is typed while a line is being stored stays, and what was stored goes
     .toMatchObject([{}, { income: { payer: '별빛', gross: 4 } }])
 })
 
+test('a half-typed line waits while another view is shown, unless it is stored meanwhile', async () => {
+  let store = () => {}
+  await openView('내역', {
+    'tax.savePayment': () => new Promise<TaxState>((resolve) => (store = () => resolve(TAX_STATE))),
+  })
+  const field = (label: string) => tab().getByLabel(label, { exact: true })
+  const today = await field('날짜').inputValue()
+  await field('날짜').fill('2025-08-10')
+  await field('지급처').fill('별빛')
+  await field('낸 돈 날짜').fill('2025-09-10')
+  await field('금액 (원)').fill('200')
+  await app.button('추가').last().click()
+  await app.button('현황').click()
+  await waitForText('올해 받은 돈')
+  store()
+  await expect.poll(() => app.called('tax.state').at(-1)).toMatchObject({ year: 2025 })
+  await app.button('내역').click()
+  expect([await field('날짜').inputValue(), await field('지급처').inputValue()]).toEqual([
+    '2025-08-10',
+    '별빛',
+  ])
+  expect([await field('낸 돈 날짜').inputValue(), await field('금액 (원)').inputValue()]).toEqual([today, ''])
+})
+
 test('on a tablet a line that was added brings up no keyboard', async () => {
   const page = await openTaxTab(tablet, '내역')
   await page.getByLabel('금액 (원)').fill('250,000')
@@ -105,13 +129,40 @@ test('a payment typed into a form that stayed open over New Year counts for the 
 test('a removed line can still be put back after that has failed once', async () => {
   await openView('내역', {
     'tax.removeIncome': () => TAX_STATE,
-    'tax.saveIncome': () => Promise.reject(new Error('응답이 없어요')),
+    'tax.restoreAiIncome': () => Promise.reject(new Error('응답이 없어요')),
   })
   await app.button('달빛 지우기').last().click()
   await app.button('되돌리기').click()
   await waitForText('응답이 없어요')
   await app.button('되돌리기').click()
-  await expect.poll(() => app.called('tax.saveIncome')).toHaveLength(2)
+  await expect.poll(() => app.called('tax.restoreAiIncome')).toHaveLength(2)
+})
+
+test('removed lines can be put back one by one, also after a look at another view', async () => {
+  const [proposed] = TAX_STATE.incomes.filter(({ confirmed }) => !confirmed)
+  const manual = { date: '2026-02-10', payer: '달빛', gross: 3_000_000, withheld: 99_000, memo: '' }
+  const incomes = [...TAX_STATE.incomes, { ...manual, id: '3', source: 'manual', confirmed: true } as const]
+  await openView('내역', {
+    'tax.state': () => ({ ...TAX_STATE, incomes }),
+    'tax.removeIncome': ({ id }) => ({ ...TAX_STATE, incomes: incomes.filter((line) => line.id !== id) }),
+    'tax.saveIncome': () => TAX_STATE,
+    'tax.restoreAiIncome': () => TAX_STATE,
+  })
+  await app.page.clock.install()
+  await app.button('달빛 지우기').first().click()
+  await waitForText('2026-01-10 달빛 줄을 지웠어요')
+  await app.button('달빛 지우기').last().click()
+  await waitForText('2026-02-10 달빛 줄을 지웠어요')
+  await app.button('현황').click()
+  await app.page.clock.fastForward(60_000)
+  await app.button('내역').click()
+  await app.button('되돌리기').click()
+  await waitForText('2026-01-10 달빛 줄을 지웠어요')
+  await app.button('되돌리기').click()
+  await app.button('되돌리기').waitFor({ state: 'detached' })
+  expect(app.called('tax.saveIncome')).toMatchObject([{ income: manual }])
+  const { id: _, source: __, ...line } = proposed ?? {}
+  expect(app.called('tax.restoreAiIncome')).toEqual([{ income: line, year: 2026, pcId: 'office' }])
 })
 
 test('a PC too old for the search is named as such, and its stored profile can still be saved', async () => {

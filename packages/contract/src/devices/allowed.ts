@@ -134,6 +134,7 @@ export const DEVICE_METHODS: ReadonlySet<string> = new Set([
   'tax.saveIncome',
   'tax.confirmIncome',
   'tax.removeIncome',
+  'tax.restoreAiIncome',
   'tax.savePayment',
   'tax.removePayment',
   'cards.scan',

@@ -55,6 +55,20 @@ test('lines are kept by the year of their date, edited and removed, and outlive 
   ).toEqual([])
 })
 
+test("a removed line of an agent comes back as its own, and waits for the person's yes if it did before", async () => {
+  const { call } = await open(MARCH)
+  for (const confirmed of [false, true]) {
+    await call('tax.restoreAiIncome', { income: { ...income('2026-01-01'), confirmed } })
+  }
+  expect(await call('tax.state', {})).toMatchObject({
+    incomes: [
+      { source: 'ai', confirmed: false },
+      { source: 'ai', confirmed: true },
+    ],
+    summary: { revenue: 1_000_000, unconfirmed: 1 },
+  })
+})
+
 test('a refused call stores and announces nothing', async () => {
   const { call, changes } = await open(MARCH)
   const refusals: [() => Promise<unknown>, string][] = [

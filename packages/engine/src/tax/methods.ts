@@ -14,6 +14,11 @@ export const taxMethods = (planner: () => Promise<TaxPlanner>): Handlers<TaxMeth
     'tax.saveIncome': ({ income, year }) => stateAfter(year, (store) => store.saveIncome(income)),
     'tax.confirmIncome': ({ id, year }) => stateAfter(year, (store) => store.confirmIncome(id)),
     'tax.removeIncome': ({ id, year }) => stateAfter(year, (store) => store.removeIncome(id)),
+    'tax.restoreAiIncome': ({ income, year }) =>
+      stateAfter(year, (store) => {
+        const id = store.saveIncome(income, 'ai')
+        if (income.confirmed) store.confirmIncome(id)
+      }),
     'tax.savePayment': ({ payment, year }) => stateAfter(year, (store) => store.savePayment(payment)),
     'tax.removePayment': ({ id, year }) => stateAfter(year, (store) => store.removePayment(id)),
     'tax.plan': async ({ profile }) => ({ years: (await planner()).plan(profile) }),

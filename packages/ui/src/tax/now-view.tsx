@@ -23,7 +23,7 @@ export const NowView = ({ state: { profile, summary } }: { state: TaxState }) =>
           <>
             <Stat label={TAX_UI.expectedTax} value={best.tax} />
             <Stat
-              label={TAX_UI.may(best.due)}
+              label={TAX_UI.may(best)}
               value={Math.abs(best.due)}
               tone={best.due > 0 ? 'text-danger' : 'text-success'}
             />
@@ -44,9 +44,10 @@ const Stat = ({ label, value, tone }: { label: string; value: number; tone?: str
 )
 
 /** How close the year's expected revenue is to the threshold that makes double-entry books compulsory. */
-const BooksThresholdBar = ({ expectedRevenue, booksThreshold }: TaxSummary) => {
+const BooksThresholdBar = (summary: TaxSummary) => {
+  const { expectedRevenue, booksThreshold } = summary
   const reached = Math.min(expectedRevenue, booksThreshold)
-  const text = TAX_UI.toBooks(booksThreshold - expectedRevenue)
+  const text = TAX_UI.toBooks(summary)
   return (
     <div>
       <div

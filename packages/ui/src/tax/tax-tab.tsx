@@ -1,7 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { ChevronLeftIcon, ChevronRightIcon, FailedState, IconButton, LoadingState, Segments } from '../kit'
-import { LinesView } from './lines/lines-view'
+import { LinesView, type RemovedLine } from './lines/lines-view'
 import { NowView } from './now-view'
 import { PlanView } from './plan/plan-view'
 import { TAX_UI } from './texts'
@@ -12,6 +12,7 @@ const VIEWS = Object.entries(TAX_UI.views) as [View, string][]
 
 export const TaxTab = ({ client }: { client: EngineClient }) => {
   const [view, setView] = useState<View>('now')
+  const [removed, setRemoved] = useState<readonly RemovedLine[]>([])
   const { state, failed, setState, setYear } = useTax(client)
   if (!state)
     return failed ? <FailedState>{TAX_UI.failed}</FailedState> : <LoadingState>{TAX_UI.loading}</LoadingState>
@@ -24,7 +25,7 @@ export const TaxTab = ({ client }: { client: EngineClient }) => {
         {view !== 'plan' && <YearSwitch year={state.year} onYear={setYear} />}
       </div>
       {view === 'now' && <NowView state={state} />}
-      {view === 'lines' && <LinesView {...props} onYear={setYear} />}
+      {view === 'lines' && <LinesView {...props} onYear={setYear} removed={removed} onRemoved={setRemoved} />}
       {view === 'plan' && <PlanView {...props} />}
       <p className="text-xs text-muted-foreground">{TAX_UI.estimate}</p>
     </div>

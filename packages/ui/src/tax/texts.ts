@@ -1,6 +1,8 @@
-import type { Industry, PaymentKind, TaxYearKind } from '@pelmoria/contract'
+import type { Industry, PaymentKind, TaxOption, TaxSummary, TaxYearKind } from '@pelmoria/contract'
 import { RAIL_LABEL } from '../rail/texts'
 import { grouped, man, pct } from './amounts'
+
+const isPast = (year: number): boolean => year < new Date().getFullYear()
 
 export const TAX_UI = {
   tab: RAIL_LABEL.tax,
@@ -19,11 +21,20 @@ export const TAX_UI = {
   paid: '낸 보험료·세금',
   expectedRevenue: '올해 예상 수입',
   expectedTax: '올해 예상 세금',
-  may: (due: number) => (due >= 0 ? '5월에 더 낼 돈 (예상)' : '5월에 돌려받을 돈 (예상)'),
-  toBooks: (left: number) =>
-    left > 0
+  /** A past year's balance names its May, which would otherwise be taken for the next one. */
+  may: ({ year, due }: Pick<TaxOption, 'year' | 'due'>) =>
+    `${isPast(year) ? `${year + 1}년 ` : ''}${due >= 0 ? '5월에 더 낼 돈 (예상)' : '5월에 돌려받을 돈 (예상)'}`,
+  toBooks: ({ year, expectedRevenue, booksThreshold }: TaxSummary): string => {
+    const left = booksThreshold - expectedRevenue
+    if (isPast(year)) {
+      return left > 0
+        ? TAX_UI.threshold(booksThreshold)
+        : `${year}년 수입이 복식부기 의무 기준을 넘었어요 — ${year + 1}년부터 장부가 필요해요`
+    }
+    return left > 0
       ? `${man(left)} 더 벌면 다음 해 복식부기 의무가 생겨요`
-      : '올해 수입이 복식부기 의무 기준을 넘었어요 — 다음 해부터 장부가 필요해요',
+      : '올해 수입이 복식부기 의무 기준을 넘었어요 — 다음 해부터 장부가 필요해요'
+  },
   booksAlready: '전문직 사업자라 처음부터 복식부기 의무예요. 장부를 써야 해요',
   assumptions: '계산에 쓴 가정',
 

@@ -1,6 +1,6 @@
 import type { TaxOption, TaxState, TaxSummary } from '@pelmoria/contract'
 import { renderToStaticMarkup } from 'react-dom/server'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { man, typedAmount, usualWithheld } from './amounts'
 import { NowView } from './now-view'
 import { TaxCurve } from './plan/tax-curve'
@@ -11,23 +11,30 @@ test('amounts are read and written', () => {
   expect(withheld).toEqual([39_600, 33_000, Number.NaN, Number.NaN])
 })
 
-const due = (won: number): Partial<TaxSummary> => ({
+afterEach(() => vi.useRealTimers())
+
+const due = (won: number, year = 2026): Partial<TaxSummary> => ({
   expected: {
-    year: 2026,
+    year,
     kind: 'steady',
-    options: [{ tax: 0, due: won, assumptions: ['가정'] } as TaxOption],
+    options: [{ year, tax: 0, due: won, assumptions: ['가정'] } as TaxOption],
   },
 })
 
 test.each<[Partial<TaxSummary>, RegExp]>([
-  [due(0), /5월에 더 낼 돈 \(예상\).*text-success">0원/],
+  [due(0), />5월에 더 낼 돈 \(예상\).*text-success">0원/],
   [due(-250_000), /5월에 돌려받을 돈 \(예상\).*text-success">25만 원/],
   [due(1), /text-danger">1원/],
   [{ expectedRevenue: 70_000_000 }, /bg-info.*>500만 원 더 벌면/],
   [{ expectedRevenue: 75_000_000 }, /bg-danger" style="width:100%".*기준을 넘었어요/],
   [{ booksThreshold: 0 }, /<\/dl><p>전문직 사업자라/],
+  [due(-250_000, 2025), />2026년 5월에 돌려받을 돈 \(예상\)/],
+  [{ year: 2025, expectedRevenue: 70_000_000 }, /width:93.*<p[^>]*>복식부기 의무 기준 연 7,500만 원/],
+  [{ year: 2025, expectedRevenue: 75_000_000 }, />2025년 수입이 .* 넘었어요 — 2026년부터/],
 ])('the year at a glance: %j', (more, shown) => {
+  vi.setSystemTime(new Date(2026, 11, 30))
   const summary = {
+    year: 2026,
     revenue: 0,
     withheld: 0,
     paid: 0,

@@ -1,11 +1,16 @@
 import { PAYMENT_KINDS, type PaymentKind, type TaxIncomeFields, type TaxPayment } from '@pelmoria/contract'
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useEffectEvent, useLayoutEffect } from 'react'
 import { Button, dateField, fieldClass, focusField, withoutSent } from '../../kit'
+import { useKeptState } from '../../unsaved'
 import { typedAmount, usualWithheld } from '../amounts'
 import { TAX_UI } from '../texts'
 
-/** Call `saved` once the line is stored. If it is refused, the form keeps it. */
-type Props<Line> = { onAdd: (line: Line, saved: () => void) => void }
+interface Props<Line> {
+  /** The prefix of the places in `keptWork` for this PC's unsaved lines. */
+  draftKey: string
+  /** Call `saved` once the line is stored. If it is refused, the form keeps it. */
+  onAdd: (line: Line, saved: () => void) => void
+}
 
 /** The local date as YYYY-MM-DD. `toISOString` alone would give the date in UTC. */
 const today = (): string => {
@@ -13,18 +18,34 @@ const today = (): string => {
   return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
 }
 
-/** The chosen day. Until the person chooses one, it is today, even after midnight. */
-const useDay = () => {
-  const [chosen, choose] = useState<string>()
-  return [chosen ?? today(), choose] as const
+/** The `date` is today until the person chooses one, even after midnight. */
+type Dated = { date?: string }
+
+/**
+ * The line that is being typed. It survives when the person leaves the form, but only once it `isBegun`: a date chosen
+ * for an earlier line would otherwise go into one that is typed weeks later.
+ */
+const useUnsavedLine = <Line extends Dated>(place: string, empty: Line, isBegun: (line: Line) => boolean) => {
+  const [line, setLine] = useKeptState(place, empty)
+  const dropChoices = useEffectEvent(() => {
+    if (!isBegun(line)) setLine(empty)
+  })
+  useLayoutEffect(() => dropChoices(), [])
+  return [line, setLine] as const
 }
 
-export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
-  const [date, setDate] = useDay()
-  const [typed, setTyped] = useState({ payer: '', gross: '', withheld: '' })
-  const bind = (key: keyof typeof typed) => ({
+const NO_INCOME = { payer: '', gross: '', withheld: '' }
+type IncomeTexts = typeof NO_INCOME
+
+export const IncomeForm = ({ draftKey, onAdd }: Props<TaxIncomeFields>) => {
+  const [{ date = today(), ...typed }, setLine] = useUnsavedLine<IncomeTexts & Dated>(
+    `${draftKey}:income`,
+    NO_INCOME,
+    ({ payer, gross, withheld }) => payer + gross + withheld !== '',
+  )
+  const bind = (key: keyof IncomeTexts) => ({
     value: typed[key],
-    onText: (text: string) => setTyped({ ...typed, [key]: text }),
+    onText: (text: string) => setLine((now) => ({ ...now, [key]: text })),
   })
   const gross = typedAmount(typed.gross)
   const usual = usualWithheld(gross)
@@ -34,12 +55,17 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
       ready={typed.payer.trim() !== '' && typed.gross !== ''}
       onAdd={() =>
         onAdd({ date, payer: typed.payer, gross, withheld, memo: '' }, () =>
-          setTyped((now) => withoutSent(now, typed)),
+          setLine(({ date, ...now }) => ({ ...withoutSent(now, typed), date })),
         )
       }
       firstRow={
         <>
-          <Field label={TAX_UI.date} {...dateField} value={date} onText={setDate} />
+          <Field
+            label={TAX_UI.date}
+            {...dateField}
+            value={date}
+            onText={(date) => setLine((now) => ({ ...now, date }))}
+          />
           <Field label={TAX_UI.payer} {...bind('payer')} />
         </>
       }
@@ -55,25 +81,39 @@ export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
   )
 }
 
-export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
-  const [date, setDate] = useDay()
-  const [kind, setKind] = useState<PaymentKind>('pension')
-  const [amount, setAmount] = useState('')
+interface TypedPayment extends Dated {
+  kind: PaymentKind
+  amount: string
+}
+const NO_PAYMENT: TypedPayment = { kind: 'pension', amount: '' }
+
+export const PaymentForm = ({ draftKey, onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
+  const [{ date = today(), kind, amount }, setLine] = useUnsavedLine(
+    `${draftKey}:payment`,
+    NO_PAYMENT,
+    ({ amount }) => amount !== '',
+  )
+  const set = (change: Partial<TypedPayment>) => setLine((now) => ({ ...now, ...change }))
   return (
     <LineForm
       ready={amount !== ''}
       onAdd={() =>
         onAdd({ date, kind, amount: typedAmount(amount), memo: '' }, () =>
-          setAmount((now) => (now === amount ? '' : now)),
+          setLine((now) => (now.amount === amount ? { ...now, amount: '' } : now)),
         )
       }
       firstRow={
         <>
-          <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} {...dateField} value={date} onText={setDate} />
+          <Field
+            label={`${TAX_UI.payments} ${TAX_UI.date}`}
+            {...dateField}
+            value={date}
+            onText={(date) => set({ date })}
+          />
           <select
             aria-label={TAX_UI.kind}
             value={kind}
-            onChange={({ target }) => setKind(target.value as PaymentKind)}
+            onChange={({ target }) => set({ kind: target.value as PaymentKind })}
             className={fieldClass()}
           >
             {PAYMENT_KINDS.map((one) => (
@@ -85,7 +125,7 @@ export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
         </>
       }
     >
-      <Field label={TAX_UI.amount} inputMode="numeric" value={amount} onText={setAmount} />
+      <Field label={TAX_UI.amount} inputMode="numeric" value={amount} onText={(amount) => set({ amount })} />
     </LineForm>
   )
 }

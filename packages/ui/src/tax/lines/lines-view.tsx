@@ -1,15 +1,18 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
-import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, useTemporary } from '../../kit'
+import type { Dispatch, ReactNode, SetStateAction } from 'react'
+import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, useTimeout } from '../../kit'
+import { draftKeyOf } from '../../unsaved'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
 import { IncomeForm, PaymentForm } from './line-forms'
 
 /** A removed line that can be restored. */
-interface Removed {
+export interface RemovedLine {
+  id: string
   name: string
-  restore: () => Promise<TaxState>
+  /** Returns the state of the given year, which need not be the line's. */
+  restore: (year: number) => Promise<TaxState>
 }
 
 interface Props {
@@ -17,18 +20,33 @@ interface Props {
   state: TaxState
   onState: (state: TaxState) => void
   onYear: (year: number) => void
+  /** The latest first. Held by the tab, since this view is unmounted while another one is shown. */
+  removed: readonly RemovedLine[]
+  onRemoved: Dispatch<SetStateAction<readonly RemovedLine[]>>
 }
 
-export const LinesView = ({ client, state, onState, onYear }: Props) => {
+export const LinesView = ({ client, state, onState, onYear, removed, onRemoved }: Props) => {
   const { year, incomes, payments } = state
+  const draftKey = draftKeyOf(client, 'tax')
   const { error, change } = useLedgerChange(onState)
-  const [removed, setRemoved] = useTemporary<Removed>(UNDO_MS)
-  const remove = (method: 'tax.removeIncome' | 'tax.removePayment', id: string, undo?: Removed) => () =>
+  const [lastRemoved] = removed
+  useTimeout(() => onRemoved([]), UNDO_MS, lastRemoved)
+  const offerUndo = (line: RemovedLine) => onRemoved((lines) => [line, ...lines])
+  const remove = (method: 'tax.removeIncome' | 'tax.removePayment', line: RemovedLine) => () =>
     change(
-      id,
-      () => client.call(method, { id, year }),
-      () => setRemoved(undo),
+      line.id,
+      () => client.call(method, { id: line.id, year }),
+      () => offerUndo(line),
     )
+  const undo = (line: RemovedLine) => {
+    onRemoved((lines) => lines.filter((one) => one !== line))
+    change(line.id, () =>
+      line.restore(year).catch((error) => {
+        offerUndo(line) // there is no other copy of the line
+        throw error
+      }),
+    )
+  }
 
   /** If the new line belongs to another year, the tab switches to that year. */
   const add = (
@@ -70,18 +88,20 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
               onConfirm={
                 confirmed ? undefined : () => change(id, () => client.call('tax.confirmIncome', { id, year }))
               }
-              // An unconfirmed line cannot be restored, since it would come back as confirmed.
-              onRemove={remove(
-                'tax.removeIncome',
+              onRemove={remove('tax.removeIncome', {
                 id,
-                confirmed
-                  ? { name: income.payer, restore: () => client.call('tax.saveIncome', { income, year }) }
-                  : undefined,
-              )}
+                name: `${income.date} ${income.payer}`,
+                // `tax.saveIncome` would store an agent's line as the person's own, and as confirmed.
+                restore: (year) =>
+                  source === 'ai'
+                    ? client.call('tax.restoreAiIncome', { income: { ...income, confirmed }, year })
+                    : client.call('tax.saveIncome', { income, year }),
+              })}
             />
           ))}
         </Lines>
         <IncomeForm
+          draftKey={draftKey}
           onAdd={(income, saved) =>
             add('income', income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
           }
@@ -95,34 +115,24 @@ export const LinesView = ({ client, state, onState, onYear }: Props) => {
               date={payment.date}
               name={TAX_UI.kinds[payment.kind]}
               amount={payment.amount}
-              onRemove={remove('tax.removePayment', id, {
-                name: TAX_UI.kinds[payment.kind],
-                restore: () => client.call('tax.savePayment', { payment, year }),
+              onRemove={remove('tax.removePayment', {
+                id,
+                name: `${payment.date} ${TAX_UI.kinds[payment.kind]}`,
+                restore: (year) => client.call('tax.savePayment', { payment, year }),
               })}
             />
           ))}
         </Lines>
         <PaymentForm
+          draftKey={draftKey}
           onAdd={(payment, saved) =>
             add('payment', payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
           }
         />
       </section>
-      {removed && (
+      {lastRemoved && (
         <div className="sticky bottom-0 z-10">
-          <UndoBar
-            onUndo={() => {
-              setRemoved(undefined)
-              change('undo', () =>
-                removed.restore().catch((error) => {
-                  setRemoved(removed) // there is no other copy of the line
-                  throw error
-                }),
-              )
-            }}
-          >
-            {TAX_UI.removed(removed.name)}
-          </UndoBar>
+          <UndoBar onUndo={() => undo(lastRemoved)}>{TAX_UI.removed(lastRemoved.name)}</UndoBar>
         </div>
       )}
     </>

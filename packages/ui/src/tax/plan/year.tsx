@@ -41,7 +41,7 @@ const Option = ({ option }: { option: TaxOption }) => {
         <span className="col-span-full row-start-2 text-xs text-muted-foreground *:inline-block">
           <span>{`${TAX_UI.tax} ${man(option.tax)} ·`}</span>{' '}
           <span>{`${TAX_UI.insurance} ${man(option.insurance)} ·`}</span>{' '}
-          <span>{`${TAX_UI.may(option.due)} ${man(Math.abs(option.due))}`}</span>
+          <span>{`${TAX_UI.may(option)} ${man(Math.abs(option.due))}`}</span>
         </span>
         <span className="text-right">
           <span className="block text-xs text-muted-foreground">{TAX_UI.net}</span>
