@@ -143,6 +143,46 @@ test('Escape closes the team chat, but not over the name of a new room', async (
   expect(await page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('새 방')
 })
 
+const SEOYEON = { userId: 'seoyeon', name: '서연' }
+const ONE_TO_ONE: Room = { id: 'dm', name: '1:1', dm: SEOYEON, members: 2 }
+
+test.each([
+  ['a room', /^빵집/, '메시지 입력'],
+  ['a one-to-one room', /^서연/, '메시지 입력'],
+  ['the form of a new room', '방 만들기', '방 이름'],
+  ['the form of an invitation', '초대 링크로 들어가기', '초대 링크를 붙여 넣어요'],
+])('%s that is opened beside a begun message gets the keys', async (_, control, field) => {
+  const page = await app.openConversation(
+    inRooms(app, {
+      room_list: () => [BAKERY, ONE_TO_ONE],
+      teammates: () => [{ ...SEOYEON, dmRoomId: ONE_TO_ONE.id }],
+    }),
+  )
+  const chat = page.getByRole('dialog')
+  await app.button(/^팀 채팅/).click()
+  await app.messageBox().click()
+  await page.keyboard.type('쓰던 말')
+  await chat.getByRole('button', { name: control }).click()
+  await page.keyboard.type('안녕')
+  expect(await chat.getByRole('textbox', { name: field }).inputValue()).toBe('안녕')
+  expect(await app.messageBox().first().inputValue()).toBe('쓰던 말')
+})
+
+test('what is typed while a new one-to-one room is on its way reaches no other message', async () => {
+  const open = deferredFunction<Room>()
+  const page = await app.openConversation(inRooms(app, { teammates: () => [SEOYEON], dm_open: open.fn }))
+  await app.button(/^팀 채팅/).click()
+  await app.messageBox().fill('쓰던 말')
+  await app.button('서연').click()
+  await page.keyboard.type('secret') // real keys; other letters would be inserted without any
+  await open.answer(0, ONE_TO_ONE)
+  const box = page.getByRole('dialog').getByRole('textbox')
+  await expect.poll(() => box.evaluate((field) => field.matches(':focus'))).toBe(true)
+  await page.keyboard.type('안녕')
+  expect(await box.inputValue()).toBe('안녕')
+  expect(await app.messageBox().first().inputValue()).toBe('쓰던 말')
+})
+
 test('after closing the team chat with the pointer the person writes on where they were', async () => {
   const page = await app.openConversation(inRooms(app))
   const chat = page.getByRole('dialog')

@@ -8,6 +8,7 @@ import type { SessionManager } from '../sessions'
 import type { GhApi, GithubRemotes } from '../setup'
 import { isOwn } from '../tool-servers'
 import { roomLiveMethods, roomMethods } from './methods'
+import { nameConversation } from './name-conversation'
 import type { RoomServer } from './room-server'
 import { ROOM_ANSWER_SERVER, ROOMS_SERVER } from './server-names'
 import { answerTools, roomTools } from './tools/declared-tools'
@@ -30,8 +31,8 @@ interface RoomsNeeds {
 export const roomsArea = (core: Core, needs: RoomsNeeds) => {
   const { roomServer: server, secrets } = needs
   const stopListening = server?.live?.onEvent((event) => core.emit({ type: 'rooms.live', event }))
-  const worker = server && createWorker(core, server, needs)
-  const transfers = new AbortController()
+  const stopper = new AbortController()
+  const worker = server && createWorker(core, server, needs, stopper.signal)
   const isSecret = (path: string) => secrets.secretPath(path)
 
   return {
@@ -46,7 +47,7 @@ export const roomsArea = (core: Core, needs: RoomsNeeds) => {
         async server({ cwd }) {
           const { roomsMcpFor } = await import('./tools/room-tools')
           const { home } = secrets.paths
-          return roomsMcpFor({ server, cwd, home, isSecret, clock: core.clock, signal: transfers.signal })
+          return roomsMcpFor({ server, cwd, home, isSecret, clock: core.clock, signal: stopper.signal })
         },
       },
       {
@@ -69,18 +70,23 @@ export const roomsArea = (core: Core, needs: RoomsNeeds) => {
     start: () => worker?.start(),
     stop() {
       stopListening?.()
-      transfers.abort()
+      stopper.abort()
       return worker?.stop()
     },
   } satisfies Area & { decide: DecideInRoom; relinkGithub(): void }
 }
 
-const createWorker = (core: Core, server: RoomServer, needs: RoomsNeeds): RoomWorker => {
+const createWorker = (core: Core, server: RoomServer, needs: RoomsNeeds, signal: AbortSignal): RoomWorker => {
   const { sessions, approvals, projects, remotes, accounts, gh, github } = needs
   return new RoomWorker(core, {
     server,
     approvals,
-    room: (roomId, folder) => sessions.room(roomId, folder),
+    room(roomId, folder) {
+      const conversation = sessions.room(roomId, folder)
+      // If this fails, the conversation keeps its last title, and the next request tries again.
+      nameConversation(conversation, roomId, server, signal).catch(() => {})
+      return conversation
+    },
     session: (key) => sessions.get(key),
     repoDir: (repo) => repoDir(repo, projects, remotes),
     accountLabel: ({ accountId }) => accountId && accounts.label(accountId),

@@ -95,10 +95,17 @@ const Panel = ({ roomId, leaving, children }: PanelProps) => {
     if (!leaving && (isFieldRequested() || document.activeElement === document.body)) panel.current?.focus()
   }, [leaving, roomId])
 
+  /** A new one-to-one room opens only when the cloud answers. Until then no letter may reach another message box. */
+  const takeKeys = () => {
+    if (isFieldRequested() && !panel.current?.contains(document.activeElement)) panel.current?.focus()
+  }
+
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a press by key leaves the focus in the panel
     <section
       ref={panel}
       role="dialog"
+      onClick={takeKeys}
       aria-label={ROOM.teamChat}
       tabIndex={-1}
       inert={leaving}

@@ -49,6 +49,10 @@ export const TeamChat = ({
   const unread = useUnread(rooms, list.value, onScreen)
   const count = [...unread].filter((id) => !onScreen.includes(id)).length
 
+  useEffect(() => {
+    if (open) RoomScreen.preload() // so that a message can be typed as soon as a room is chosen
+  }, [open])
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list is new at every render
   useEffect(() => {
     onLooking(onScreen)

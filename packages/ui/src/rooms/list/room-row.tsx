@@ -32,6 +32,7 @@ export const RoomRow = ({ mark, current, onOpen, ...text }: Props) => (
   <button
     type="button"
     aria-current={current ? 'page' : undefined}
+    data-opens="room"
     onClick={onOpen}
     className="flex min-h-12 w-full items-center gap-3 rounded-xl px-3 -outline-offset-2 hover:bg-muted aria-[current=page]:bg-selected"
   >

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ASKER, askerPc, MATE, roomTeam, until } from '../../../../test/support/room-team'
 import { holdAnswer } from '../../../../test/support/test-cloud'
 
@@ -40,6 +40,23 @@ test('the room sees the command, and only the asker decides it there', async () 
   expect(() => inRoom(MATE, 'approve')).toThrow()
   inRoom(ASKER, 'approve')
   expect(await verdict).toEqual({ behavior: 'allow' })
+})
+
+test('on the PC each card names its room, a one-to-one room by the other person', async () => {
+  const team = await roomTeam()
+  const pc = await askerPc(team)
+  const { userId } = team.cloud.accounts.session(MATE)
+  const oneToOne = (team.cloud.rooms.call(ASKER, 'dm_open', { who: userId }) as { id: string }).id
+  for (const room of [team.room, oneToOne]) {
+    team.say(ASKER, `@AI ${room}`, room)
+    const { options } = await pc.agentAsked(room)
+    void options.canUseTool('Bash', ORIGINAL, new AbortController().signal)
+  }
+  const titles = async () => {
+    const { groups } = await pc.call('nudge.list', {})
+    return groups.flatMap(({ items }) => items.map(({ where }) => where.title))
+  }
+  await vi.waitFor(async () => expect(await titles()).toEqual(['빵집', 'jun']), 15_000)
 })
 
 test('an edit on the PC runs as edited, and the room shows it', async () => {
