@@ -14,7 +14,11 @@ const VERSION = '2.1.358'
 /** Makes the project a repository without its settings, and adds a linked work tree. */
 const linkTree = (dir: string, tree: string) => {
   const git = (...args: string[]) =>
-    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: dir, stdio: 'pipe' })
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], {
+      cwd: dir,
+      env: { PATH: process.env.PATH, GIT_CONFIG_NOSYSTEM: '1' }, // ignores the person's git settings
+      stdio: 'pipe',
+    })
   rmSync(path.join(dir, '.claude'), { recursive: true })
   rmSync(path.join(dir, '.mcp.json'))
   git('init')

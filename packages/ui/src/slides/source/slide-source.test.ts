@@ -1,3 +1,4 @@
+// @ts-expect-error -- pages are compiled without the types of Node
 import { setFlagsFromString } from 'node:v8'
 import { afterAll, expect, test } from 'vitest'
 import { editorElements, mapSelection, notesOf } from './slide-source'
