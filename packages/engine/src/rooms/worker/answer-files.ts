@@ -8,6 +8,7 @@ import {
 import { cut, errorText } from '../../core'
 import { putFile, readSized, sendAndConfirm } from '../file-transfer'
 import type { RoomLive } from '../room-live'
+import type { RemovedRequests } from './removed-requests'
 import type { OwedFiles, RequestRows, RoomAnswerFile } from './request-rows'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
@@ -24,6 +25,7 @@ export class AnswerFiles {
   constructor(
     private readonly context: WorkerContext,
     private readonly rows: RequestRows,
+    private readonly removed: RemovedRequests,
   ) {}
 
   attach(requestId: string, files: RoomAnswerFile[]): Attached {
@@ -98,11 +100,18 @@ export class AnswerFiles {
       if (recent.some((message) => message.id === messageId)) return this.finish(id, 'sent')
     }
 
+    if (!(await this.isWanted(id))) return
     const body = roomAiFilesBody(owed.changed)
     const message = { roomId, id: messageId, body, files, replyTo, note: true } as const
     const ack = await sendAndConfirm(live, message, this.context)
     if (ack?.error !== null) throw new Error(`not_acked ${ack?.error ?? 'timeout'}`)
     this.finish(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
+  }
+
+  /** Whether the request is still in its room. It may be deleted during an upload. */
+  private async isWanted(requestId: string): Promise<boolean> {
+    await this.removed.end()
+    return this.rows.owesFiles(requestId)
   }
 
   /** Finds the answer's message when its id was lost with the server's response. */
