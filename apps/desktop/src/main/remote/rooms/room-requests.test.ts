@@ -107,8 +107,8 @@ test('an upload holds no request up, and a file that changes during it does not 
   expect(cloud.rooms.objects.size).toBe(0)
 })
 
-test('files are given up after five tries', async () => {
-  const { cloud, pc, agent, write, use } = await startRequest()
+test('files are given up after five tries, and the room is told', async () => {
+  const { cloud, pc, agent, write, use, messages } = await startRequest()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   for (let n = 0; n < 5; n++) cloud.traffic.next('files/upload', { status: 500 })
   agent.answer('여기요')
@@ -117,6 +117,10 @@ test('files are given up after five tries', async () => {
   const claims = count('ai_claim')
   await pc.advanceClockUntil(() => count('ai_claim') > claims + 5)
   expect(count('files/upload')).toBe(5)
+  expect(messages('text').at(-1)).toMatchObject({
+    body: 'AI가 만든 파일을 올리지 못했어요: a.txt',
+    replyTo: messages('ai')[0]?.id,
+  })
 })
 
 test('files outlast minutes without a network', async () => {
