@@ -20,9 +20,9 @@ test('a new file has the current schema', () => {
       .prepare("SELECT count(*) FROM sqlite_master WHERE type = ? AND name NOT LIKE 'sqlite_%'")
       .pluck()
       .get(type)
-  expect(db.pragma('user_version', { simple: true })).toBe(39)
+  expect(db.pragma('user_version', { simple: true })).toBe(40)
   expect(count('table')).toBe(32)
-  expect(count('index')).toBe(20)
+  expect(count('index')).toBe(21)
   expect(db.pragma('journal_mode', { simple: true })).toBe('wal')
 })
 

@@ -465,4 +465,9 @@ export const migrations: readonly string[] = [
   `,
   // 39
   `ALTER TABLE coordinator_threads ADD COLUMN origin TEXT;`,
+  // 40
+  `
+  ALTER TABLE room_requests ADD COLUMN message TEXT;
+  CREATE INDEX room_requests_status ON room_requests (status, files_state);
+  `,
 ]

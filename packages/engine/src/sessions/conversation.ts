@@ -85,6 +85,8 @@ export interface Conversation {
   makeOriginStricter(origin: TurnOrigin, agentId?: string): void
   /** Gives a held message a less trusted origin. */
   raiseHeld(msgId: string, origin: TurnOrigin): void
+  /** Stops the agent's work. */
+  interrupt(): Promise<unknown>
   /** Removes a held message. False when it was not held. */
   dropHeld(msgId: string): boolean
   /** Up to 50 answers that contain the text, newest first. */

@@ -164,9 +164,13 @@ export const createRoomLive = ({
     recent: async (roomId, max) => requireSession().recent(roomId, max),
     image: async (roomId, messageId, index) => requireSession().image(roomId, messageId, index),
     fileUrl: async (roomId, messageId, index) => requireSession().fileUrl(roomId, messageId, index),
-    deleteMessage: async (roomId, messageId) => requireSession().deleteMessage(roomId, messageId),
     markRead: async (roomId, messageId) => requireSession().markRead(roomId, messageId),
     typing: (roomId, on) => session?.typing(roomId, on),
+
+    async deleteMessage(roomId, messageId) {
+      await requireSession().deleteMessage(roomId, messageId)
+      signals.emit('messages', roomId) // The room's document, from which other changes are noticed, stays the same.
+    },
 
     async fileUploads(roomId, messageId, files) {
       const running = requireSession()

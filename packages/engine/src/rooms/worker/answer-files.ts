@@ -3,11 +3,13 @@ import {
   ROOM_FILE_MAX,
   type RoomFileEntry,
   roomAiFilesBody,
+  roomFileName,
   UNKNOWN_TYPE,
 } from '@pelmoria/contract'
 import { cut, errorText } from '../../core'
 import { putFile, readSized, sendAndConfirm } from '../file-transfer'
 import type { RoomLive } from '../room-live'
+import type { RemovedRequests } from './removed-requests'
 import type { OwedFiles, RequestRows, RoomAnswerFile } from './request-rows'
 import { ROOM_COPY } from './texts'
 import type { WorkerContext } from './worker-context'
@@ -24,6 +26,7 @@ export class AnswerFiles {
   constructor(
     private readonly context: WorkerContext,
     private readonly rows: RequestRows,
+    private readonly removed: RemovedRequests,
   ) {}
 
   attach(requestId: string, files: RoomAnswerFile[]): Attached {
@@ -89,7 +92,11 @@ export class AnswerFiles {
   private async deliver(live: RoomLive, owed: OwedFiles, messageId: string, retry: boolean): Promise<void> {
     const { id, roomId } = owed
     const replyTo = owed.answerId ?? (await this.findAnswer(live, owed))
-    const files = owed.files.length > 0 ? await this.upload(live, owed, messageId) : undefined
+    const uploading = owed.files.length > 0 ? this.upload(live, owed, messageId) : undefined
+    const files = await uploading?.catch(async (error: unknown) => {
+      if (owed.tries >= TRIES_MAX) await this.reportFailure(live, owed, messageId, replyTo)
+      throw error
+    })
     if (files === 'exists') return this.finish(id, 'sent')
     if (!files && owed.changed.length === 0) return this.finish(id, 'dropped', 'empty')
     // An earlier attempt may have arrived although its confirmation was lost. With files, `upload` has checked that.
@@ -98,11 +105,30 @@ export class AnswerFiles {
       if (recent.some((message) => message.id === messageId)) return this.finish(id, 'sent')
     }
 
+    if (!(await this.isWanted(id))) return
     const body = roomAiFilesBody(owed.changed)
     const message = { roomId, id: messageId, body, files, replyTo, note: true } as const
     const ack = await sendAndConfirm(live, message, this.context)
     if (ack?.error !== null) throw new Error(`not_acked ${ack?.error ?? 'timeout'}`)
     this.finish(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
+  }
+
+  /** Tells the room that the files will not come, since the answer and the approval card may say that they were posted. */
+  private async reportFailure(
+    live: RoomLive,
+    { id, roomId, files }: OwedFiles,
+    messageId: string,
+    replyTo: string,
+  ) {
+    if (!(await this.isWanted(id))) return
+    const body = ROOM_COPY.filesFailed(files.map(({ name }) => roomFileName(name)))
+    await live.send(roomId, body, messageId, { replyTo, note: true })
+  }
+
+  /** Whether the request is still in its room. It may be deleted during an upload. */
+  private async isWanted(requestId: string): Promise<boolean> {
+    await this.removed.end()
+    return this.rows.owesFiles(requestId)
   }
 
   /** Finds the answer's message when its id was lost with the server's response. */

@@ -12,6 +12,15 @@ export interface RoomAnswerFile {
 export type Outcome =
   { kind: 'answer'; text: string; label: string | null } | { kind: 'interrupted' | 'failed' }
 
+/** A request for which the agent may still work, or something may still be posted. */
+export interface OpenRequest {
+  id: string
+  roomId: string
+  prompt: string
+  /** The message in the room that called the AI; null until it was found there. */
+  message: { id: string; createdAt: string } | null
+}
+
 /** The files of a posted answer, and the state of their sending. */
 export interface OwedFiles {
   id: string
@@ -38,6 +47,7 @@ interface Row {
   files_msg: string | null
   files_tries: number
   files_changed: string | null
+  message: string | null
 }
 
 const list = <Item>(json: string | null): Item[] => (json === null ? [] : JSON.parse(json))
@@ -66,6 +76,37 @@ export class RequestRows {
       roomId: room_id,
       prompt,
     }))
+  }
+
+  /** Includes a room's latest answered request while a card is open there, since its agent works on. */
+  open(): OpenRequest[] {
+    const rows = this.rowsWhere(
+      `status IN ('running', 'owed') OR status = 'answered' AND files_state = 'owed'
+       OR status = 'answered' AND rowid IN (
+         SELECT max(rowid) FROM room_requests
+         WHERE session_key IN (SELECT session_key FROM approvals WHERE status = 'pending') GROUP BY session_key)`,
+    )
+    return rows.map(({ id, room_id, prompt, message }) => ({
+      id,
+      roomId: room_id,
+      prompt,
+      message: message === null ? null : JSON.parse(message),
+    }))
+  }
+
+  setMessage(id: string, message: OpenRequest['message']): void {
+    this.update('message = ? WHERE id = ?', JSON.stringify(message), id)
+  }
+
+  /** Ends a request without an outcome for the room. What was not posted yet never will be. */
+  withdraw(id: string): void {
+    this.core.writes
+      .prepare(
+        `UPDATE room_requests SET status = 'failed', ended_at = coalesce(ended_at, @now),
+           files_state = CASE files_state WHEN 'owed' THEN 'dropped' ELSE files_state END
+         WHERE id = @id`,
+      )
+      .run({ id, now: this.core.clock.now() })
   }
 
   /** On a full disk this write is deferred, since the turn has ended anyway. */
@@ -117,6 +158,10 @@ export class RequestRows {
       messageId: row.files_msg,
       tries: row.files_tries,
     }))
+  }
+
+  owesFiles(id: string): boolean {
+    return this.get(id)?.files_state === 'owed'
   }
 
   saveFiles({ id, answerId, files, changed, messageId, tries }: OwedFiles): void {

@@ -44,6 +44,11 @@ const contextLines = (context: RoomAiRequest['context']): string[] => {
   return [PROMPT_TEXTS.context, '<room-context>', defang(said), '</room-context>', '']
 }
 
+const requestSection = (text: string): string => `<request>\n${defang(text)}\n</request>`
+
+/** Whether the prompt is for a request with this text. */
+export const asksFor = (prompt: string, text: string): boolean => prompt.endsWith(requestSection(text))
+
 /** The prompt for a request. `folder` is the room's repository, if the conversation runs in it. */
 export const roomPrompt = (
   { roomName, repo, context, callerName, text }: RoomAiRequest,
@@ -54,7 +59,5 @@ export const roomPrompt = (
     ...(repo ? [PROMPT_TEXTS.repo(asName(repo), folder)] : []),
     ...contextLines(context),
     PROMPT_TEXTS.caller(asName(callerName)),
-    '<request>',
-    defang(text),
-    '</request>',
+    requestSection(text),
   ].join('\n')

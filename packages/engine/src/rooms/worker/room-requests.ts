@@ -1,9 +1,10 @@
-import type { RoomAiRequest } from '@pelmoria/contract'
+import { type RoomAiRequest, sessionKeyOf } from '@pelmoria/contract'
 import { errorText } from '../../core'
 import type { Conversation, TurnEnd } from '../../sessions'
 import { refusesForGood } from '../refusals'
 import type { AnswerFiles } from './answer-files'
-import type { Outcome, RequestRows } from './request-rows'
+import type { RemovedRequests } from './removed-requests'
+import type { OpenRequest, Outcome, RequestRows } from './request-rows'
 import { roomPrompt } from './room-prompt'
 import type { WorkerContext } from './worker-context'
 
@@ -19,6 +20,7 @@ export interface RoomConversations {
    * change.
    */
   room(roomId: string, folder?: string | null): Pick<Conversation, 'cwd' | 'send'>
+  session(key: string): Pick<Conversation, 'turn' | 'dropHeld' | 'interrupt'> | undefined
   /** The folder of a GitHub repository on this PC. */
   repoDir(repo: string): Promise<string | null>
   accountLabel(conversation: Conversation): string | null
@@ -27,10 +29,13 @@ export interface RoomConversations {
 /** Runs each request to the AI as a turn of its room's conversation, and posts the result. */
 export class RoomRequests {
   private readonly posting = new Set<string>()
+  /** The ids of the requests' messages in their conversations. */
+  private readonly sent = new Map<string, string>()
 
   constructor(
     private readonly context: WorkerContext,
     private readonly rows: RequestRows,
+    private readonly removed: RemovedRequests,
     private readonly files: AnswerFiles,
     private readonly conversations: RoomConversations,
   ) {}
@@ -40,15 +45,18 @@ export class RoomRequests {
     for (const { id, roomId, prompt } of this.rows.running()) {
       this.context.log('room.resume', { requestId: id })
       try {
-        this.conversations.room(roomId).send(prompt, { tag: id })
+        this.sent.set(id, this.conversations.room(roomId).send(prompt, { tag: id }))
       } catch (error) {
         this.recordFailedStart({ id, roomId }, error)
       }
     }
   }
 
-  /** Begins all new requests that the server assigns to this PC. Returns whether the server could be reached. */
-  async claim(): Promise<boolean> {
+  /**
+   * Begins all new requests that the server assigns to this PC, and ends the removed ones. Returns whether the server
+   * could be reached.
+   */
+  async update(): Promise<boolean> {
     const { server, wait, logFailure } = this.context
     try {
       for (const request of await wait(server.claim())) {
@@ -56,6 +64,7 @@ export class RoomRequests {
         const found = request.repo ? this.conversations.repoDir(request.repo) : Promise.resolve(null)
         this.begin(request, await wait(found.catch(() => null))) // If the search fails, the room's own folder is used.
       }
+      await this.removed.end()
       return true
     } catch (error) {
       logFailure('room.claim-failed', error)
@@ -72,6 +81,20 @@ export class RoomRequests {
     this.end(requestId, outcome)
   }
 
+  /** Stops the agent's work for a withdrawn request. */
+  stop({ id, roomId }: OpenRequest): void {
+    const conversation = this.conversations.session(sessionKeyOf('room', roomId))
+    if (!conversation) return
+    conversation.dropHeld(this.sent.get(id) ?? '')
+    const tag = conversation.turn?.tag ?? null
+    // Untagged work belongs to the latest request: the agent goes on after a restart, or after its answer.
+    const isLatest = this.rows.running().every((other) => other.roomId !== roomId)
+    if (tag !== id && !(tag === null && isLatest)) return
+    conversation
+      .interrupt()
+      .catch((error: unknown) => this.context.logFailure('room.stop-failed', error, { requestId: id }))
+  }
+
   /** Posts the outcomes that the server has not accepted yet. */
   async postOwed(): Promise<void> {
     for (const id of this.rows.owedIds()) await this.post(id)
@@ -84,7 +107,7 @@ export class RoomRequests {
       const prompt = roomPrompt(request, conversation.cwd === folder ? folder : null)
       this.rows.add(id, roomId, prompt)
       this.context.log('room.claimed', { requestId: id, roomId })
-      conversation.send(prompt, { tag: id })
+      this.sent.set(id, conversation.send(prompt, { tag: id }))
     } catch (error) {
       this.recordFailedStart(request, error)
     }
@@ -98,6 +121,7 @@ export class RoomRequests {
 
   private end(id: string, outcome: Outcome): void {
     this.rows.end(id, outcome)
+    this.sent.delete(id)
     void this.post(id)
   }
 
@@ -107,6 +131,7 @@ export class RoomRequests {
     if (signal.aborted || this.posting.has(requestId)) return
     this.posting.add(requestId)
     try {
+      await this.removed.end()
       const outcome = this.rows.owed(requestId)
       if (!outcome) return
       const { status, answerId } = await wait(this.reportOutcome(requestId, outcome))

@@ -1,4 +1,5 @@
 import {
+  type Approval,
   type EngineEvent,
   isKeyOf,
   type RoomChange,
@@ -7,11 +8,11 @@ import {
 } from '@pelmoria/contract'
 import type { ApprovalStore } from '../../approvals'
 import { bounded, type Core, errorText, startTimer } from '../../core'
-import type { Conversation } from '../../sessions'
 import type { RoomServer } from '../room-server'
 import { AnswerFiles } from './answer-files'
 import { ApprovalMirror } from './approval-mirror'
 import { GithubLinker, type GithubTokens } from './github-link'
+import { RemovedRequests } from './removed-requests'
 import { RequestRows } from './request-rows'
 import { type RoomConversations, RoomRequests } from './room-requests'
 import type { WorkerContext } from './worker-context'
@@ -27,12 +28,11 @@ const CHANGE_KINDS: Partial<Record<RoomTable, RoomChangeKind>> = {
 interface RoomWorkerDeps extends RoomConversations, GithubTokens {
   server: RoomServer
   approvals: ApprovalStore
-  session(key: string): Pick<Conversation, 'turn'> | undefined
 }
 
 /**
- * Handles "@AI" requests for this PC. Runs a round after each change of a request or an approval in the cloud, and
- * otherwise every half minute.
+ * Handles "@AI" requests for this PC. Runs a round after each change of a request or an approval in the cloud, while a
+ * request is open after any change of a room, and otherwise every half minute.
  */
 export class RoomWorker {
   readonly decide: ApprovalMirror['decide']
@@ -40,6 +40,8 @@ export class RoomWorker {
   readonly turnEnded: RoomRequests['turnEnded']
 
   private readonly context: WorkerContext
+  private readonly rows: RequestRows
+  private readonly removed: RemovedRequests
   private readonly requests: RoomRequests
   private readonly files: AnswerFiles
   private readonly mirror: ApprovalMirror
@@ -69,9 +71,10 @@ export class RoomWorker {
         if (!signal.aborted) log(kind, { ...detail, error: errorText(error) })
       },
     }
-    const rows = new RequestRows(core)
-    this.files = new AnswerFiles(this.context, rows)
-    this.requests = new RoomRequests(this.context, rows, this.files, deps)
+    this.rows = new RequestRows(core)
+    this.removed = new RemovedRequests(this.context, this.rows, (request) => this.requests.stop(request))
+    this.files = new AnswerFiles(this.context, this.rows, this.removed)
+    this.requests = new RoomRequests(this.context, this.rows, this.removed, this.files, deps)
     this.mirror = new ApprovalMirror(this.context, core.db, deps.approvals)
     this.github = new GithubLinker(this.context, deps)
     this.decide = this.mirror.decide.bind(this.mirror)
@@ -103,14 +106,22 @@ export class RoomWorker {
     if (event.type === 'approval.decided' && this.stopListening) this.mirror.closed(event.approval)
     if (event.type !== 'approval.requested' || !isKeyOf('room', event.approval.sessionKey)) return
     const requestId = this.deps.session(event.approval.sessionKey)?.turn?.tag
-    if (requestId) void this.mirror.mirror(event.approval, requestId)
+    if (requestId) void this.showInRoom(event.approval, requestId)
+  }
+
+  private async showInRoom(card: Approval, requestId: string): Promise<void> {
+    await this.removed.end().catch(() => {}) // Without the server `mirror` fails too, and is repeated.
+    const isOpen = this.rows.open().some(({ id }) => id === requestId)
+    if (isOpen) await this.mirror.mirror(card, requestId)
   }
 
   private handleChange({ table, roomId }: RoomChange): void {
     if (table !== 'ai_requests') {
       this.context.emit({ type: 'rooms.changed', roomId, what: CHANGE_KINDS[table] ?? 'messages' })
     }
-    if (table === 'ai_requests' || table === 'room_approvals') this.requestRound()
+    // Other changes may be a deleted message or a lost membership, which end requests.
+    const isForWorker = table === 'ai_requests' || table === 'room_approvals'
+    if (isForWorker || this.rows.open().length > 0) this.requestRound()
   }
 
   private requestRound(): void {
@@ -138,7 +149,7 @@ export class RoomWorker {
     await wait(this.github.linkIfDue(me.userId))
     await wait(this.requests.postOwed())
     // Send files only when the server can be reached, since failed attempts are counted.
-    if (await wait(this.requests.claim())) this.files.postOwed()
+    if (await wait(this.requests.update())) this.files.postOwed()
     await this.mirror.sync()
   }
 }

@@ -4,6 +4,7 @@ import { ONE_ANSWER } from '../../agents'
 export const ROOM_COPY = {
   serverDown: ROOM_SERVER_DOWN,
   requestOver: '이 요청은 이미 끝났어요',
+  filesFailed: (names: string[]) => `AI가 만든 파일을 올리지 못했어요: ${names.join(', ')}`,
   tooManyFiles: (attached: number) => `한 답에 10개까지예요(이미 ${attached}개)`,
 }
 

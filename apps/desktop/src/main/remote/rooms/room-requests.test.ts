@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { ROOM_LINES } from '@pelmoria/stand-ins/cloud'
 import { expect, test } from 'vitest'
-import { ASKER, askerPc, roomTeam, until } from '../../../../test/support/room-team'
+import { ASKER, askerPc, MATE, roomTeam, until } from '../../../../test/support/room-team'
 import { holdAnswer } from '../../../../test/support/test-cloud'
 
 const ATTACH = ['pelmoria-room-answer', 'room_attach'] as const
@@ -107,8 +107,8 @@ test('an upload holds no request up, and a file that changes during it does not 
   expect(cloud.rooms.objects.size).toBe(0)
 })
 
-test('files are given up after five tries', async () => {
-  const { cloud, pc, agent, write, use } = await startRequest()
+test('files are given up after five tries, and the room is told', async () => {
+  const { cloud, pc, agent, write, use, messages } = await startRequest()
   await use(...ATTACH, { files: [write('a.txt', 'a')] })
   for (let n = 0; n < 5; n++) cloud.traffic.next('files/upload', { status: 500 })
   agent.answer('여기요')
@@ -117,6 +117,10 @@ test('files are given up after five tries', async () => {
   const claims = count('ai_claim')
   await pc.advanceClockUntil(() => count('ai_claim') > claims + 5)
   expect(count('files/upload')).toBe(5)
+  expect(messages('text').at(-1)).toMatchObject({
+    body: 'AI가 만든 파일을 올리지 못했어요: a.txt',
+    replyTo: messages('ai')[0]?.id,
+  })
 })
 
 test('files outlast minutes without a network', async () => {
@@ -208,6 +212,103 @@ test.each(['kill', 'quit'])(
     await until(() => messages('approval')[0]?.approval?.status === 'interrupted')
   },
 )
+
+type Team = Awaited<ReturnType<typeof startRequest>>
+
+/** Deletes a message as another device does. No event tells the PC about it. */
+const deleteElsewhere = ({ cloud, room, messages }: Team, text: string): void => {
+  const id = messages('text').find(({ body }) => body.includes(text))?.id
+  cloud.rooms.documents.commit([{ path: `rooms/${room}/messages/${id}`, data: null }])
+}
+
+/** Waits until the PC has looked for the requests' messages, and has claimed again. */
+const nextRound = async ({ cloud, pc }: Team): Promise<void> => {
+  const claims = () => cloud.traffic.received('ai_claim').length
+  const before = claims()
+  await pc.advanceClockUntil(() => claims() > before)
+}
+
+test.each<[string, (team: Team) => unknown]>([
+  [
+    'its message is deleted',
+    ({ pc, room, messages }) =>
+      pc.call('rooms.live.delete', { roomId: room, messageId: messages('text')[0]?.id ?? '' }),
+  ],
+  ['its message is deleted elsewhere', (team) => deleteElsewhere(team, '첫째')],
+  ['the person leaves', ({ pc, room }) => pc.call('rooms.call', { fn: 'room_leave', args: { room } })],
+  [
+    'the person is taken out',
+    ({ cloud, room, pc }) => cloud.rooms.call(MATE, 'room_remove_member', { room, who: pc.userId }),
+  ],
+  ['the room is deleted', ({ cloud, room }) => cloud.rooms.rows.delete(room)],
+])('a request ends for good when %s', async (_, remove) => {
+  const team = await startRequest()
+  const { pc, agent, options, write, use, messages, say, other } = team
+  await use(...ATTACH, { files: [write('a.txt', 'a')] })
+  const verdict = options.canUseTool('Bash', { command: 'make' })
+  await until(() => pc.logged('room.approval.mirrored'))
+  await remove(team)
+  await pc.advanceClockUntil(() => agent.interrupts)
+  expect(await verdict).toMatchObject({ behavior: 'deny' })
+  agent.answer('늦은 답')
+  await pc.quit()
+
+  const again = await askerPc(team, { dataDir: pc.dataDir })
+  say(ASKER, '@AI 다음', other)
+  await again.agentAsked('다음')
+  expect(again.children).toHaveLength(1)
+  expect(messages().filter(({ kind }) => kind !== 'approval' && kind !== 'text')).toEqual([])
+  expect(messages().filter(({ files }) => files)).toEqual([])
+})
+
+test('a deleted request that still waits never starts, and the one before it is answered', async () => {
+  const team = await startRequest()
+  const { pc, room, agent, say, messages } = team
+  say(ASKER, '@AI 둘째')
+  const held = () =>
+    pc.events
+      .flatMap((event) => (event.type === 'phase' && event.sessionKey === `room:${room}` ? event.held : []))
+      .at(-1)
+  await until(() => held() === 1)
+  await nextRound(team)
+  deleteElsewhere(team, '둘째')
+  await pc.advanceClockUntil(() => held() === 0)
+  agent.answer('첫째 답')
+  await until(() => messages('ai')[0])
+  expect(agent.sent).toHaveLength(1)
+})
+
+test.each([
+  { during: 'a lost connection', call: 'ai_answer', posted: [] },
+  { during: 'an upload', call: 'files/upload', posted: ['답'] },
+])('nothing more is posted for a request that is deleted during $during', async ({ call, posted }) => {
+  const team = await startRequest()
+  const { cloud, pc, agent, write, use, messages } = team
+  await use(...ATTACH, { files: [write('a.txt', 'a')] })
+  const upload = holdAnswer(cloud, 'files/upload')
+  cloud.traffic.next('ai_answer', { cut: 'before' })
+  agent.answer('답')
+  await pc.advanceClockUntil(() => cloud.traffic.received(call).length)
+  deleteElsewhere(team, '첫째')
+  upload.release()
+  for (let round = 0; round < 3; round++) await nextRound(team)
+  expect(messages().map(({ body }) => body)).toEqual(posted)
+})
+
+test('a request that was deleted while the application was closed is not taken up again', async () => {
+  const team = await startRequest()
+  await nextRound(team)
+  await team.pc.quit()
+  deleteElsewhere(team, '첫째')
+  const pc = await askerPc(team, { dataDir: team.pc.dataDir })
+  const { agent } = await pc.agentAsked('')
+  await until(() => agent.interrupts)
+  agent.answer('이어서 했어요')
+  team.say(ASKER, '@AI 다음', team.other)
+  await pc.agentAsked('다음')
+  expect(agent.sent).toHaveLength(1)
+  expect(team.messages()).toEqual([])
+})
 
 test("a project room works in the repository's folder", async () => {
   const team = await roomTeam({ githubOrgs: { [ASKER]: ['shop'] } })
