@@ -10,8 +10,11 @@ type Props<Answer extends unknown[]> = {
   children: (answer: (...answer: Answer) => Promise<void>) => ReactNode
 }
 
-/** A click within this time after the card has appeared was meant for what was there before. */
-const ARRIVAL_MS = 400
+/**
+ * A click within this time after the card has appeared was meant for what was there before, such as an impatient second
+ * one on the card before it.
+ */
+const ARRIVAL_MS = 800
 
 /**
  * Sends one answer of a card at a time. Over a slow connection that may take long. A second answer could not revoke the
