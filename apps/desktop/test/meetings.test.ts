@@ -3,6 +3,7 @@ import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { meetingView } from './support/meeting-page'
+import { accountView } from './support/records'
 import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
@@ -53,6 +54,30 @@ test('who ends a recording with a double click keeps its minutes, and writes on'
   await app.button('취소').waitFor()
   await page.keyboard.type('4')
   expect(await app.messageBox().inputValue()).toBe('회의 1234')
+})
+
+test('before recordings are deleted, a question names the meeting and all that goes with it', async () => {
+  const meeting = meetingView('화요일', { status: 'processing' })
+  const page = await app.open({
+    'accounts.list': () => ({ accounts: [accountView()], auto: true }),
+    'meeting.list': () => ({ meetings: [meetingView('월요일', {}), meeting] }),
+    'meeting.settings': () => ({ audioRetention: 'never', dir: '/data/meetings', totalBytes: 1e6 }),
+  })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  await app.button('취소').waitFor()
+  const caught = app.catchesClickAtOnce('녹음 지우기')
+  await app.tell({ type: 'meeting.changed', meeting: { ...meeting, status: 'failed' } })
+  expect(await caught).toBe(false)
+  await app.button('녹음 지우기').click()
+  const question = page.getByRole('dialog')
+  await question.getByText(/화요일.*메모와 실시간 받아쓰기, 회의 도우미의 답도/).waitFor()
+  await question.getByRole('button', { name: '취소' }).click()
+
+  await app.button(/사용 중/).click()
+  await app.button('회의 녹음 전부 지우기').click()
+  await question.getByText(/목록에서 없어지고, 메모와 실시간 받아쓰기, 회의 도우미의 답도/).waitFor()
+  expect(app.called('meeting.delete')).toEqual([])
 })
 
 test('"메모" on the recording bar leads into the note', async () => {
