@@ -40,23 +40,22 @@ export const deriveRecordingBar = (state: RecorderState, client: EngineClient): 
 
 const barOfRecords = (state: RecorderState, client: EngineClient): BarState | null => {
   const { leftover, progress, finished, capped } = state
-  const records = Object.values(state.records).sort((a, b) => a.startedAt - b.startedAt)
+  // The latest meeting comes first: it is the one that the person has just recorded.
+  const records = Object.values(state.records).sort((a, b) => b.startedAt - a.startedAt)
   const awaitsProcessing = (one: MeetingView) =>
     one.status === 'recorded' && one.hasAudio && !(one.id in leftover) && processFailure(state, one) === null
 
   const working = records.find((one) => one.status === 'processing' || awaitsProcessing(one))
   if (working) return { kind: 'processing', meeting: working, progress: progress[working.id], capped }
   for (const meeting of records) {
+    const { id, status } = meeting
     const reason = processFailure(state, meeting)
     if (reason !== null) return { kind: 'failed', meeting, reason }
+    if (id in leftover) return { kind: 'leftover', meeting, note: leftover[id] ?? null }
+    // A finished meeting can only be opened on the screen of its own PC.
+    if (status === 'done' && finished.includes(id) && isOwner(id, client)) return { kind: 'done', meeting }
   }
-  // A finished meeting can only be opened on the screen of its own PC.
-  const done = records.find(
-    ({ id, status }) => status === 'done' && finished.includes(id) && isOwner(id, client),
-  )
-  if (done) return { kind: 'done', meeting: done }
-  const left = records.find(({ id }) => id in leftover)
-  return left ? { kind: 'leftover', meeting: left, note: leftover[left.id] ?? null } : null
+  return null
 }
 
 /** Why no recording or import can begin through this client: this page's recorder or the client's PC is busy. */
