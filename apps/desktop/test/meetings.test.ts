@@ -80,8 +80,12 @@ test('before recordings are deleted, a question names the meeting and all that g
   expect(app.called('meeting.delete')).toEqual([])
 })
 
-test('"메모" on the recording bar leads into the note', async () => {
+test('a recording is reported to the shell, and "메모" on its bar leads into the note', async () => {
   const meetings: MeetingView[] = []
+  const notices = `pelmoriaShell.notices = {
+    viewing: ({ recording }) => { globalThis.recording = recording },
+    onOpen: () => () => {},
+  }`
   const page = await app.open(
     {
       'meeting.list': () => ({ meetings }),
@@ -90,11 +94,13 @@ test('"메모" on the recording bar leads into the note', async () => {
         return { meetingId: 'm' }
       },
     },
-    { script: MICROPHONE },
+    { script: `${MICROPHONE}\n${notices}` },
   )
   await app.button('회의').click()
+  expect(await page.evaluate('recording')).toBe(false)
   await app.button('회의 녹음').click()
   await app.button('멈추기').waitFor()
+  await expect.poll(() => page.evaluate('recording')).toBe(true)
   await app.button(/타모/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
   // The first click is made in the chat, the second in the meeting, where the note field is already shown.
