@@ -218,6 +218,26 @@ test('a live transcript follows what is said, except while the person reads furt
   expect(await toEnd()).toBeGreaterThan(300)
 })
 
+test('two speakers are merged only after a question that names both', async () => {
+  const speakers = [0, 1].map((n) => ({ n, name: '', auto: false, profileId: null, seconds: 60 }))
+  const page = await app.open({
+    'meeting.list': () => ({ meetings: [meetingView('월요일', { speakers })] }),
+    'meeting.nameSpeaker': () => ({ meeting: meetingView('월요일', { speakers: speakers.slice(1) }) }),
+  })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  for (const answer of ['취소', '합치기']) {
+    await app.button('이름 붙이기').first().click()
+    await page.getByRole('menuitem', { name: '화자 2와 같은 사람' }).click()
+    const question = page.getByRole('dialog')
+    await question.getByText('‘화자 1’의 말이 모두 ‘화자 2’의 말이 돼요.').waitFor()
+    expect(app.called('meeting.nameSpeaker')).toEqual([])
+    await question.getByRole('button', { name: answer }).click()
+  }
+  await page.getByText('화자 1 · 1분').waitFor({ state: 'detached' })
+  expect(app.called('meeting.nameSpeaker')).toMatchObject([{ speaker: 0, as: { sameAs: 1 } }])
+})
+
 test('who shares minutes sees all of them before they go into a room', async () => {
   const markdown =
     '# 주간 회의\n\n## 메모\n\n- **00:05** 마감\n  - 00:04 **벤** 앤은 빼고 가요\n\n## 대화\n\n**벤** 00:09\n금요일까지 해요'

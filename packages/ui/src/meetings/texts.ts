@@ -178,6 +178,11 @@ export const SPEAKER_COPY = {
   known: '아는 목소리',
   type: '이름 직접 쓰기…',
   sameAs: (withParticle: string) => `${withParticle} 같은 사람`,
+  mergeQuestion: (merged: string, kept: string) => ({
+    text: '두 사람의 말을 합칠까요?',
+    detail: `‘${merged}’의 말이 모두 ‘${kept}’의 말이 돼요. 합친 뒤에는 되돌릴 수 없어요.`,
+    answer: '합치기',
+  }),
   confirmAll: '모두 맞아요',
   field: '이름',
   ok: '확인',
