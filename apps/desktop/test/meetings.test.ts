@@ -3,6 +3,7 @@ import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { meetingView } from './support/meeting-page'
+import { accountView } from './support/records'
 import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
@@ -55,8 +56,36 @@ test('who ends a recording with a double click keeps its minutes, and writes on'
   expect(await app.messageBox().inputValue()).toBe('회의 1234')
 })
 
-test('"메모" on the recording bar leads into the note', async () => {
+test('before recordings are deleted, a question names the meeting and all that goes with it', async () => {
+  const meeting = meetingView('화요일', { status: 'processing' })
+  const page = await app.open({
+    'accounts.list': () => ({ accounts: [accountView()], auto: true }),
+    'meeting.list': () => ({ meetings: [meetingView('월요일', {}), meeting] }),
+    'meeting.settings': () => ({ audioRetention: 'never', dir: '/data/meetings', totalBytes: 1e6 }),
+  })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  await app.button('취소').waitFor()
+  const caught = app.catchesClickAtOnce('녹음 지우기')
+  await app.tell({ type: 'meeting.changed', meeting: { ...meeting, status: 'failed' } })
+  expect(await caught).toBe(false)
+  await app.button('녹음 지우기').click()
+  const question = page.getByRole('dialog')
+  await question.getByText(/화요일.*메모와 실시간 받아쓰기, 회의 도우미의 답도/).waitFor()
+  await question.getByRole('button', { name: '취소' }).click()
+
+  await app.button(/사용 중/).click()
+  await app.button('회의 녹음 전부 지우기').click()
+  await question.getByText(/목록에서 없어지고, 메모와 실시간 받아쓰기, 회의 도우미의 답도/).waitFor()
+  expect(app.called('meeting.delete')).toEqual([])
+})
+
+test('a recording is reported to the shell, and "메모" on its bar leads into the note', async () => {
   const meetings: MeetingView[] = []
+  const notices = `pelmoriaShell.notices = {
+    viewing: ({ recording }) => { globalThis.recording = recording },
+    onOpen: () => () => {},
+  }`
   const page = await app.open(
     {
       'meeting.list': () => ({ meetings }),
@@ -65,11 +94,13 @@ test('"메모" on the recording bar leads into the note', async () => {
         return { meetingId: 'm' }
       },
     },
-    { script: MICROPHONE },
+    { script: `${MICROPHONE}\n${notices}` },
   )
   await app.button('회의').click()
+  expect(await page.evaluate('recording')).toBe(false)
   await app.button('회의 녹음').click()
   await app.button('멈추기').waitFor()
+  await expect.poll(() => page.evaluate('recording')).toBe(true)
   await app.button(/타모/).click()
   const note = page.getByRole('textbox', { name: '회의 메모' })
   // The first click is made in the chat, the second in the meeting, where the note field is already shown.
@@ -185,6 +216,26 @@ test('a live transcript follows what is said, except while the person reads furt
   await say('그리고 또')
   await transcript.getByText('그리고 또').waitFor()
   expect(await toEnd()).toBeGreaterThan(300)
+})
+
+test('two speakers are merged only after a question that names both', async () => {
+  const speakers = [0, 1].map((n) => ({ n, name: '', auto: false, profileId: null, seconds: 60 }))
+  const page = await app.open({
+    'meeting.list': () => ({ meetings: [meetingView('월요일', { speakers })] }),
+    'meeting.nameSpeaker': () => ({ meeting: meetingView('월요일', { speakers: speakers.slice(1) }) }),
+  })
+  await app.button('회의').click()
+  await app.button(/월요일/).click()
+  for (const answer of ['취소', '합치기']) {
+    await app.button('이름 붙이기').first().click()
+    await page.getByRole('menuitem', { name: '화자 2와 같은 사람' }).click()
+    const question = page.getByRole('dialog')
+    await question.getByText('‘화자 1’의 말이 모두 ‘화자 2’의 말이 돼요.').waitFor()
+    expect(app.called('meeting.nameSpeaker')).toEqual([])
+    await question.getByRole('button', { name: answer }).click()
+  }
+  await page.getByText('화자 1 · 1분').waitFor({ state: 'detached' })
+  expect(app.called('meeting.nameSpeaker')).toMatchObject([{ speaker: 0, as: { sameAs: 1 } }])
 })
 
 test('who shares minutes sees all of them before they go into a room', async () => {

@@ -490,7 +490,7 @@ test('a notice opens its room, which is read once the window is seen, also after
   expect(app.called('rooms.live.read')).toEqual([])
   await setVisibility('visible')
   await expect.poll(() => app.called('rooms.live.read')).toHaveLength(1)
-  await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
+  await expect.poll(() => page.evaluate('viewing')).toMatchObject({ rooms: ['bakery'], sessions: [] })
 
   // Opening the notice of a later message keeps the text that is being typed.
   await app.messageBox().fill('쓰던 말')

@@ -174,6 +174,7 @@ export const assemble = async (
       panels,
       quitting,
       hidden: shell.hidden,
+      onClosed: notices.windowClosed,
       onFocus: (focused) => {
         remote?.setFocused(focused)
         if (focused) notices.popup.recheck()

@@ -51,6 +51,21 @@ test.for([
   },
 )
 
+test('who closes the window during a recording is told that it goes on, until it ends', async () => {
+  const { platform, window } = await start()
+  await window.close()
+  expect(platform.notices).toEqual([])
+  await window.show()
+  window.tell('notices:viewing', { recording: true })
+  await window.close()
+  expect(platform.notices).toMatchObject([{ title: '회의를 계속 녹음하고 있어요' }])
+
+  const close = vi.fn()
+  Object.assign(platform.notices[0] ?? {}, { close })
+  window.tell('notices:viewing', { recording: false })
+  expect(close).toHaveBeenCalledOnce()
+})
+
 test('a panel window reaches the engine until the main window closes', async () => {
   const { platform, window } = await start()
   await window.ask('shell:openPanel', 'doc', 's1', '')

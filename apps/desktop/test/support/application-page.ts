@@ -130,6 +130,17 @@ export class ApplicationPage {
   /** The params of all calls of a method. */
   called = (method: MethodName) => this.calls.filter(([name]) => name === method).map(([, params]) => params)
 
+  /** Waits for a new button with this label, and tells whether it gets a click that is made at once. */
+  catchesClickAtOnce = (label: string) =>
+    this.page.evaluate<boolean>(`new Promise((resolve) => {
+      new MutationObserver(() => {
+        const button = [...document.querySelectorAll('button')].find((one) => one.innerText === '${label}')
+        if (!button) return
+        const { x, y, width, height } = button.getBoundingClientRect()
+        resolve(button.contains(document.elementFromPoint(x + width / 2, y + height / 2)))
+      }).observe(document.body, { childList: true, subtree: true })
+    })`)
+
   button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true })
   messageBox = () => this.page.getByRole('textbox', { name: '메시지 입력' })
 

@@ -26,9 +26,10 @@ export interface ShellNotices {
   set(which: NoticeKind, on: boolean): Promise<NoticeSettings>
   /**
    * Reports the team rooms and conversations on screen, the latter by their keys or "zun". They get no notifications
-   * while the main window has the focus.
+   * while the main window has the focus. `recording` is whether the window records a meeting, which a notification tells
+   * when the person closes it.
    */
-  viewing(onScreen: { rooms: string[]; sessions: string[] }): void
+  viewing(now: { rooms: string[]; sessions: string[]; recording: boolean }): void
   /**
    * Calls the listener with the target of each notification that the person clicks; returns the unsubscribe function.
    */

@@ -2,6 +2,7 @@ import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
 import { useSubscription } from '../kit'
+import { useRecording } from '../meetings/entry'
 import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 import { cardPlaceOf, keptWork } from '../unsaved'
@@ -16,11 +17,12 @@ export const useNotices = (
 ): void => {
   const notices = shell?.notices
   const popup = shell?.approvalPopup
+  const recording = useRecording()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new at every render
   useEffect(() => {
-    notices?.viewing(onScreen)
-  }, [notices, JSON.stringify(onScreen)])
+    notices?.viewing({ ...onScreen, recording })
+  }, [notices, recording, JSON.stringify(onScreen)])
 
   // Input that the person began on a card of the pop-up also appears on the same card in the chat.
   useEffect(() => popup?.onBegun((id, begun) => keptWork.put(cardPlaceOf(id), begun ?? undefined)), [popup])

@@ -105,11 +105,11 @@ export const BAR_COPY = {
     `${note ?? '끝나지 못한 녹음이 있어요'} (${formatMeetingClock(seconds)})`,
   makeMinutes: '회의록 만들기',
   delete: '녹음 지우기',
-  deleteQuestion: {
+  deleteQuestion: (title: string) => ({
     text: '이 녹음을 지울까요?',
-    detail: '이 PC에 있는 녹음 파일이 사라지고, 다시 처리할 수 없어요.',
+    detail: `${title} — 이 PC에 있는 녹음 파일이 사라지고, 다시 처리할 수 없어요. 메모와 실시간 받아쓰기, 회의 도우미의 답도 함께 사라져요.`,
     answer: '지우기',
-  },
+  }),
 } as const
 
 export const MEET_MIC_COPY = {
@@ -178,6 +178,11 @@ export const SPEAKER_COPY = {
   known: '아는 목소리',
   type: '이름 직접 쓰기…',
   sameAs: (withParticle: string) => `${withParticle} 같은 사람`,
+  mergeQuestion: (merged: string, kept: string) => ({
+    text: '두 사람의 말을 합칠까요?',
+    detail: `‘${merged}’의 말이 모두 ‘${kept}’의 말이 돼요. 합친 뒤에는 되돌릴 수 없어요.`,
+    answer: '합치기',
+  }),
   confirmAll: '모두 맞아요',
   field: '이름',
   ok: '확인',

@@ -14,10 +14,16 @@ import { noticeSettings } from './notice-settings'
 import { createPushSelf, type SendPush } from './push-self'
 import { openStoreFile } from './push-store'
 import { createRoomNotify, type NoticedRooms } from './room-notify'
-import { SystemNotices } from './system-notices'
+import { type Notice, type ShownNotice, SystemNotices } from './system-notices'
 import { onScreen, readViewing, type Viewing } from './viewing'
 import { pairingWait, pairingWaitId, pendingWait } from './wait'
 import { createWaitNotify } from './wait-notify'
+
+const STILL_RECORDING: Notice = {
+  title: '회의를 계속 녹음하고 있어요',
+  body: '멈추려면 창을 다시 열어 주세요.',
+  target: { kind: 'app' },
+}
 
 interface NoticesOptions {
   platform: Pick<DesktopPlatform, 'handle' | 'on' | 'notify'>
@@ -41,7 +47,8 @@ interface NoticesOptions {
 export const startNotices = (options: NoticesOptions) => {
   const { platform, dataDir, win, open, quiet } = options
   const settings = noticeSettings(dataDir)
-  let viewing: Viewing = { rooms: [], sessions: [] }
+  let viewing: Viewing = { rooms: [], sessions: [], recording: false }
+  let recordingNotice: ShownNotice | undefined
 
   const isOn = (kind: NoticeKind) => !quiet && settings.get()[kind]
   const looking = (target: NoticeTarget) => onScreen(win(), viewing, target)
@@ -66,6 +73,10 @@ export const startNotices = (options: NoticesOptions) => {
         store,
       })
   let rooms: ReturnType<typeof createRoomNotify> | undefined
+  const closeRecordingNotice = () => {
+    recordingNotice?.close()
+    recordingNotice = undefined
+  }
 
   const settingsView = () => ({ ...settings.get(), blocked: system.blocked })
   serve(
@@ -84,6 +95,7 @@ export const startNotices = (options: NoticesOptions) => {
       },
       viewing: (_, value) => {
         viewing = readViewing(value) ?? viewing
+        if (!viewing.recording) closeRecordingNotice()
         popup.recheck()
       },
     },
@@ -94,6 +106,11 @@ export const startNotices = (options: NoticesOptions) => {
     /** Shows information that needs no answer. The assistant's conversation has the details. */
     notify: (title: string, body: string): void => {
       if (!quiet) system.show({ title, body, target: { kind: 'zun' } })
+    },
+    /** Reports that the person has closed the main window, which goes on in the background. */
+    windowClosed: (): void => {
+      closeRecordingNotice()
+      if (viewing.recording) recordingNotice = system.show(STILL_RECORDING)
     },
     attachRooms: (server: NoticedRooms): void => {
       rooms = createRoomNotify({

@@ -4,14 +4,22 @@ import type { AppWindow } from '../platform'
 const ON_SCREEN_MAX = 16
 const VIEW_ID = /^[\w:-]{1,128}$/
 
-/** What the main window's page shows. Among the sessions, "zun" is the assistant's conversation. */
+/** What the main window's page shows and does. Among the sessions, "zun" is the assistant's conversation. */
 export interface Viewing {
   rooms: readonly string[]
   sessions: readonly string[]
+  /** Whether the page records a meeting. */
+  recording: boolean
 }
 
 export const readViewing = (value: unknown): Viewing | undefined =>
-  isRecord(value) ? { rooms: readIds(value.rooms), sessions: readIds(value.sessions) } : undefined
+  isRecord(value)
+    ? {
+        rooms: readIds(value.rooms),
+        sessions: readIds(value.sessions),
+        recording: value.recording === true,
+      }
+    : undefined
 
 const readIds = (list: unknown): string[] =>
   texts(list)

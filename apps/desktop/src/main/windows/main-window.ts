@@ -8,6 +8,8 @@ interface MainWindowDeps {
   quitting(): boolean
   /** Whether the window opens hidden. */
   hidden: boolean
+  /** Called when the person closes the window, which stays open in the background. */
+  onClosed(): void
   /** Called when the window gets the focus, loses it or is hidden. */
   onFocus(focused: boolean): void
 }
@@ -19,6 +21,7 @@ export const createWindow = async ({
   panels,
   quitting,
   hidden,
+  onClosed,
   onFocus,
 }: MainWindowDeps): Promise<AppWindow> => {
   const window = await platform.openWindow({
@@ -33,6 +36,7 @@ export const createWindow = async ({
   window.onClose(() => {
     void panels.closeAll()
     if (quitting()) return 'close'
+    onClosed()
     // Without a tray icon, a hidden window could not be shown again.
     return tray.shown ? 'hide' : 'minimize'
   })

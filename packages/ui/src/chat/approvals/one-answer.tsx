@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { classes, Notice, useTimeout } from '../../kit'
+import { classes, Notice, useJustAppeared } from '../../kit'
 import { SLOW_MS } from '../slow-line'
 import { CHAT_COPY } from '../texts'
 
@@ -11,20 +11,13 @@ type Props<Answer extends unknown[]> = {
 }
 
 /**
- * A click within this time after the card has appeared was meant for what was there before, such as an impatient second
- * one on the card before it.
- */
-const ARRIVAL_MS = 800
-
-/**
  * Sends one answer of a card at a time. Over a slow connection that may take long. A second answer could not revoke the
  * first, so the card is disabled meanwhile.
  */
 export const OneAnswer = <Answer extends unknown[]>({ onAnswer, children }: Props<Answer>) => {
   const underWay = useRef(false)
   const [sending, setSending] = useState(false)
-  const [arriving, setArriving] = useState(true)
-  useTimeout(() => setArriving(false), ARRIVAL_MS)
+  const justAppeared = useJustAppeared()
   const answer = async (...given: Answer) => {
     if (underWay.current) return
     underWay.current = true
@@ -39,7 +32,7 @@ export const OneAnswer = <Answer extends unknown[]>({ onAnswer, children }: Prop
   }
   return (
     <>
-      <div inert={sending} className={classes('inert:opacity-60', arriving && 'pointer-events-none')}>
+      <div inert={sending} className={classes('inert:opacity-60', justAppeared && 'pointer-events-none')}>
         {children(answer)}
       </div>
       {sending && (

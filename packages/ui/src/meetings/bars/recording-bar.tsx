@@ -1,6 +1,6 @@
-import type { EngineClient } from '@pelmoria/contract'
+import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { Fragment, type ReactNode, useState } from 'react'
-import { Button, type ButtonProps, Confirm } from '../../kit'
+import { Button, type ButtonProps, Confirm, classes, useJustAppeared } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
 import { isOwner } from '../recorder/owners'
@@ -24,12 +24,15 @@ export const RecordingBar = (props: Props) => {
     props.client,
   )
   if (!bar) return null
+  const meeting = 'meeting' in bar ? bar.meeting : undefined
   // Without the key, React would reuse a focused button or an open question for another state or meeting.
-  const key = `${bar.kind}:${'meetingId' in bar ? bar.meetingId : ''}`
+  const key = `${bar.kind}:${meeting?.id}`
   const { alarm, controls, text } = contentOf(bar, props)
   return (
     <Bar alarm={alarm} controls={<Fragment key={key}>{controls}</Fragment>}>
       {text}
+      {/* The screen below may show another meeting. */}
+      {meeting && <span className="text-xs text-muted-foreground">{meeting.title}</span>}
     </Bar>
   )
 }
@@ -47,7 +50,7 @@ const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
     case 'processing':
       return {
         text: <span aria-live="off">{processingText(bar)}</span>,
-        controls: <Action onClick={() => cancelProcessing(bar.meetingId, client)}>{COPY.cancel}</Action>,
+        controls: <Action onClick={() => cancelProcessing(bar.meeting.id, client)}>{COPY.cancel}</Action>,
       }
     case 'failed':
       return failed(bar, client)
@@ -119,23 +122,23 @@ const closing = ({ error }: Of<'asking'>): Content => ({
   controls: error && <Action onClick={() => confirmStopMeeting()}>{COPY.retry}</Action>,
 })
 
-const failed = ({ meetingId, reason }: Of<'failed'>, client: EngineClient): Content => ({
+const failed = ({ meeting, reason }: Of<'failed'>, client: EngineClient): Content => ({
   alarm: true,
   text: failedText(reason),
   controls: (
     <>
-      <Action onClick={() => processMeeting(meetingId, client)}>
+      <Action onClick={() => processMeeting(meeting.id, client)}>
         {modelsNotReady(reason) ? COPY.retry : COPY.processAgain}
       </Action>
-      <DeleteRecording client={client} meetingId={meetingId} />
+      <DeleteRecording client={client} meeting={meeting} />
     </>
   ),
 })
 
-const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
+const done = ({ meeting: { id } }: Of<'done'>, onOpen: Props['onOpen']): Content => {
   const open = () => {
-    recorderStore.dismiss(meetingId)
-    onOpen(meetingId)
+    recorderStore.dismiss(id)
+    onOpen(id)
   }
   return {
     text: COPY.done,
@@ -144,21 +147,21 @@ const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
         <Action variant="primary" onClick={open}>
           {MEETING_COPY.open}
         </Action>
-        <Action onClick={() => recorderStore.dismiss(meetingId)}>{COPY.close}</Action>
+        <Action onClick={() => recorderStore.dismiss(id)}>{COPY.close}</Action>
       </>
     ),
   }
 }
 
 /** A recording for which the person has yet to choose between making minutes and deleting. */
-const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineClient): Content => ({
-  text: COPY.leftover(note, seconds),
+const leftover = ({ meeting, note }: Of<'leftover'>, client: EngineClient): Content => ({
+  text: COPY.leftover(note, meeting.durationSec),
   controls: (
     <>
-      <Action variant="primary" onClick={() => processLeftover(meetingId, client)}>
+      <Action variant="primary" onClick={() => processLeftover(meeting.id, client)}>
         {COPY.makeMinutes}
       </Action>
-      <DeleteRecording client={client} meetingId={meetingId} />
+      <DeleteRecording client={client} meeting={meeting} />
     </>
   ),
 })
@@ -177,16 +180,20 @@ const LevelMeter = ({ level }: { level: number }) => (
   </span>
 )
 
-const DeleteRecording = ({ client, meetingId }: { client: EngineClient; meetingId: string }) => {
+const DeleteRecording = ({ client, meeting }: { client: EngineClient; meeting: MeetingView }) => {
   const [asking, setAsking] = useState(false)
+  const justAppeared = useJustAppeared()
   return (
     <>
-      <Action className="text-danger" onClick={() => setAsking(true)}>
+      <Action
+        className={classes('text-danger', justAppeared && 'pointer-events-none')}
+        onClick={() => setAsking(true)}
+      >
         {COPY.delete}
       </Action>
       {asking && (
         <Confirm
-          question={{ ...COPY.deleteQuestion, run: () => deleteRecording(meetingId, client) }}
+          question={{ ...COPY.deleteQuestion(meeting.title), run: () => deleteRecording(meeting.id, client) }}
           onClose={() => setAsking(false)}
         />
       )}

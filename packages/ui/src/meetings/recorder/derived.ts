@@ -9,10 +9,10 @@ export type BarState =
   /** The recording is being stopped; with an `error`, the stop failed and can be retried. */
   | { kind: 'asking'; error: string | null; closing: boolean }
   | { kind: 'importing'; name: string; fraction: number }
-  | { kind: 'processing'; meetingId: string; progress?: MeetingProgress; capped: boolean }
-  | { kind: 'failed'; meetingId: string; reason: string }
-  | { kind: 'done'; meetingId: string }
-  | { kind: 'leftover'; meetingId: string; seconds: number; note: string | null }
+  | { kind: 'processing'; meeting: MeetingView; progress?: MeetingProgress; capped: boolean }
+  | { kind: 'failed'; meeting: MeetingView; reason: string }
+  | { kind: 'done'; meeting: MeetingView }
+  | { kind: 'leftover'; meeting: MeetingView; note: string | null }
 
 export const isCapturing = ({ phase }: RecorderState): boolean => phase === 'recording' || phase === 'lost'
 
@@ -40,24 +40,22 @@ export const deriveRecordingBar = (state: RecorderState, client: EngineClient): 
 
 const barOfRecords = (state: RecorderState, client: EngineClient): BarState | null => {
   const { leftover, progress, finished, capped } = state
-  const records = Object.values(state.records).sort((a, b) => a.startedAt - b.startedAt)
+  // The latest meeting comes first: it is the one that the person has just recorded.
+  const records = Object.values(state.records).sort((a, b) => b.startedAt - a.startedAt)
   const awaitsProcessing = (one: MeetingView) =>
     one.status === 'recorded' && one.hasAudio && !(one.id in leftover) && processFailure(state, one) === null
 
   const working = records.find((one) => one.status === 'processing' || awaitsProcessing(one))
-  if (working) return { kind: 'processing', meetingId: working.id, progress: progress[working.id], capped }
-  for (const record of records) {
-    const reason = processFailure(state, record)
-    if (reason !== null) return { kind: 'failed', meetingId: record.id, reason }
+  if (working) return { kind: 'processing', meeting: working, progress: progress[working.id], capped }
+  for (const meeting of records) {
+    const { id, status } = meeting
+    const reason = processFailure(state, meeting)
+    if (reason !== null) return { kind: 'failed', meeting, reason }
+    if (id in leftover) return { kind: 'leftover', meeting, note: leftover[id] ?? null }
+    // A finished meeting can only be opened on the screen of its own PC.
+    if (status === 'done' && finished.includes(id) && isOwner(id, client)) return { kind: 'done', meeting }
   }
-  // A finished meeting can only be opened on the screen of its own PC.
-  const done = records.find(
-    ({ id, status }) => status === 'done' && finished.includes(id) && isOwner(id, client),
-  )
-  if (done) return { kind: 'done', meetingId: done.id }
-  const left = records.find(({ id }) => id in leftover)
-  if (!left) return null
-  return { kind: 'leftover', meetingId: left.id, seconds: left.durationSec, note: leftover[left.id] ?? null }
+  return null
 }
 
 /** Why no recording or import can begin through this client: this page's recorder or the client's PC is busy. */

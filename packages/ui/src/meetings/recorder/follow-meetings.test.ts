@@ -35,6 +35,22 @@ test('a meeting that another page finishes is no leftover any more, and opens on
   expect(bar(client)).toBeNull()
 })
 
+test('the bar turns to an earlier meeting only when nothing is left to say about the latest', async () => {
+  const { change, client } = await scriptedEngine()
+  const finish = (more: Partial<MeetingView>, status: MeetingView['status']) => {
+    for (const next of ['processing', status] as const) change({ ...more, status: next })
+  }
+  finish({ id: 'failed', startedAt: 1 }, 'failed')
+  finish({ id: 'done', startedAt: 2 }, 'done')
+  finish({ id: 'cancelled', startedAt: 3 }, 'recorded')
+  const shown = () => bar(client) && (bar(client) as { meeting: MeetingView }).meeting.id
+  expect(shown()).toBe('cancelled')
+  await deleteRecording('cancelled', client)
+  expect(shown()).toBe('done')
+  recorderStore.dismiss('done')
+  expect(shown()).toBe('failed')
+})
+
 test('the recording of a phone that went away becomes a leftover', async () => {
   const { change } = await scriptedEngine()
   change({ status: 'recording' })

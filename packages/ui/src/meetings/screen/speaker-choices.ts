@@ -4,9 +4,15 @@ import {
   type VoiceProfileView,
   withParticle,
 } from '@pelmoria/contract'
+import type { Question } from '../../kit'
 import { SPEAKER_COPY as COPY } from '../texts'
 
-export type NamingEntry = { label: string; choice: NameChoice }
+export interface NamingEntry {
+  label: string
+  choice: NameChoice
+  /** Asked before a choice that cannot be undone. */
+  question?: Omit<Question, 'run'>
+}
 
 export const speakerName = ({ name, n }: MeetingSpeakerView): string => name || COPY.unnamed(n)
 
@@ -34,6 +40,10 @@ export const speakerNameChoices = (
       .map(({ id, name }) => ({ label: name, choice: { profileId: id } })),
     sameAs: speakers
       .filter(({ n }) => n !== speaker.n)
-      .map((other) => ({ label: COPY.sameAs(withJosa(speakerName(other))), choice: { sameAs: other.n } })),
+      .map((other) => ({
+        label: COPY.sameAs(withJosa(speakerName(other))),
+        choice: { sameAs: other.n },
+        question: COPY.mergeQuestion(speakerName(speaker), speakerName(other)),
+      })),
   }
 }

@@ -2,7 +2,7 @@ import type { EngineClient, MeetingSpeakerView, MeetingView, NameChoice } from '
 import { type MouseEvent, useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { useChange } from '../../client/use-change'
-import { Button, classes, Notice } from '../../kit'
+import { Button, Confirm, classes, Notice, type Question } from '../../kit'
 import { errorText } from '../error-texts'
 import { MenuButton } from '../menu-button'
 import { SPEAKER_COPY as COPY, minutesText } from '../texts'
@@ -23,6 +23,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
   const meId = profiles.find(({ isMe }) => isMe)?.id
   const [typingFor, setTypingFor] = useState<number>()
   const typed = speakers.find(({ n }) => n === typingFor)
+  const [question, setQuestion] = useState<Question>()
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, errorText)
 
@@ -38,7 +39,10 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
     run(() => client.call('meeting.nameSpeaker', { id, speaker, as }))
   const menuOf = (speaker: MeetingSpeakerView) => {
     const entries = speakerNameChoices(speaker, speakers, profiles)
-    const pick = ({ label, choice }: NamingEntry) => ({ label, onPick: () => nameSpeaker(speaker.n, choice) })
+    const pick = ({ label, choice, question }: NamingEntry) => {
+      const run = () => nameSpeaker(speaker.n, choice)
+      return { label, onPick: () => (question ? setQuestion({ ...question, run }) : run()) }
+    }
     return [
       { choices: entries.first.map(pick) },
       { heading: COPY.known, choices: entries.profiles.map(pick) },
@@ -83,6 +87,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
         </div>
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}
+      {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
     </div>
   )
 }
