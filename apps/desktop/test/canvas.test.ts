@@ -599,16 +599,29 @@ test('over a slow line a note stays where it was dropped, while the move before 
   expect(two?.y).toBeCloseTo(one?.y ?? 0, 0)
 })
 
-test('a double click does not replace a document that somebody has changed', async () => {
-  const doc = { name: 'plan.md', markdown: '고친 글', updatedAt: 1 }
+test('a document that somebody has changed is replaced only by a press on the warning that is shown', async () => {
+  const doc = { name: 'plan.md', markdown: '고친 글', updatedAt: 7 }
   const page = await openCanvas(
     app,
     { boards: BAKERY.boards },
-    { 'doc.save': () => ({ doc, conflict: true }) },
+    { 'doc.save': ({ base }) => ({ doc, ...(base !== doc.updatedAt && { conflict: true }) }) },
   )
+  const warning = page.getByText('다시 누르면')
+  const replacing = () => app.called('doc.save').filter((params) => 'base' in params)
+  await button(page, '문서로').waitFor()
+  await page.clock.install()
   await button(page, '문서로').dblclick()
-  await page.getByText('다시 누르면').waitFor()
+  await warning.waitFor()
   expect(app.called('doc.save')).toHaveLength(1)
+  await page.clock.runFor(4000)
+  await warning.waitFor({ state: 'detached' })
+
+  await button(page, '문서로').click()
+  await warning.waitFor()
+  expect(replacing()).toEqual([])
+  await button(page, '문서로').click()
+  await page.getByText('문서 spring-event.md로 만들었어요').waitFor()
+  expect(replacing()).toHaveLength(1)
 })
 
 test('only the whiteboards are in the rail while the canvas is in its own window, or on another PC', async () => {

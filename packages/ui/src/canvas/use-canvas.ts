@@ -50,7 +50,7 @@ export type Canvas = ReturnType<typeof useCanvas>
 export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
   const [toastText, showToast] = useTemporary<string>(TOAST_MS)
   const toast = useSay(showToast)
-  const whiteboards = useBoards(client, sessionKey, onOpenDoc)
+  const whiteboards = useBoards(client, sessionKey, onOpenDoc, (text) => text === toastText)
   const { note, setNote } = whiteboards
   useEffect(() => {
     if (note !== undefined) toast(note)
