@@ -1,7 +1,7 @@
 // The mail tab, with a simulated engine.
 import type { MailThreadMessage } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from './support/application-page'
+import { type Answers, ApplicationPage } from './support/application-page'
 import {
   draftMessage,
   MAIL_ACCOUNTS,
@@ -90,19 +90,29 @@ test('a mail that is being written outlasts the window', async () => {
   expect(await page.evaluate('Object.keys(localStorage).filter((key) => key.includes("mail"))')).toEqual([])
 })
 
-test('a save over a draft that changed meanwhile is told, and done only when it is asked for again', async () => {
+test('a save over a draft that changed meanwhile is told, and done only by a press on that warning', async () => {
   const { page, body } = await open([mailMessage({}), draftMessage('mine', { editable: true })])
-  app.answers['mailbox.saveDraft'] = ({ messageId }) => ({
+  const refuseOnce: Answers['mailbox.saveDraft'] = ({ messageId }) => ({
     draftId: 'mine',
     ...(messageId && { conflict: true }),
   })
+  app.answers['mailbox.saveDraft'] = refuseOnce
+  const warning = page.getByText('다시 저장하면 새 내용을 덮어써요')
   await app.button('고치기').click()
   await body.fill('내 글')
   await app.button('저장').click()
-  await page.getByText('다시 저장하면 새 내용을 덮어써요').waitFor()
+  await warning.waitFor()
   await page.keyboard.type(' a b')
   expect(await body.inputValue()).toBe('내 글 a b')
   expect(app.called('mailbox.saveDraft')).toHaveLength(1)
+
+  // Another message takes the place of the warning, so the next save warns again.
+  app.answers['mailbox.saveDraft'] = () => Promise.reject(new Error('연결이 끊겼어요'))
+  await app.button('저장').click()
+  await page.getByText('연결이 끊겼어요').waitFor()
+  app.answers['mailbox.saveDraft'] = refuseOnce
+  await app.button('저장').click()
+  await warning.waitFor()
   await app.button('저장').click()
   await page.getByText('저장했어요').waitFor()
   await page.keyboard.type('c d')

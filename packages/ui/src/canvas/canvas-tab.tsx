@@ -18,7 +18,7 @@ export const CanvasTab = (props: CanvasProps) => (
 const CanvasScreen = (props: CanvasProps) => {
   const { board, notes, onAsk, onSlides } = props
   const canvas = useCanvas(props)
-  const { scene, omittedCount, whiteboards, boards, pending, toast } = canvas
+  const { scene, omittedCount, whiteboards, boards, noteForm, toast } = canvas
   if (!scene) return null
   if (board === 'whiteboard' && !whiteboards.available) return <EmptyState>{WORK_COPY.oldPc}</EmptyState>
 
@@ -45,7 +45,7 @@ const CanvasScreen = (props: CanvasProps) => {
             <SelectionBar {...boardProps} onAsk={onAsk} />
           </CanvasView>
           <BoardPanels {...boardProps} />
-          {pending && <NoteForm pick={pending} draft={canvas.noteDraft} onEnd={canvas.endPick} />}
+          {noteForm && <NoteForm {...noteForm} />}
         </>
       )}
       <p

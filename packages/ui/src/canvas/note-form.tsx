@@ -1,26 +1,32 @@
 import { MAX_COMMENT_TEXT } from '@pelmoria/contract'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { Button, fieldClass, tooltip } from '../kit'
 import { REGION_TAG } from '../picked'
+import { useKeptState } from '../unsaved'
 import { CANVAS_COPY } from './texts'
-import type { PendingPick } from './use-canvas'
+import type { NoteDraft, PendingPick } from './use-canvas'
 
 const QUOTED_LENGTH = 24
 
 interface Props {
   pick: PendingPick
-  /** The typed text. It is stored outside the form, which unmounts when the mode changes. */
-  draft: RefObject<string>
-  /** Without a note, the selection is discarded. */
-  onEnd: (note?: string) => void
+  /** Where the typed text is stored, as a `NoteDraft`. */
+  place: string
+  /** False for a note that is restored when the canvas opens. The person may be typing elsewhere. */
+  takesFocus: boolean
+  onAdd: () => void
+  onCancel: () => void
 }
 
 /** The form for a note about the selected element. */
-export const NoteForm = ({ pick, draft, onEnd }: Props) => {
+export const NoteForm = ({ pick, place, takesFocus, onAdd, onCancel }: Props) => {
   const input = useRef<HTMLInputElement>(null)
-  const [text, setText] = useState(draft.current)
+  const [draft, setDraft] = useKeptState<NoteDraft | undefined>(place, undefined)
+  const text = draft?.text ?? ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pick has taken the focus into its frame
-  useEffect(() => input.current?.focus(), [pick])
+  useEffect(() => {
+    if (takesFocus) input.current?.focus()
+  }, [pick])
 
   const what = pick.tag === REGION_TAG ? CANVAS_COPY.regionLabel : `<${pick.tag}>`
   const quoted = pick.text && ` "${pick.text.slice(0, QUOTED_LENGTH)}"`
@@ -29,7 +35,7 @@ export const NoteForm = ({ pick, draft, onEnd }: Props) => {
       aria-label={CANVAS_COPY.noteAdd}
       onSubmit={(event) => {
         event.preventDefault()
-        if (text.trim()) onEnd(text.trim())
+        if (text.trim()) onAdd()
       }}
       className="flex shrink-0 flex-col gap-2 border-t p-3"
     >
@@ -44,21 +50,18 @@ export const NoteForm = ({ pick, draft, onEnd }: Props) => {
           placeholder={CANVAS_COPY.notePlaceholder}
           maxLength={MAX_COMMENT_TEXT}
           value={text}
-          onChange={({ target }) => {
-            setText(target.value)
-            draft.current = target.value
-          }}
+          onChange={({ target }) => setDraft(target.value ? { pick, text: target.value } : undefined)}
           onKeyDown={(event) => {
             if (event.key !== 'Escape') return
             event.stopPropagation()
-            onEnd()
+            onCancel()
           }}
           className={fieldClass('mr-1 min-w-0 text-ellipsis')}
         />
         <Button type="submit" variant="primary" disabled={!text.trim()}>
           {CANVAS_COPY.noteAdd}
         </Button>
-        <Button variant="ghost" onClick={() => onEnd()}>
+        <Button variant="ghost" onClick={onCancel}>
           {CANVAS_COPY.noteCancel}
         </Button>
       </div>

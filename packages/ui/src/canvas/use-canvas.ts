@@ -2,7 +2,7 @@ import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contrac
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useTemporary, useWindowEvent } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
-import { useSay } from '../unsaved'
+import { draftKeyOf, keptState, useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
 import { useBoardControls } from './boards/use-board-controls'
 import type { CanvasFocus } from './canvas-focus'
@@ -41,16 +41,26 @@ export interface PendingPick {
   html: string
 }
 
+/** A note that the person has begun to type. `pick` is what they began it on. */
+export interface NoteDraft {
+  pick: PendingPick
+  text: string
+}
+
+const isSameElement = (a: PendingPick, b: PendingPick) =>
+  a.frame === b.frame && a.selector === b.selector && a.text === b.text
+
 export type Canvas = ReturnType<typeof useCanvas>
 
 /**
  * The state of one conversation's canvas. The client, the conversation and the kind of board must not change while it
  * is mounted.
  */
-export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
+export const useCanvas = (props: CanvasProps) => {
+  const { client, sessionKey, board, notes, focus, onOpenDoc, onSlides } = props
   const [toastText, showToast] = useTemporary<string>(TOAST_MS)
   const toast = useSay(showToast)
-  const whiteboards = useBoards(client, sessionKey, onOpenDoc)
+  const whiteboards = useBoards(client, sessionKey, onOpenDoc, (text) => text === toastText)
   const { note, setNote } = whiteboards
   useEffect(() => {
     if (note !== undefined) toast(note)
@@ -80,8 +90,10 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
   const lastEditDeadline = useRef(0)
   const [selected, setSelected] = useState<string>()
   const [interacting, setInteracting] = useState(false)
-  const [pending, setPending] = useState<PendingPick>()
-  const noteDraft = useRef('')
+  const notePlace = `${draftKeyOf(client, sessionKey)}:canvas-note`
+  const noteDraft = keptState<NoteDraft | undefined>(notePlace, undefined)
+  const [restoredPick] = useState(() => (notes ? noteDraft.get()?.pick : undefined))
+  const [pending, setPending] = useState(restoredPick)
   const [moving, setMoving] = useState<{ id: string; position: Point }>()
 
   const select = (key?: string) => {
@@ -89,15 +101,40 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
     setSelected(key)
   }
 
+  /** Adds the typed note to those that go with the next message. */
+  const addNote = () => {
+    const { pick, text = '' } = noteDraft.get() ?? {}
+    noteDraft.set(undefined)
+    if (!pick || !text.trim()) return
+    const { frame, ...element } = pick
+    const source = { url: CANVAS_URL + frame, title: frame, image: null }
+    pickStore.add(sessionKey, { ...source, ...element, note: text.trim() })
+    toast(CANVAS_COPY.noteAdded)
+  }
+
+  /** A typed text stays with the element that it was begun on: when another one is picked, it becomes a note. */
+  const beginNote = (pick: PendingPick) => {
+    const draft = noteDraft.get()
+    if (draft && isSameElement(draft.pick, pick)) noteDraft.set({ ...draft, pick })
+    else addNote()
+    setPending(pick)
+    select(pick.frame)
+  }
+
   const handlePick = (frame: string, message: DesignMessage) => {
     if (message.type === 'picked') {
       const { tag, selector, text, html } = message
-      setPending({ frame, tag, selector, text, html })
+      beginNote({ frame, tag, selector, text, html })
     } else if (message.type === 'region') {
       const { x, y, w, h, text } = message
-      setPending({ frame, tag: REGION_TAG, selector: `x=${x} y=${y} w=${w} h=${h}`, text, html: '' })
-    } else return
-    select(frame)
+      beginNote({ frame, tag: REGION_TAG, selector: `x=${x} y=${y} w=${w} h=${h}`, text, html: '' })
+    }
+  }
+
+  const endNote = () => {
+    noteDraft.set(undefined)
+    setPending(undefined)
+    viewport.current?.focus() // The frame still has the focus, and its keys do not reach the canvas.
   }
 
   const handleEdit = (frame: DesignFrame, message: DesignMessage) => {
@@ -182,7 +219,7 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
       if (mode === 'edit') lastEditDeadline.current = performance.now() + LAST_EDIT_MS
       setMode(next)
       setBusyFrame(undefined)
-      setPending(undefined)
+      if (!noteDraft.get()) setPending(undefined)
       setInteracting(false)
       if (next !== 'view') camera.stopAutoFit()
     },
@@ -203,17 +240,15 @@ export const useCanvas = ({ client, sessionKey, board, focus, onOpenDoc, onSlide
       camera.stopAutoFit()
       setInteracting(!interacting)
     },
-    pending,
-    noteDraft,
-    /** Closes the box for the note. Without a note, the selection is discarded. */
-    endPick(note?: string) {
-      setPending(undefined)
-      noteDraft.current = ''
-      viewport.current?.focus() // The frame still has the focus, and its keys do not reach the canvas.
-      if (!pending || !note) return
-      const { frame, ...element } = pending
-      pickStore.add(sessionKey, { url: CANVAS_URL + frame, title: frame, ...element, image: null, note })
-      toast(CANVAS_COPY.noteAdded)
+    noteForm: pending && {
+      pick: pending,
+      place: notePlace,
+      takesFocus: pending !== restoredPick,
+      onAdd() {
+        addNote()
+        endNote()
+      },
+      onCancel: endNote,
     },
   }
 }

@@ -49,8 +49,10 @@ interface Running {
   stored?: string
   /** Settles with the last save. */
   saving?: Promise<unknown>
-  /** The file's version that the last save found or wrote. */
+  /** The file's version that the last save wrote. */
   base?: number
+  /** Somebody else's version, which the last save found. A save may replace it while the warning of it is shown. */
+  newer?: number
   /** `reader.version()` at the last crash copy. */
   copiedVersion?: unknown
 }
@@ -178,10 +180,11 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
 
   const save = action('saving', async ({ name, base }, mine, ended) => {
     const sent = mine.reader.version()
+    const warnedOf = note?.text === DOC_COPY.docConflict ? mine.newer : undefined
     const sending = mine.reader.text().then(async (markdown) => {
       if (ended()) return
-      const answer = await client.call('doc.save', { sessionKey, name, markdown, base })
-      mine.base = answer.doc.updatedAt
+      const answer = await client.call('doc.save', { sessionKey, name, markdown, base: warnedOf ?? base })
+      mine[answer.conflict ? 'newer' : 'base'] = answer.doc.updatedAt
       if (!answer.conflict) mine.stored = markdown
       return answer
     })
@@ -192,9 +195,9 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     // Load the new text first, or the reading view would show the old one for a moment.
     if (!conflict) await onSaved?.()
     if (ended()) return
+    if (conflict) return fail(DOC_COPY.docConflict, { name })
     change({ base: doc.updatedAt })
-    if (conflict) fail(DOC_COPY.docConflict, { name })
-    else if (mine.reader.version() === sent) endEdit({ tone: 'done', text: DOC_COPY.docSaved })
+    if (mine.reader.version() === sent) endEdit({ tone: 'done', text: DOC_COPY.docSaved })
     else setNote(undefined) // the person has gone on typing, and that is not saved yet
   })
 

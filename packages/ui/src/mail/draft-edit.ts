@@ -45,9 +45,6 @@ interface KeptEdit {
  * Editors of the same draft share one edit: a save in one of them closes them all, so that no second draft is created.
  */
 export class DraftEdit extends PageStore<EditState> {
-  /** The person was warned that someone else has changed the draft, and may overwrite it. */
-  private isWarned = false
-
   private constructor(
     readonly thread: string,
     /** The draft as it was when the edit began. */
@@ -105,9 +102,11 @@ export class DraftEdit extends PageStore<EditState> {
 
   async save(client: EngineClient, accountId: string): Promise<void> {
     if (this.state.busy) return
+    // Only while the warning is shown may a save overwrite what someone else has changed.
+    const isWarned = this.state.problem === MAIL_UI.conflict
     this.update({ busy: 'saving', problem: undefined })
     try {
-      await this.store(client, accountId)
+      await this.store(client, accountId, isWarned)
       this.end('saved')
     } catch (error) {
       const problem = (error as Error).message
@@ -117,7 +116,7 @@ export class DraftEdit extends PageStore<EditState> {
     }
   }
 
-  private async store(client: EngineClient, accountId: string): Promise<void> {
+  private async store(client: EngineClient, accountId: string, isWarned: boolean): Promise<void> {
     const { form, files } = this.state
     const { draftId, messageId, replyTo } = this.draft
     const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
@@ -131,7 +130,7 @@ export class DraftEdit extends PageStore<EditState> {
     const { conflict } = await client.call('mailbox.saveDraft', {
       accountId,
       // Without `messageId` the engine does not check for a conflict.
-      ...(draftId ? { draftId, ...(!this.isWarned && { messageId }) } : { replyTo }),
+      ...(draftId ? { draftId, ...(!isWarned && { messageId }) } : { replyTo }),
       to,
       ...(cc.trim() && { cc }),
       ...(bcc.trim() && { bcc }),
@@ -140,10 +139,7 @@ export class DraftEdit extends PageStore<EditState> {
       ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
       ...(uploads.length > 0 && { uploads }),
     })
-    if (conflict) {
-      this.isWarned = true
-      throw new Error(MAIL_UI.conflict)
-    }
+    if (conflict) throw new Error(MAIL_UI.conflict)
   }
 
   private update(changes: Partial<EditState>): void {

@@ -27,9 +27,10 @@ const setUp = (...names: string[]) => {
   }
   const client = { call, peek: () => ({ files }) } as unknown as EngineClient
   const openDoc = vi.fn()
+  const isShown = vi.fn((_note: string) => false)
   const results: Boards[] = []
-  renderToStaticMarkup(<Screen args={[client, 's1', openDoc]} results={results} />)
-  return { files, disk, write, openDoc, boards: results[0] as Boards }
+  renderToStaticMarkup(<Screen args={[client, 's1', openDoc, isShown]} results={results} />)
+  return { files, disk, write, openDoc, isShown, boards: results[0] as Boards }
 }
 
 test("an edit is applied again on the AI's version, and only the AI's share is marked", async () => {
@@ -78,17 +79,22 @@ test('a new whiteboard takes the first free name, and replaces no file that the 
   expect(disk.get('board-2.json')?.text).toBe('unlisted')
 })
 
-test('the document of a whiteboard replaces the one of that name, and what was written there when asked again', async () => {
-  const { disk, write, openDoc, boards } = setUp('plan.JSON')
+test('the document of a whiteboard replaces what was written there only while the warning is shown', async () => {
+  const { disk, write, openDoc, isShown, boards } = setUp('plan.JSON')
   const made = '# 화이트보드\n\n## 메모\n\n- [ ] a\n- [ ] b\n'
-  for (const [before, after] of [
-    ['고친 글', '고친 글'],
-    ['고친 글', made],
-    [made, made],
-    ['또 고친 글', '또 고친 글'],
+  for (const [before, warningShown, after] of [
+    ['고친 글', false, '고친 글'],
+    ['고친 글', false, '고친 글'],
+    ['고친 글', true, made],
+    [made, false, made],
+    ['또 고친 글', false, '또 고친 글'],
+    ['그사이 더 고친 글', true, '그사이 더 고친 글'],
   ] as const) {
     if (disk.get('plan.md')?.text !== before) write('plan.md', before)
-    await boards.toDoc('plan.JSON')
+    isShown.mockReturnValue(warningShown)
+    const ended = boards.toDoc('plan.JSON')
+    isShown.mockReturnValue(true) // A warning that appears after the press allows nothing.
+    await ended
     expect(disk.get('plan.md')?.text).toBe(after)
   }
   expect(openDoc.mock.calls).toEqual([['plan.md'], ['plan.md']])

@@ -37,8 +37,16 @@ const entryOf = (file: WorkFile): BoardEntry => {
   return { file, parsed, board: unreadable(parsed) ? undefined : parsed }
 }
 
-/** The whiteboards of one conversation, with functions that change them. */
-export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: (name: string) => void) => {
+/**
+ * The whiteboards of one conversation, with functions that change them. `isShown` tells whether the host shows this
+ * `note` now.
+ */
+export const useBoards = (
+  client: EngineClient,
+  sessionKey: string,
+  onOpenDoc: ((name: string) => void) | undefined,
+  isShown: (note: string) => boolean,
+) => {
   const { files, available, loaded, reload } = useWork(client, sessionKey, 'board')
   const boards = useMemo(
     () => files.map(entryOf).sort((a, b) => a.file.name.localeCompare(b.file.name)),
@@ -147,13 +155,17 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return written ? added : undefined
   }
 
-  /** By document name: the text that the next export may overwrite. */
-  const replaceable = useRef(new Map<string, string>())
+  /** By document name: the text that the last export wrote. */
+  const exported = useRef(new Map<string, string>())
+  /** The document's text that the last warning was about. */
+  const warnedOf = useRef<string>(undefined)
   /**
-   * Exports the whiteboard as a document of the same name. If that document exists with a text that this screen does
-   * not know, it is replaced only on the second request.
+   * Exports the whiteboard as a document of the same name. If that document exists with another text than this screen
+   * has written, it is replaced only by a request that is made while the warning is shown.
    */
   const writeDoc = async (file: string) => {
+    const name = `${withoutJsonEnding(file)}.md`
+    const warned = isShown(BOARD_COPY.docThere(name)) ? warnedOf.current : undefined
     let text = ''
     // An empty edit, to wait until the note that the person has just typed is saved.
     await edit(file, [], (latest) => {
@@ -161,19 +173,20 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     })
     const board = parseBoard(text)
     if (unreadable(board)) return
-    const doc = { sessionKey, name: `${withoutJsonEnding(file)}.md`, markdown: boardToMarkdown(board) }
+    const doc = { sessionKey, name, markdown: boardToMarkdown(board) }
     let answer = await client.call('doc.save', doc)
     if (answer.conflict) {
       const { markdown, updatedAt } = answer.doc
-      const isKnown = [replaceable.current.get(doc.name), doc.markdown].includes(markdown)
-      replaceable.current.set(doc.name, markdown)
-      if (!isKnown) return setNote(BOARD_COPY.docThere(doc.name))
+      if (![warned, exported.current.get(name), doc.markdown].includes(markdown)) {
+        warnedOf.current = markdown
+        return setNote(BOARD_COPY.docThere(name))
+      }
       answer = await client.call('doc.save', { ...doc, base: updatedAt })
     }
     if (answer.conflict) throw new Error(WORK_COPY.busy)
-    replaceable.current.set(doc.name, answer.doc.markdown)
-    setNote(BOARD_COPY.docMade(doc.name))
-    onOpenDoc?.(doc.name)
+    exported.current.set(name, answer.doc.markdown)
+    setNote(BOARD_COPY.docMade(name))
+    onOpenDoc?.(name)
   }
 
   return {

@@ -52,7 +52,7 @@ test('what is typed during a save stays unsaved, on top of what was saved', asyn
   expect(desk.state.draft?.base).toBe(3)
 })
 
-test("the AI's change keeps the unsaved copy and starts no run; saving again replaces it", async () => {
+test("the AI's change keeps the unsaved copy and starts no run; a save replaces it while the warning is shown", async () => {
   const { answer, calls, sent, desk, type, shownText } = await setUp()
   type('mine')
   const running = desk.run(undefined)
@@ -60,11 +60,20 @@ test("the AI's change keeps the unsaved copy and starts no run; saving again rep
   await running
   expect([calls.length, desk.state.note?.text, shownText()]).toEqual([2, IMG.conflict, 'mine'])
 
+  desk.pick('ad') // takes the warning away
+  const saving = desk.save()
+  await answer(2, { graph: entry(5, 'of the AI'), conflict: true })
+  await saving
+
   const runningAgain = desk.run('laptop', { force: ['idea'] })
-  await answer(2, { graph: entry(6, 'mine') })
-  await answer(3, { runId: 'r', approvalId: 'a' })
+  await answer(3, { graph: entry(6, 'mine') })
+  await answer(4, { runId: 'r', approvalId: 'a' })
   await runningAgain
-  expect(sent.slice(2)).toMatchObject([{ base: 5 }, { name: 'ad', force: ['idea'], on: 'laptop' }])
+  expect(sent.slice(2)).toMatchObject([
+    { base: 1 },
+    { base: 5 },
+    { name: 'ad', force: ['idea'], on: 'laptop' },
+  ])
   const decided = (id: string) => desk.handleEvent({ type: 'approval.decided', approval: { id } as Approval })
   decided('another')
   expect(desk.state).toMatchObject({ busy: false, draft: undefined, note: { text: IMG.asked } })

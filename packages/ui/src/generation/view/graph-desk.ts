@@ -14,6 +14,8 @@ interface Note {
   approvalId?: string
   /** The run that the note reports as still going on. */
   runId?: string
+  /** Somebody else's version of the graph. A save may replace it while this warning is shown. */
+  replaces?: number
 }
 
 /** Results that the person views, shares or puts into a document. */
@@ -119,8 +121,8 @@ export class GraphDesk extends PageStore<DeskState> {
   discard = (): void => this.set({ draft: undefined, note: undefined })
 
   save = (): Promise<void> =>
-    this.act(async () => {
-      if ((await this.store()) && !this.state.draft) this.say(IMG.saved)
+    this.act(async (warning) => {
+      if ((await this.store(warning)) && !this.state.draft) this.say(IMG.saved)
     })
 
   /**
@@ -128,10 +130,10 @@ export class GraphDesk extends PageStore<DeskState> {
    * person has not seen, and a higher price than that of `quote`.
    */
   run = (on: string | undefined, { force = [], quote }: RunOptions = {}): Promise<void> =>
-    this.act(async () => {
+    this.act(async (warning) => {
       const { name } = this.shown
       const isSaved = !this.state.draft
-      if (!name || !(await this.store())) return
+      if (!name || !(await this.store(warning))) return
       const version = this.shown.entry?.updatedAt
       const seen = isSaved && quote ? { version: quote.version, usd: quote.usd } : { version }
       try {
@@ -204,11 +206,12 @@ export class GraphDesk extends PageStore<DeskState> {
     if (this.state.sharing === sharing) this.pickRoom(undefined)
   }
 
-  /** Runs an action, unless another one is still running. */
-  async act(task: () => Promise<void>): Promise<void> {
-    if (this.state.busy) return
+  /** Runs an action, unless another one is still running. The task gets the note that was shown before. */
+  async act(task: (before?: Note) => Promise<void>): Promise<void> {
+    const { busy, note } = this.state
+    if (busy) return
     this.set({ busy: true, note: undefined })
-    this.running = task().catch((error) => {
+    this.running = task(note).catch((error) => {
       this.fail(error)
       this.reportUnsaved()
     })
@@ -218,23 +221,24 @@ export class GraphDesk extends PageStore<DeskState> {
   }
 
   /** Saves the unsaved copy, if there is one. Returns false if someone else has changed the file. */
-  private async store(): Promise<boolean> {
+  private async store(warning?: Note): Promise<boolean> {
     const sent = this.state.draft
     if (!sent) return true
     const { graph: entry, conflict } = await this.client.call('image.saveGraph', {
       sessionKey: this.sessionKey,
       ...sent,
+      base: warning?.replaces ?? sent.base,
     })
     this.list.putGraph(entry)
     // Changes made during the save are not saved yet.
     const draft = this.state.draft
-    const saved = !conflict && draft === sent
-    this.set({ draft: saved ? undefined : draft && { ...draft, base: entry.updatedAt } })
     if (conflict) {
-      this.say(IMG.conflict, 'waiting')
+      this.set({ note: { tone: 'waiting', text: IMG.conflict, replaces: entry.updatedAt } })
       this.reportUnsaved()
+      return false
     }
-    return !conflict
+    this.set({ draft: draft === sent ? undefined : draft && { ...draft, base: entry.updatedAt } })
+    return true
   }
 
   /** Reports a failed save in the window if the graph's screen has closed meanwhile. */
