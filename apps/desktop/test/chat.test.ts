@@ -276,7 +276,8 @@ test('a question of the agent is answered on its card', async () => {
   const answer = { id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }
   await page.keyboard.press('Enter')
   await expect.poll(() => called('approval.decide')).toEqual([answer])
-  await card.getByRole('textbox').press('Enter')
+  await card.getByRole('textbox').click()
+  await page.keyboard.press('Enter')
   await expect.poll(() => called('approval.decide')).toEqual([answer, answer])
 
   // Then the person can go on writing.

@@ -82,16 +82,20 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
     await host.say({ type: 'e2ee_authenticated', v: 2, transcriptHashB64, run })
     return { ...host, provision: await host.read() }
   }
+  /** Lets time pass until the next connection attempt. */
+  const dialAgain = async () => {
+    const dials = sockets.length
+    while (sockets.length === dials) await vi.advanceTimersToNextTimerAsync()
+  }
   /** Measures the pause between the socket's close and the next connection attempt. */
   const pauseAfter = async (code: number) => {
     const closedAt = Date.now()
-    const dials = sockets.length
     socket().emit('close', code)
     await vi.advanceTimersByTimeAsync(0)
-    while (sockets.length === dials) await vi.advanceTimersToNextTimerAsync()
+    await dialAgain()
     return socket().dialledAt - closedAt
   }
-  return { conn, sockets, socket, greet, connect, pauseAfter, ...told }
+  return { conn, sockets, socket, greet, connect, dialAgain, pauseAfter, ...told }
 }
 
 test('the pauses climb the ladder, an offline PC does not count, and a connection that lasts starts them over', async () => {
@@ -266,7 +270,7 @@ test('a change without a reply is repeated when the line proves to be dead', asy
 })
 
 test('a PC that fell asleep is not shown as connected for long, and is dialled at once when it is called', async () => {
-  const { conn, connect, socket, sockets } = dialling()
+  const { conn, connect, socket, sockets, dialAgain } = dialling()
   await connect()
   const slow = conn.call('upload.chunk').catch(({ code }) => code)
   socket().bufferedAmount = 1
@@ -281,7 +285,7 @@ test('a PC that fell asleep is not shown as connected for long, and is dialled a
   expect([sockets[0]?.reason, conn.state]).toEqual(['silent', 'reconnecting'])
 
   for (const state of [...Array(4).fill('reconnecting'), 'host-offline']) {
-    await vi.advanceTimersToNextTimerAsync()
+    await dialAgain()
     socket().emit('close', 4404)
     await vi.advanceTimersByTimeAsync(0)
     expect(conn.state).toBe(state)
