@@ -134,8 +134,10 @@ test('the agent and a run button type into the main shell, also after it was kil
   await atPrompt()
   expect((await text()).match(/run-42$/gm)).toHaveLength(1)
   await button('터미널에서 실행').click()
-  await page.keyboard.press('Space')
   await shows(/run-42\s+ready>.*run-42\s+ready>$/s)
+  // The command may ask for input, so the terminal has the keys.
+  await expect.poll(() => page.locator('.xterm :focus').count()).toBe(1)
+  await page.keyboard.press('Space')
   expect((await text()).match(/run-42$/gm)).toHaveLength(2)
   await enter('echo on-$((1 + 1))')
   await shows(/^on-2$/m)

@@ -52,7 +52,7 @@ export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
     await run(commandsOf(code), lang)
     // The command may ask for input. A terminal that opens only now takes the focus itself.
     const shell = conversation?.querySelector<HTMLElement>('[data-rail-tab=terminal] textarea')
-    if (mayTakeFocus()) shell?.focus()
+    setTimeout(() => mayTakeFocus() && shell?.focus()) // after the press has given the keys to the message box
   }
   return (
     <Button variant="ghost" size="sm" aria-label={label} title={label} data-opens="terminal" onClick={press}>
