@@ -52,8 +52,10 @@ test.each(['by key', 'with the mouse'])('after a refusal %s no key admits the ne
         await page.keyboard.press('Tab')
       await page.keyboard.press('Enter')
     } else await button.click()
+    const { x = 0, y = 0 } = (await button.boundingBox()) ?? {}
     await expect.poll(() => app.called('dispatch.answer')).toHaveLength(name === '승인' ? 1 : 2)
     await waitForCards()
+    if (how === 'with the mouse') await page.mouse.click(x + 5, y + 5) // An impatient second click is no answer either.
   }
   for (const key of ['Enter', 'Space', 'Enter', 'Space']) await page.keyboard.press(key)
   expect(app.called('dispatch.answer')).toEqual([

@@ -209,6 +209,10 @@ const besideCell: Beside = async () => {
   await tab('시트').click()
   return sheetCell(app.page, 'B1')
 }
+const besideFormulaBar: Beside = async () => {
+  await besideCell()
+  return app.page.locator('[data-formula-bar]')
+}
 const besideRoom: Beside = async () => {
   const page = await app.openConversation(withChat(inRooms(app)))
   await app.button(/^팀 채팅/).click()
@@ -266,6 +270,7 @@ const BEGUN: Record<string, Beside> = {
   'a document': besideDocument,
   "a room's message box": besideRoom,
   'a cell': besideCell,
+  'the formula bar': besideFormulaBar,
 }
 
 /** Presses both buttons of the conversation while the place has the keys, and returns what its message box then has. */
@@ -297,7 +302,7 @@ test.each(Object.entries(BEGUN))('a text begun in %s goes on after such a press'
   const place = await open()
   expect(await pressBeside(place, 'x')).toBe('')
   const text = await place.evaluate((part) => {
-    const field = part.matches('textarea') ? part : part.querySelector('input')
+    const field = part.matches('textarea, input') ? part : part.querySelector('input')
     return (field as HTMLInputElement | null)?.value ?? part.textContent
   })
   expect(text).toContain('xaxb')
@@ -328,6 +333,9 @@ test('what is begun stays unsent when a tool is closed or opened by a key that i
   expect(count).toBeGreaterThan(10)
   for (let at = 0; at < count; at++) {
     await tools.nth(at).click()
+    // The terminal takes the focus from a button as soon as its shell is there.
+    if ((await opened.first().getAttribute('data-rail-tab')) === 'terminal')
+      await expect.poll(() => app.called('terminal.open').length).toBeGreaterThan(0)
     await opened.getByRole('button', { name: /닫기$/ }).first().focus()
     for (let times = 0; times < 3; times++) await page.keyboard.down('Enter')
     await expect.poll(() => box.evaluate((field) => field.matches(':focus'))).toBe(true)
@@ -335,12 +343,9 @@ test('what is begun stays unsent when a tool is closed or opened by a key that i
     await page.keyboard.up('Enter')
     await page.keyboard.press('Space')
   }
-  await box.evaluate((field) => {
-    for (const element of [document.querySelector('button'), field]) {
-      element?.focus()
-      element?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
-    }
-  })
+  await tools.first().click()
+  await opened.getByRole('button', { name: /닫기$/ }).first().focus()
+  await Promise.all([page.keyboard.press('Enter'), page.keyboard.press('Enter')])
   expect(app.called('session.send')).toEqual([])
   expect(await box.inputValue()).toBe(`반쯤${' '.repeat(count)}`)
 

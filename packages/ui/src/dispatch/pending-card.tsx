@@ -1,5 +1,5 @@
 import type { PendingAgent } from '@pelmoria/contract'
-import { Button } from '../kit'
+import { Button, classes, useJustMoved } from '../kit'
 import { DISPATCH_UI as UI } from './texts'
 
 interface Props {
@@ -9,23 +9,26 @@ interface Props {
   onAnswer?: (allow: boolean) => void
 }
 
-export const PendingCard = ({ agent, busy, onAnswer }: Props) => (
-  <div className="flex flex-col gap-2 rounded-xl border border-warning/40 p-4">
-    <p className="font-medium">
-      {UI.pending}: {agent.name}{' '}
-      <span className="ml-1 text-xs font-normal text-muted-foreground">{agent.os}</span>
-    </p>
-    <p className="font-mono text-xl">{agent.fingerprint}</p>
-    <p className="text-sm text-muted-foreground">{onAnswer ? UI.compare : UI.pendingRemote}</p>
-    {onAnswer && (
-      <div className="flex gap-2">
-        <Button variant="primary" aria-disabled={busy} onClick={() => onAnswer(true)}>
-          {UI.allow}
-        </Button>
-        <Button aria-disabled={busy} onClick={() => onAnswer(false)}>
-          {UI.deny}
-        </Button>
-      </div>
-    )}
-  </div>
-)
+export const PendingCard = ({ agent, busy, onAnswer }: Props) => {
+  const justMoved = useJustMoved()
+  return (
+    <div className="flex flex-col gap-2 rounded-xl border border-warning/40 p-4">
+      <p className="font-medium">
+        {UI.pending}: {agent.name}{' '}
+        <span className="ml-1 text-xs font-normal text-muted-foreground">{agent.os}</span>
+      </p>
+      <p className="font-mono text-xl">{agent.fingerprint}</p>
+      <p className="text-sm text-muted-foreground">{onAnswer ? UI.compare : UI.pendingRemote}</p>
+      {onAnswer && (
+        <div className={classes('flex gap-2', justMoved && 'pointer-events-none')}>
+          <Button variant="primary" aria-disabled={busy} onClick={() => onAnswer(true)}>
+            {UI.allow}
+          </Button>
+          <Button aria-disabled={busy} onClick={() => onAnswer(false)}>
+            {UI.deny}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

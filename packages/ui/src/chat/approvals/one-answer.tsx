@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
-import { classes, Notice, useJustAppeared } from '../../kit'
+import { classes, Notice, useJustMoved } from '../../kit'
 import { SLOW_MS } from '../slow-line'
 import { CHAT_COPY } from '../texts'
 
@@ -17,7 +17,7 @@ type Props<Answer extends unknown[]> = {
 export const OneAnswer = <Answer extends unknown[]>({ onAnswer, children }: Props<Answer>) => {
   const underWay = useRef(false)
   const [sending, setSending] = useState(false)
-  const justAppeared = useJustAppeared()
+  const justMoved = useJustMoved()
   const answer = async (...given: Answer) => {
     if (underWay.current) return
     underWay.current = true
@@ -32,7 +32,7 @@ export const OneAnswer = <Answer extends unknown[]>({ onAnswer, children }: Prop
   }
   return (
     <>
-      <div inert={sending} className={classes('inert:opacity-60', justAppeared && 'pointer-events-none')}>
+      <div inert={sending} className={classes('inert:opacity-60', justMoved && 'pointer-events-none')}>
         {children(answer)}
       </div>
       {sending && (

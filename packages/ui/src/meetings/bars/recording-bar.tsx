@@ -1,6 +1,6 @@
 import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { Fragment, type ReactNode, useState } from 'react'
-import { Button, type ButtonProps, Confirm, classes, useJustAppeared } from '../../kit'
+import { Button, type ButtonProps, Confirm, classes, useJustMoved } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
 import { isOwner } from '../recorder/owners'
@@ -182,11 +182,11 @@ const LevelMeter = ({ level }: { level: number }) => (
 
 const DeleteRecording = ({ client, meeting }: { client: EngineClient; meeting: MeetingView }) => {
   const [asking, setAsking] = useState(false)
-  const justAppeared = useJustAppeared()
+  const justMoved = useJustMoved()
   return (
     <>
       <Action
-        className={classes('text-danger', justAppeared && 'pointer-events-none')}
+        className={classes('text-danger', justMoved && 'pointer-events-none')}
         onClick={() => setAsking(true)}
       >
         {COPY.delete}

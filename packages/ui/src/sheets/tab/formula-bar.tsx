@@ -40,6 +40,7 @@ export const FormulaBar = ({ cells, format, onFormat, onAsk }: Props) => {
           onChange={(event) => cells.editCell('bar', event.target.value)}
           onKeyDown={keyDown}
           data-saves-on-leave
+          data-editing={cells.edit && cells.edit.text !== cells.edit.start}
           onBlur={(event) => leavesWindow(event) || cells.commit('bar')}
           className={fieldClass('w-0 flex-1')}
         />

@@ -1,0 +1,28 @@
+import { useLayoutEffect, useState } from 'react'
+import { Listeners } from './page-store'
+import { useTimeout } from './use-timer'
+
+/**
+ * A click within this time after a control has come under the pointer was meant for what was there before, such as an
+ * impatient second one on the card before it.
+ */
+const MOVED_MS = 800
+
+const moves = new Listeners()
+
+/**
+ * True for a moment after the component has appeared, or may have moved since another one that uses this is gone. Until
+ * then its buttons should ignore the pointer.
+ */
+export const useJustMoved = (): boolean => {
+  const [lastMove, setLastMove] = useState<object | undefined>({})
+  useTimeout(() => setLastMove(undefined), MOVED_MS, lastMove)
+  useLayoutEffect(() => {
+    const unsubscribe = moves.subscribe(() => setLastMove({}))
+    return () => {
+      unsubscribe()
+      moves.notify()
+    }
+  }, [])
+  return lastMove !== undefined
+}
