@@ -122,6 +122,7 @@ test('after a stranger’s text an unwatched agent makes files and documents, bu
   writeFileSync(path.join(cwd, '.git/config'), '[core]\n\thooksPath = tools/hooks\n')
   const free = [
     'src/hooks/use-menu.ts',
+    'docs/STATUS.md', // every manager writes it at the end of each turn
     ...['notes.md', 'src/a.ts', 'docs/menu.md', '.pelmoria/docs/a.md', '.pelmoria/sheets/a.json'],
     ...['.pelmoria/boards/a.json', '~/Documents/mails/1.md', '~/Desktop/a.txt', '~/Downloads/a.csv'],
     ...['~/문서/a.md', '~/OneDrive/바탕 화면/a.md'],
@@ -129,6 +130,7 @@ test('after a stranger’s text an unwatched agent makes files and documents, bu
   const asking = [
     ...['CLAUDE.md', 'docs/claude.md', 'AGENTS.md', 'GEMINI.md', 'skills/a/SKILL.md', 'docs/rules.md'],
     ...[
+      'docs/PM.md',
       'docs/rules-of-codex.md',
       '.husky/pre-commit',
       'tools/hooks/pre-commit',

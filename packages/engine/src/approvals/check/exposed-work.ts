@@ -55,7 +55,7 @@ export const takesStrangersCode = (tool: string, input: unknown): boolean =>
 
 /** Files that later agents obey, or that git runs, as `plainPath` writes them. */
 const STEERING =
-  /\/(?:(?:claude|claude\.local|agents|agents\.override|gemini|skill)\.md|lefthook\.ya?ml|\.pre-commit-config\.yaml)$|\/\.(?:husky|githooks)\//
+  /\/(?:(?:claude|claude\.local|agents|agents\.override|gemini|skill)\.md|docs\/pm\.md|lefthook\.ya?ml|\.pre-commit-config\.yaml)$|\/\.(?:husky|githooks)\//
 /** Of what the application keeps in a project, only these folders contain nothing but text. */
 const KEPT_FOR_AGENTS = /\/\.pelmoria\/(?!(?:docs|sheets|boards)\/)/
 /** Files that agents read at their start. They may be links, or include other files by "@path". */
