@@ -86,16 +86,22 @@ test('on fourteen mornings an automation sums up the mails and asks nobody, unti
 })
 
 /** An hour of a developer's work, shortened: the documentation, edits, tests and commits, again and again. */
-const hourOfWork = Array.from({ length: 8 }, (_, round) => [
-  { tool: 'mcp__docs__search', input: { query: `part ${round}` } },
-  write(`src/part-${round}.mjs`, `export const part = ${round}\n`),
-  bash(`cat src/*.mjs | wc -l && git status --short`),
-  bash('npm test -- --silent 2>&1 | tail -20'),
-  bash('npm run check'),
-  bash(`git add -A && git commit -m "$(cat <<'EOF'\nPart ${round}: it doesn't \`fail\` (yet)\nEOF\n)"`),
-]).flat()
+const hourOfWork = [
+  { tool: 'mcp__docs__search', input: { query: 'part' } },
+  bash('git worktree add ../shop-parts -b parts && cd ../shop-parts && ls'),
+  ...Array.from({ length: 8 }, (_, round) => [
+    { tool: 'mcp__docs__search', input: { query: `part ${round}` } },
+    write(`../shop-parts/src/part-${round}.mjs`, `export const part = ${round}\n`),
+    bash(`cd ../shop-parts && cat src/*.mjs | wc -l && git -C ../shop-parts status --short`),
+    bash('cd ../shop-parts && npm test -- --silent 2>&1 | tail -20'),
+    bash('npm --prefix ../shop-parts run check'),
+    bash(
+      `cd ../shop-parts && git add -A && git commit -m "$(cat <<'EOF'\nPart ${round}: it doesn't \`fail\` (yet)\nEOF\n)"`,
+    ),
+  ]).flat(),
+]
 
-test('a thread of the person’s works for an hour beside a documentation server, and asks for nothing', async () => {
+test('a thread of the person’s works for an hour in its worktree, beside a documentation server, and asks for nothing', async () => {
   const { root, startChild } = await realClaude({
     'task: build': [...hourOfWork, bash('git push'), 'Built.'],
     'build it': [
@@ -114,10 +120,12 @@ test('a thread of the person’s works for an hour beside a documentation server
   })
   await start()
   const shop = path.join(root, 'shop')
-  const { subjects } = repository(shop)
+  const { git } = repository(shop)
   const scripts = { test: 'node src/part-0.mjs', check: 'node --check src/part-0.mjs' }
   writeFileSync(path.join(shop, 'package.json'), JSON.stringify({ scripts }))
-  writeFileSync(path.join(shop, '.git/hooks/pre-commit'), '#!/bin/sh\ntouch .git/checked\n', {
+  git('add', '-A')
+  git('commit', '--quiet', '-m', 'Begun')
+  writeFileSync(path.join(shop, '.git/hooks/pre-commit'), '#!/bin/sh\ntouch ../shop/.git/checked\n', {
     mode: 0o755,
   })
 
@@ -133,6 +141,6 @@ test('a thread of the person’s works for an hour beside a documentation server
   })
   // What leaves the PC still asks after a stranger's text.
   expect(asked).toMatchObject([{ input: { command: 'git push' } }])
-  expect(subjects()).toHaveLength(8)
+  expect(git('log', '--format=%s', 'HEAD..parts').trim().split('\n')).toHaveLength(8)
   expect(existsSync(path.join(shop, '.git/checked'))).toBe(true)
 })

@@ -221,13 +221,14 @@ export class PermissionCheck extends ToolGates {
     return this.consent({ ...call, hookless, ...(alwaysAsk && { alwaysAsk }) }, from, turn)
   }
 
-  /** Whether it is known that the commits of a command run no hook. */
+  /** Whether it is known that the commits and new worktrees of a command run no hook. */
   private async runsNoHook({ tool, input }: ToolCall): Promise<boolean> {
     const { conversation, deps } = this
     const { runsCommitHook } = deps
-    if (!runsCommitHook || tool !== 'Bash' || !textField(input, 'command').includes('commit')) return false
-    const { visited } = new ShellPaths(tool, input, conversation.cwd, deps.secrets)
-    const hooked = await Promise.all([...visited].map((folder) => runsCommitHook(folder)))
+    if (!runsCommitHook || tool !== 'Bash' || !/commit|worktree/.test(textField(input, 'command')))
+      return false
+    const folders = new ShellPaths(tool, input, conversation.cwd, deps.secrets).gitFolders()
+    const hooked = await Promise.all(folders.map((folder) => runsCommitHook(folder)))
     return !hooked.includes(true)
   }
 

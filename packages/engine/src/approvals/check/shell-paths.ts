@@ -117,6 +117,16 @@ export class ShellPaths {
     return found || this.mentionsKey(reaches) || this.pathsLeft < 0
   }
 
+  /** The folders in which git may work, also those named as in "git -C folder". */
+  gitFolders(): string[] {
+    const named = this.commands.flatMap(([{ args }, folders]) => {
+      const [program, option, folder] = unwrap(args)
+      const isNamed = program?.text === 'git' && option?.text === '-C'
+      return isNamed && folder ? this.foldersNamed(folder, folders) : []
+    })
+    return [...this.visited, ...named]
+  }
+
   /** The paths below which the call would follow links. */
   followedPaths(): FollowedPath[] {
     return this.commands.flatMap(([command, folders]) => {
@@ -272,6 +282,12 @@ export class ShellPaths {
     return files
   }
 
+  /** The folders to which a word may lead a command, the likeliest first. */
+  private foldersNamed(word: GuessedWord, folders: readonly string[]): string[] {
+    const named = this.filesOf(word, folders).flatMap((path) => this.secrets.paths.resolveAll(this.cwd, path))
+    return [...new Set(named)].filter((folder, index) => index === 0 || existsSync(folder))
+  }
+
   /**
    * Finds the folders in which each command may run. A "cd" may fail or be skipped, so only the commands joined to it
    * by "&&" are sure to run in its folder.
@@ -286,12 +302,9 @@ export class ShellPaths {
       if (!program || !ENTERS_FOLDER.test(program.text)) return [command, folders]
 
       const [target = HOME, ...more] = args.filter(({ text }) => !FOLDER_OPTION.test(text))
-      const entered = this.filesOf(target, folders).flatMap((path) =>
-        this.secrets.paths.resolveAll(this.cwd, path),
-      )
+      const next = this.foldersNamed(target, folders)
       const isClear =
-        entered.length > 0 && more.length === 0 && !target.unknown && !/^(?:[-+]|~[^/])/.test(target.text)
-      const next = [...new Set(entered)].filter((folder, index) => index === 0 || existsSync(folder))
+        next.length > 0 && more.length === 0 && !target.unknown && !/^(?:[-+]|~[^/])/.test(target.text)
       if (!isClear || this.matchesLeft < 0 || visited.size + next.length > MOST_FOLDERS) this.unclear = true
       for (const folder of next) if (visited.size < MOST_FOLDERS) visited.add(folder)
       current =

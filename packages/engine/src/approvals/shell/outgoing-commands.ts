@@ -14,11 +14,14 @@ import { always, anyOf, has, optionReader } from './read-options'
 
 /** The script or target of a task runner. With make, "release" is often just a build. */
 const DEPLOYS = String.raw`(?:deploy|publish)(?:[:_-](?:prod\w*|live|staging))?`
+/** What stands after "deploy" in "deploy:web", unless it tells that nothing is sent. */
+const WHAT = String.raw`[:_-][\w:-]{1,60}(?<![:_-](?:dry|dry-?run|check|build|notes|changelog|plan|diff|status|logs|local))`
 /** The name of such a script may begin with something else, as in "build:deploy" and "build-and-deploy". */
-const SCRIPT = String.raw`(?:(?:[\w:-]+[:-])?${DEPLOYS}|release)(?: |$)`
+const SCRIPT = String.raw`(?:(?:[\w:-]+[:-])?${DEPLOYS}|release|(?:deploy|publish|release)${WHAT})(?: |$)`
 const RUNS_SCRIPT = new RegExp(`(?:^| )run(?:-script)? ${SCRIPT}`)
 const NAMES_SCRIPT = new RegExp(String.raw`^(?:workspace \S+ )?${SCRIPT}`)
 const RUNS_TARGET = new RegExp(`(?:^| |:)${DEPLOYS}(?: |$)`)
+const RUNS_NAMED_TARGET = new RegExp(`(?:^| )(?:deploy|publish)${WHAT}(?: |$)`)
 
 /** Matches one of these words as the subcommand, or as the one after a group: "deploy", "app deploy", "pg:reset". */
 const verb = (verbs: string): ArgumentTest =>
@@ -80,6 +83,8 @@ const ALL: Programs = [
   [/^npm$/, verb('unpublish|deprecate')],
   [/^git$/, subcommand(/^(?:push (?:heroku|dokku)|send-email)\b/)],
   [named('make just task rake turbo nx ant fab mvnw? gradlew?'), subcommand(RUNS_TARGET)],
+  // The operands of the others may also be projects with such names, as in "nx test deploy-tools".
+  [named('make just task rake turbo'), subcommand(RUNS_NAMED_TARGET)],
   [/^deploy[\w-]*\.(?:sh|py|m?js|ts|ps1|bat)$/, always],
   [
     named(`firebase firebase-tools netlify netlify-cli fly flyctl cdk aws-cdk sam sls serverless sst amplify heroku

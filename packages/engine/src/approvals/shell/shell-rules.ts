@@ -11,7 +11,7 @@ import {
   namesPaths,
   type Word,
 } from './read-commands'
-import { COMMITS, MAKES_FILES, runsCheck, STAGES } from './unwatched-work'
+import { COMMITS, MAKES_FILES, runsCheck, STAGES, usesWorktrees } from './unwatched-work'
 
 /** Commands that "always allow" never covers. */
 const NEVER_RULE = new Set(
@@ -92,8 +92,10 @@ const withoutVariables = (command: Command, allowed: RegExp): Command => {
 }
 
 interface WorkPlace {
-  /** Whether git works on the conversation's own project. */
+  /** Whether git works on the conversation's own project, also where the line names a folder: "git -C folder". */
   inProject: boolean
+  /** Whether git may make a worktree in this new folder. */
+  mayMakeWorktree(folder: string): boolean
   /** Whether it is known that a commit runs no hook. */
   hookless?: boolean
   /** Whether the agent may run the project's code. */
@@ -104,13 +106,19 @@ interface WorkPlace {
  * Whether a line only reads, makes files or commits. Tests, builds and hooks run code that the agent may just have
  * written, and that could send data anywhere.
  */
-export const isDailyWork = (line: string, { inProject, hookless, runsCode }: WorkPlace): boolean =>
+export const isDailyWork = (
+  line: string,
+  { inProject, mayMakeWorktree, hookless, runsCode }: WorkPlace,
+): boolean =>
   commandsOf(line, exactCommandsWithFiles)?.every((whole) => {
-    const command = withoutVariables(whole, runsCode ? /^[A-Z_]+=/ : /^(?:TZ|LANG|LC_[A-Z]+)=/)
+    const plain = withoutVariables(whole, runsCode ? /^[A-Z_]+=/ : /^(?:TZ|LANG|LC_[A-Z]+)=/)
+    // In "git -C $FOLDER" the folder may be another one than was checked for `inProject`.
+    const command = inProject && plain.words[2]?.exact ? { ...plain, words: ruleWords(plain) } : plain
     const isEmpty = command.words.length + command.redirects.length === 0 // after a here-document, for instance
     if (isEmpty || isListed(command, MAKES_FILES)) return true
     if (isListed(command, STAGES)) return inProject
-    if (isListed(command, COMMITS)) return inProject && (runsCode || hookless === true)
+    if (isListed(command, COMMITS) || isListed(command, usesWorktrees(mayMakeWorktree)))
+      return inProject && (runsCode || hookless === true)
     // "make check deploy" does more than a check.
     if (runsCode && runsCheck(command.words) && !bashStillAsks(command.source)) return true
     const isCheck = PROJECT_CHECKS.some(([program]) => program === command.words[0]?.text)

@@ -1,6 +1,6 @@
 import { bareName, guessCommands, programName, unwrap } from './guess-commands'
 import type { Word } from './read-commands'
-import { firstIs, forNames, harmless, type Test } from './read-options'
+import { anyOf, firstIs, forNames, harmless, type Test } from './read-options'
 
 // What agents may run, or may not, while nobody watches them.
 
@@ -29,6 +29,15 @@ export const COMMITS: Programs = [
     ),
   ],
 ]
+
+/** Lists the worktrees, or makes one in a folder that `mayMake` allows. That runs hooks, as a commit does. */
+export const usesWorktrees = (mayMake: (folder: string) => boolean): Programs => {
+  const add = harmless(
+    { options: '-b= -d -q --detach --quiet --track --no-track' },
+    ({ operands: [folder] }) => folder?.exact === true && mayMake(folder.text),
+  )
+  return [['git', firstIs('worktree', anyOf(firstIs('list'), firstIs('add', add)))]]
+}
 
 /** Scripts and targets of a project that check or build it, such as "test:unit" and ":app:test". */
 const TASK = String.raw`(?::(?:[\w-]+:)*)?(?:test|check|lint|tc|type-?check|format|fmt|build|clippy|vet|analyze|verify)(?:[:_.-]\S*)?`

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
 import { runsCommitHook } from './commit-hooks'
 
-test('a hook counts wherever git finds it for a commit', async () => {
+test('a hook counts wherever git finds it for a commit or a new worktree', async () => {
   const home = realpathSync(tempFolder())
   onTestFinished(() => void vi.unstubAllEnvs())
   vi.stubEnv('HOME', home)
@@ -32,7 +32,7 @@ test('a hook counts wherever git finds it for a commit', async () => {
   const other = repository()
   git(other.top, 'config', 'core.hooksPath', '.husky')
   expect(await runsCommitHook(other.folder)).toBe(false)
-  addHook(path.join(other.top, '.husky'), 'pre-commit')
+  addHook(path.join(other.top, '.husky'), 'post-checkout')
   expect(await runsCommitHook(other.folder)).toBe(true)
 
   // The person's own hooks for all repositories, from a file that their settings include.

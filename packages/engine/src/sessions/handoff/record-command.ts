@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, realpathSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import type { PcPaths } from '../../approvals'
+import { linkedRepository } from '../../core'
 
 const COMMAND_MAX = 4000
 /** Without "--no-config", uv would obey the project's "uv.toml", which can name the site that Python comes from. */
@@ -74,23 +75,6 @@ const recordRoots = (cwd: string, paths: PcPaths): string[] => {
 const lessonRoot = (folder: string): string | null => {
   const parent = path.dirname(folder)
   if (!existsSync(path.join(folder, '.git'))) return parent === folder ? null : lessonRoot(parent)
-  return mainCheckout(folder) ?? folder
-}
-
-/**
- * The worktree and the main checkout must name each other, since anybody can write a ".git" file that points to another
- * checkout.
- */
-const mainCheckout = (worktree: string): string | null => {
-  try {
-    const link = path.join(worktree, '.git')
-    const [, target = ''] = /^gitdir:(.*)/.exec(readFileSync(link, 'utf8')) ?? []
-    const gitDir = path.resolve(worktree, target.trim())
-    const [worktrees, git] = [path.dirname(gitDir), path.dirname(path.dirname(gitDir))]
-    if (path.basename(worktrees) !== 'worktrees' || path.basename(git) !== '.git') return null
-    const backLink = readFileSync(path.join(gitDir, 'gitdir'), 'utf8').trim()
-    return sameFile(path.resolve(gitDir, backLink), link) ? path.dirname(git) : null
-  } catch {
-    return null // in an ordinary checkout ".git" is a folder
-  }
+  const repository = linkedRepository(folder)
+  return repository && path.basename(repository) === '.git' ? path.dirname(repository) : folder
 }
