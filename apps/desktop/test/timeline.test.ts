@@ -231,6 +231,13 @@ test('an edit that waits for a lost line stays on screen, and the next window sa
   await expect.poll(() => clips('T1')).toHaveLength(1)
 })
 
+test('the emoji that a film will lack are named where it is exported', async () => {
+  const warnings = ['☕', '🥐', '☕'].map((emoji) => ({ where: '', message: '', emoji: [emoji] }))
+  const check = { name: '', errors: [], warnings, sources: {}, spans: [], frames: 0, seconds: 0 }
+  const page = await openTimelines(app, {}, { 'timeline.check': () => check })
+  await page.getByText('이모지는 영상에서 빠져요 · ☕ 🥐', { exact: false }).waitFor()
+})
+
 test('what is typed on in a begun message after a press on the player cuts no clip', async () => {
   const page = await openTimelines(app)
   await app.messageBox().fill('이 장면')

@@ -57,7 +57,7 @@ const emojiWarnings = async (
     const emoji = missing[at] ?? []
     if (emoji.length === 0) return []
     const where = `tracks[${i}].clips[${j}].text`
-    return { where, track, clip: clip.id, message: FONT_COPY.missingEmoji(emoji) }
+    return { where, track, clip: clip.id, message: FONT_COPY.missingEmoji(emoji), emoji }
   })
 }
 

@@ -47,7 +47,8 @@ testWithFonts('the check names the emoji that no font of this PC has', async () 
   write('film', { tracks: [{ id: 'T', kind: 'text', clips }] })
   const message = '이 PC의 글꼴로 그릴 수 없는 이모지는 빼고 그려요: \u{1fffd}'
   const { warnings } = await service.check(cwd, 'film')
-  expect(warnings).toEqual([{ where: 'tracks[0].clips[1].text', track: 'T', clip: 'b', message }])
+  const place = { where: 'tracks[0].clips[1].text', track: 'T', clip: 'b' }
+  expect(warnings).toEqual([{ ...place, message, emoji: ['\u{1fffd}'] }])
 })
 
 testWith('ffmpeg')('frames come in the order in which they are asked for, each drawn once', async () => {

@@ -48,7 +48,7 @@ export const FileView = ({
   const subtitles = useSubtitleImport(client, sessionKey, desk)
   useKeptFocus(editor)
 
-  const { shown, errors, pcTooOld, sources } = desk
+  const { shown, errors, pcTooOld, sources, missingEmoji } = desk
   const unused = useMemo(() => (shown ? unusedResults(shown, results) : []), [shown, results])
   const lost = useMemo(() => shown && lostMedia(shown, sources), [shown, sources])
   const editable = canEdit && errors.length === 0
@@ -97,6 +97,7 @@ export const FileView = ({
           </div>
           {output.shown && <ExportLine view={output.shown} shell={shell} />}
           {lost && lost.size > 0 && <Notice tone="failed">{TL.lost(lost)}</Notice>}
+          {missingEmoji.length > 0 && <Notice tone="waiting">{TL.missingEmoji(missingEmoji)}</Notice>}
           {pcTooOld && <Notice tone="waiting">{TL.oldPcV2}</Notice>}
           {editable && (
             <ExportSettings timeline={desk.base ?? shown} subtitles={subtitles} onApply={desk.apply} />

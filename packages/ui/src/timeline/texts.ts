@@ -52,6 +52,7 @@ export const TL = {
   exportedSrt: (file: string) => ` · 자막 · ${file}`,
   lost: (files: ReadonlyMap<string, readonly string[]>) =>
     ['쓸 수 없는 파일이 있어서 영상에 그 자리가 비어요', ...Array.from(files, filesWithReason)].join(' · '),
+  missingEmoji: (emoji: readonly string[]) => `글꼴이 없는 이모지는 영상에서 빠져요 · ${emoji.join(' ')}`,
   exportFailed: (error: string) => `내보내지 못했어요 · ${error}`,
   exportCancelled: '새 내보내기가 시작되어 앞의 것은 멈췄어요',
   oldPcV2:

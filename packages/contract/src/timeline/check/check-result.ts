@@ -6,6 +6,8 @@ export interface TimelineIssue {
   message: string
   track?: string
   clip?: string
+  /** The emoji that the film lacks, because no font of this PC has them. */
+  emoji?: readonly string[]
 }
 
 /** A clip's frames; `end` is exclusive. */

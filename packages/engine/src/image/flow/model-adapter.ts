@@ -71,10 +71,13 @@ export interface VideoRequest {
   inputSeconds?: number
 }
 
-/** The state of a provider's job. `costUsd` is what the provider charges, if it says so. */
+/**
+ * The state of a provider's job. `costUsd` is what the provider charges, if it says so. A failed job costs nothing unless
+ * it `isCharged`, because its model has run to the end.
+ */
 export type JobPoll =
   | { state: 'running'; note?: string }
-  | { state: 'failed'; error: string }
+  | { state: 'failed'; error: string; isCharged?: true }
   | { state: 'done'; clips: MediaSource[]; costUsd?: number }
 
 export type FinishedJob = JobPoll & { state: 'done' }

@@ -17,19 +17,16 @@ import {
   FETCH_RETRY_POLLS,
   type MadeClips,
 } from './clip-wait'
-import { EXPIRED_MS, JobFailure, type OrderedJob, POLL_MS } from './wait-for-job'
+import { EXPIRED_MS, JobFailure, type OrderedJob, POLL_MS, UNASKABLE_MS } from './wait-for-job'
 
 /** Time limit of a submission, which can carry 40 MB. */
 const SUBMIT_MS = 10 * 60_000
 
-/** After a week without a key or model to ask for a clip, it is given up. */
-const UNASKABLE_MS = 7 * EXPIRED_MS
-
 interface ClipJobsDeps extends Omit<ClipDeps, 'sleep'> {
   sleep?: Sleep
   models(): readonly ModelAdapter[]
-  /** The person's keys. Await `ready` before reading one. */
-  keys: { ready(): Promise<void>; get(provider: string): string | null }
+  /** Await `ready` before reading a key. */
+  keys: ClipDeps['keys'] & { ready(): Promise<void> }
 }
 
 /** A node's request for a clip. */

@@ -37,6 +37,8 @@ export interface ClipDeps {
    */
   unawaited(clip: UnawaitedClip): Promise<void>
   spend: ImageSpend
+  /** The person's keys. */
+  keys: { get(provider: string): string | null }
   index: JobIndex
   fetch: ModelFetch
   now(): number
@@ -53,16 +55,17 @@ export interface ClipSource {
   key: string
   kind: ClipKind
   api: JobApi
+  provider: string
   apiKey: string
 }
 
 /** Undefined for a model that makes pictures. */
 export const clipSource = (
-  { video, audio }: ModelAdapter,
+  { provider, video, audio }: ModelAdapter,
   clip: Pick<ClipSource, 'cwd' | 'key' | 'apiKey'>,
 ): ClipSource | undefined => {
-  if (video) return { ...clip, kind: 'video', api: video }
-  return audio && { ...clip, kind: 'audio', api: audio }
+  if (video) return { ...clip, provider, kind: 'video', api: video }
+  return audio && { ...clip, provider, kind: 'audio', api: audio }
 }
 
 /** A node that waits for a clip. */
@@ -139,6 +142,12 @@ export class ClipWait {
     }
   }
 
+  /** The person may have replaced a refused key since the order. */
+  private get apiKey(): string {
+    const { provider, apiKey } = this.source
+    return this.deps.keys.get(provider) ?? apiKey
+  }
+
   /** The caller that has waited longest pays for the clip. Undefined if none waits: it is then made for a later run. */
   get payer(): ClipCaller | undefined {
     return this.waiting[0]?.caller
@@ -198,13 +207,13 @@ export class ClipWait {
 
   private async waitAndStore(job: OrderedJob, signal: AbortSignal): Promise<MediaValue[]> {
     const { source, deps } = this
-    const { cwd, key, api, kind, apiKey } = source
+    const { cwd, key, api, kind } = source
     const { spend, fetch, now, sleep, pollMs = api.pollMs, ffmpeg } = deps
     const estimateUsd = spend.dueFor(this.clip) ?? job.estimateUsd
     const clips = await waitForJob({
       ...{ api, kind, now, sleep, pollMs },
       job: { ...job, estimateUsd }, // any program can write to the job's file, so its price is not trusted
-      ctx: { key: apiKey, fetch, signal },
+      ctx: { key: this.apiKey, fetch, signal },
       since: () => (this.payer ? this.waitingSince : now()),
       note: (text) => {
         for (const { caller } of this.waiting) caller.note(text)
@@ -259,7 +268,7 @@ export class ClipWait {
   private async cancelJob(job: OrderedJob): Promise<boolean> {
     const { source, deps } = this
     this.isCancelling = true
-    const context = { key: source.apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
+    const context = { key: this.apiKey, fetch: deps.fetch, signal: AbortSignal.timeout(CANCEL_MS) }
     const isOver = await tryCancel(source.api, job, context)
     if (isOver) deps.spend.recordClip(this.clip, 0)
     this.unwanted = false
@@ -271,14 +280,14 @@ export class ClipWait {
   }
 
   private async reportUnawaited(job: ClipJob, result: MediaValue[] | JobFailure): Promise<void> {
-    const { cwd, kind, apiKey } = this.source
+    const { cwd, kind } = this.source
     const { spend, unawaited } = this.deps
     await unawaited({
       job: { ...job, cwd },
       kind,
       payment: this.payment ?? spend.paymentFor(this.clip, job.submittedAt),
       ...(result instanceof JobFailure
-        ? { values: [], error: scrub(result.message, apiKey) }
+        ? { values: [], error: scrub(result.message, this.apiKey) }
         : { values: result }),
     })
   }

@@ -97,6 +97,7 @@ test('a clip that was made while the PC slept or was off is fetched once the lin
 const misnamed = { mediaType: 'video/mp4', data: Buffer.from('RIFF....WAVE') }
 const refusal = (status: number) => new Refusal('no', status)
 const OLD = 24 * HOUR + 1
+const WEEK_OLD = 7 * 24 * HOUR + 1
 const unreachable = (why: string) => JOB_COPY.unreachable('video', why)
 const [expired, unknown] = [JOB_COPY.expired('video'), JOB_COPY.unknown('video')]
 test.each<[string, (JobPoll | Error)[], number, string, JobFailure['givenUp'], number, number?]>([
@@ -104,12 +105,15 @@ test.each<[string, (JobPoll | Error)[], number, string, JobFailure['givenUp'], n
   ['a job of yesterday on a PC that is offline', [LOST], OLD, unreachable('line lost'), false, 1],
   ['a service that is down', [refusal(503)], OLD, unreachable('no'), false, 1],
   ['a key that is refused', [refusal(401)], 0, unreachable('no'), false, 1],
-  ['a job of yesterday that nobody may ask for', [refusal(401)], OLD, expired, 'lost', 1],
+  ['a key that is refused for a job of yesterday', [refusal(401)], OLD, unreachable('no'), false, 1],
+  ['a key that is refused for a week', [refusal(401)], WEEK_OLD, expired, 'lost', 1],
+  ['a service that is down after a week', [refusal(503)], WEEK_OLD, unreachable('no'), false, 1],
   ['a job that the provider does not know', [refusal(404)], 0, unknown, 'lost', 1],
   ['a job that takes too long', [RUNNING], 0, JOB_COPY.late('video'), false, 60],
   ['a job of yesterday that is still not done', [RUNNING], OLD, expired, 'lost', 0],
   ['a refusal', [{ state: 'failed', error: 'Kling: no' }], 0, 'Kling: no', 'refused', 0],
   ['a refusal of yesterday', [{ state: 'failed', error: 'Kling: no' }], OLD, 'Kling: no', 'refused', 0],
+  ['a refusal that costs', [{ state: 'failed', error: 'fal: no', isCharged: true }], 0, 'fal: no', 'lost', 0],
   ['no clip', [doneWith()], 0, JOB_COPY.notVideo, 'lost', 0, 2.5],
   ['a sound', [doneWith(misnamed)], 0, JOB_COPY.notVideo, 'lost', 0, 2.5],
   ['a clip that cannot be fetched', [GONE], 0, `${JOB_COPY.badUrl} (HTTP 404)`, false, 1, 2.5],

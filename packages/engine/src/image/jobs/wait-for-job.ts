@@ -14,6 +14,8 @@ const FAILURES_MAX = 8
 const LONGEST_WAIT_MS = 60 * 60_000
 /** After a day, providers may have deleted the clip. */
 export const EXPIRED_MS = 24 * 60 * 60_000
+/** After a week without a key that the provider accepts, or without the model, a job is given up. */
+export const UNASKABLE_MS = 7 * EXPIRED_MS
 const UNKNOWN: readonly unknown[] = [404, 410]
 
 /**
@@ -87,7 +89,7 @@ const clipsIfMade = async (options: WaitOptions): Promise<MediaBytes[] | undefin
   if (job.failure) throw job.failure
   const answer = job.finished ?? (await poll(options))
   const ageMs = now() - job.submittedAt
-  if (answer.state === 'failed') throw new JobFailure(answer.error, 'refused')
+  if (answer.state === 'failed') throw new JobFailure(answer.error, answer.isCharged ? 'lost' : 'refused')
   if (answer.state === 'running') {
     if (ageMs > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired(kind), 'lost')
     if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late(kind), false)
@@ -128,12 +130,12 @@ const download = async (
 const failureFor = (error: unknown, { kind, job, now }: WaitOptions): JobFailure => {
   const isPoll = error instanceof FailedPoll
   const answer = isPoll ? error.cause : error
-  const isAnswered = answer instanceof Refusal && !answer.isTemporary
-  if (isAnswered && isPoll && UNKNOWN.includes(answer.status)) {
-    return new JobFailure(JOB_COPY.unknown(kind), 'lost')
+  if (answer instanceof Refusal && !answer.isTemporary) {
+    if (isPoll && UNKNOWN.includes(answer.status)) return new JobFailure(JOB_COPY.unknown(kind), 'lost')
+    // A refused status request, for instance because of a wrong key, says nothing about the clip.
+    const keptMs = isPoll ? UNASKABLE_MS : EXPIRED_MS
+    if (now() - job.submittedAt > keptMs) return new JobFailure(JOB_COPY.expired(kind), 'lost')
   }
-  if (isAnswered && now() - job.submittedAt > EXPIRED_MS)
-    return new JobFailure(JOB_COPY.expired(kind), 'lost')
   const why = failureText(error)
   return new JobFailure(isPoll ? JOB_COPY.unreachable(kind, why) : why, false)
 }

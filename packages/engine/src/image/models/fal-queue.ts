@@ -1,15 +1,16 @@
 // The job queue of fal. It answers each submission with the addresses of the job's status and result.
 import { type Fields, fields, finite, parseJson, text } from '@pelmoria/contract'
-import type { CallContext, ClipKind, JobApi } from '../flow/model-adapter'
-import { failure } from '../keys/failure'
-import { answerOf, cancelJob, jsonCall, send } from './ask-provider'
+import type { CallContext, ClipKind, JobApi, JobPoll } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
+import { cancelJob, jsonCall } from './ask-provider'
 import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
 const PROVIDER = 'fal'
+/** In place of a result: the model has refused the request, mostly because of its content. */
+const REFUSED_BY_MODEL: readonly unknown[] = [400, 422]
 
-type FalState =
-  { state: 'running'; note?: string } | { state: 'failed'; error: string } | { state: 'done'; result: Fields }
+type FalState = Exclude<JobPoll, { state: 'done' }> | { state: 'done'; result: Fields }
 
 /** The key is sent to these addresses, so they must belong to the queue's host. */
 const onQueue = (url: unknown): url is string =>
@@ -45,10 +46,15 @@ const pollFal = async (handle: string, context: CallContext): Promise<FalState> 
   }
   if (job.status !== 'COMPLETED') return { state: 'running' }
 
-  const answer = await send(response, request, context)
-  const refused = answer.status >= 400 && answer.status < 500 && answer.status !== 429
-  if (refused) return { state: 'failed', error: (await failure(PROVIDER, answer, context.key)).message }
-  return { state: 'done', result: await answerOf(PROVIDER, answer, context.key) }
+  try {
+    return { state: 'done', result: await jsonCall(PROVIDER, response, request, context) }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    const { message, status = 0 } = error
+    if (REFUSED_BY_MODEL.includes(status)) return { state: 'failed', error: message, isCharged: true }
+    // Where the model has crashed, the result stays an error 500. So do not treat that as temporary.
+    throw status >= 500 ? new Refusal(message) : error
+  }
 }
 
 const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
@@ -64,7 +70,8 @@ export const falJobs = (output: ClipKind): JobApi => ({
     if (seen.state !== 'done') return seen
     const url = text(fields(seen.result[output]).url)
     if (url) return { state: 'done', clips: [{ url }] }
-    return { state: 'failed', error: MODEL_COPY[output === 'video' ? 'noVideo' : 'noSound'](PROVIDER) }
+    const error = MODEL_COPY[output === 'video' ? 'noVideo' : 'noSound'](PROVIDER)
+    return { state: 'failed', error, isCharged: true }
   },
   cancel: cancelAtFal,
 })

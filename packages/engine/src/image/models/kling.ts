@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { type Fields, fields, parseJson, records, text } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
 import { jsonCall } from './ask-provider'
 import { Base64Text } from './media-json'
 import { PRICE_PAGES, PROVIDER_URLS } from './provider-addresses'
@@ -16,6 +17,18 @@ const PRO_USD = 0.224
 const TOKEN_LIFE_S = 1800
 /** A token is valid from this long before now, in case the provider's clock is behind. */
 const TOKEN_EARLY_S = 5
+/**
+ * The HTTP statuses for the error codes of unknown jobs and of temporary trouble. The other codes are about the key, the
+ * account or the request.
+ */
+const STATUS_OF = new Map<unknown, number>([
+  [1203, 404],
+  [1302, 429],
+  [1303, 429],
+  [5000, 500],
+  [5001, 503],
+  [5002, 504],
+])
 
 type Kind = 'text2video' | 'image2video'
 
@@ -43,7 +56,8 @@ const sendRequest = async (method: 'GET' | 'POST', path: string, context: CallCo
   const url = `${PROVIDER_URLS.klingVideos}/${path}`
   const { code, message, data } = await jsonCall(PROVIDER, url, { method, headers, body }, context)
   if (code === undefined || code === 0) return fields(data)
-  throw new Error(`${PROVIDER}: ${detailOf(message, context.key) || `code ${code}`}`)
+  const why = detailOf(message, context.key) || `code ${code}`
+  throw new Refusal(`${PROVIDER}: ${why}`, STATUS_OF.get(code))
 }
 
 export const KLING = videoAdapter({
@@ -91,6 +105,6 @@ export const KLING = videoAdapter({
     })
     return videos.length > 0
       ? { state: 'done', clips: videos }
-      : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER) }
+      : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER), isCharged: true }
   },
 })

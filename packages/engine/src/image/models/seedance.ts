@@ -111,7 +111,7 @@ const pollOf = ({ status, content, error }: Fields, apiKey: string): JobPoll => 
   const url = text(fields(content).video_url)
   return url
     ? { state: 'done', clips: [{ url }] }
-    : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER) }
+    : { state: 'failed', error: MODEL_COPY.noVideoUrl(PROVIDER), isCharged: true }
 }
 
 export const SEEDANCE_MODELS: readonly ModelAdapter[] = [

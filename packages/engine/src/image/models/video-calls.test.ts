@@ -188,9 +188,9 @@ describe('what a provider answers', () => {
     await expect(answering(id, answer).submit({})).rejects.toThrow(new Error(message))
   })
 
-  test.each<[string, object, object, string]>([
+  test.each<[string, object, object, string, true?]>([
     [SEEDANCE, { id: 'a/b' }, {}, 'BytePlus: 작업 id가 맞지 않아요'],
-    [SEEDANCE, { id: 'a' }, { status: 'succeeded' }, 'BytePlus: 영상 주소 없이 끝났어요'],
+    [SEEDANCE, { id: 'a' }, { status: 'succeeded' }, 'BytePlus: 영상 주소 없이 끝났어요', true],
     [
       SEEDANCE,
       { id: 'a' },
@@ -198,7 +198,13 @@ describe('what a provider answers', () => {
       `BytePlus: 영상을 만들지 못했어요 (expired) · ${'x'.repeat(195)}***`,
     ],
     ['kling/kling-v3', { id: 'a' }, { data: { task_status: 'failed' } }, 'Kling: 영상을 만들지 못했어요'],
-    ['kling/kling-v3', { id: 'a' }, { data: { task_status: 'succeed' } }, 'Kling: 영상 주소 없이 끝났어요'],
+    [
+      'kling/kling-v3',
+      { id: 'a' },
+      { data: { task_status: 'succeed' } },
+      'Kling: 영상 주소 없이 끝났어요',
+      true,
+    ],
     [
       'google/gemini-omni-1.1-flash',
       { id: 'a' },
@@ -206,9 +212,19 @@ describe('what a provider answers', () => {
       'Google: 영상 없이 끝났어요 (안전 필터에 걸렸을 수 있어요)',
     ],
     ['fal/wan-2.2', { status: 'https://evil.example/', response: FAL }, {}, 'fal: 작업 주소가 맞지 않아요'],
-    ['fal/wan-2.2', { status: FAL, response: FAL }, { status: 'COMPLETED' }, 'fal: 영상 없이 끝났어요'],
-  ])('%s ends the job %o at %o', async (id, handle, answer, error) => {
-    expect(await answering(id, answer).poll(handle)).toEqual({ state: 'failed', error })
+    ['fal/wan-2.2', { status: FAL, response: FAL }, { status: 'COMPLETED' }, 'fal: 영상 없이 끝났어요', true],
+  ])('%s ends the job %o at %o', async (id, handle, answer, error, isCharged) => {
+    expect(await answering(id, answer).poll(handle)).toEqual({ state: 'failed', error, isCharged })
+  })
+
+  test.each([
+    [1203, { status: 404 }],
+    [1302, { isTemporary: true }],
+    [5001, { isTemporary: true }],
+    [1004, { isTemporary: false, status: undefined }],
+  ])('Kling: the code %i is no state of the job, but %o', async (code, refusal) => {
+    const { poll } = answering('kling/kling-v3', { code, message: 'no' })
+    await expect(poll({ id: 'a' })).rejects.toMatchObject(refusal)
   })
 
   test('Google may send a clip and the address of another', async () => {
@@ -224,18 +240,23 @@ describe('what a provider answers', () => {
   })
 })
 
-test('fal: a refused result ends the job, a busy service does not', async () => {
+test('fal: only the model’s own refusal ends a finished job, and it costs', async () => {
   const { submit, video, context, switches } = setUp('fal/wan-2.2')
   switches.rounds = 0
   const handle = await submit({ prompt: '빵' })
-  switches.pollStatuses = [200, 429]
-  await expect(video.poll(handle, context)).rejects.toThrow(
-    'fal: 요청이 많거나 한도에 닿았어요 · Service error',
-  )
+  for (const [status, isTemporary] of [
+    [429, true],
+    [401, false],
+    [500, false], // the model has crashed
+  ] as const) {
+    switches.pollStatuses = [200, status]
+    await expect(video.poll(handle, context)).rejects.toMatchObject({ isTemporary })
+  }
   switches.pollStatuses = [200, 422]
   expect(await video.poll(handle, context)).toEqual({
     state: 'failed',
     error: 'fal: HTTP 422 · Service error',
+    isCharged: true,
   })
 })
 

@@ -7,6 +7,7 @@ import { failureText } from '../../core'
 import { readManifest } from '../cache/read-manifest'
 import { AnswerLost } from '../flow/answer-lost'
 import type { JobPoll, ModelAdapter, VideoRequest } from '../flow/model-adapter'
+import { Refusal } from '../flow/refusal'
 import { makeImageDir } from '../graph-files/image-folder'
 import { GRAPH_COPY } from '../graph-files/texts'
 import { readJob } from '../jobs/clip-job'
@@ -30,6 +31,8 @@ const studio = (pollMs = 1) => {
   const asked: string[] = []
   const provider = {
     answer: { state: 'running' } as JobPoll | Error,
+    /** The only key that the provider accepts. */
+    key: 'the-key',
     submitting: Promise.resolve(),
     clip: Promise.resolve(new Response(MP4)),
     cancel: async () => {},
@@ -56,7 +59,8 @@ const studio = (pollMs = 1) => {
         if (signal.aborted) throw new Error('the submission was cut off')
         return '{"id":1}'
       },
-      poll: async () => {
+      poll: async (_, { key }) => {
+        if (key !== provider.key) throw new Refusal('refused', 401)
         if (provider.answer instanceof Error) throw provider.answer
         return provider.answer
       },
@@ -67,8 +71,9 @@ const studio = (pollMs = 1) => {
     },
   }
   const unawaited: UnawaitedClip[] = []
+  const person = { key: 'the-key' }
   const pc = runPc({
-    ...{ models: [model], fetch: () => provider.clip, pollMs },
+    ...{ models: [model], fetch: () => provider.clip, pollMs, keyFor: () => person.key },
     unawaited: async (clip) => void unawaited.push(clip),
   })
   onTestFinished(() => pc.clips.stop())
@@ -115,7 +120,7 @@ const studio = (pollMs = 1) => {
   /** Run and amount of each booking. */
   const booked = () =>
     pc.core.db.prepare(`SELECT run_id || ' ' || usd FROM image_spend WHERE state = 'booked'`).pluck().all()
-  return { cwd, asked, pc, booked, provider, unawaited, holdSubmission, want, saved, whenSaved }
+  return { cwd, asked, pc, person, booked, provider, unawaited, holdSubmission, want, saved, whenSaved }
 }
 
 const SAVED = { job: '{"id":1}', listed: 1, dueUsd: 0.3 }
@@ -221,6 +226,17 @@ test('a clip whose provider cannot be reached counts, and is fetched once it can
   provider.answer = DONE
   await vi.waitFor(() => expect(saved()).toEqual(GONE))
   expect(booked()).toEqual(['a 0.3'])
+})
+
+test('a new key helps with a clip that was ordered with one that is refused since', async () => {
+  const { asked, person, provider, want, saved } = studio()
+  provider.answer = DONE
+  provider.key = 'new'
+  expect(await want('a').made).toBe(JOB_COPY.unreachable('video', 'refused'))
+  expect(saved()).toEqual(SAVED)
+  person.key = 'new'
+  expect(await want('b').made).toBe('1 for 0.3')
+  expect(asked).toEqual(['submit'])
 })
 
 test('a run that is cancelled while it fetches the clip has paid for it, and leaves it to the next one', async () => {

@@ -116,7 +116,8 @@ test.each([
 const NEVER = Number.POSITIVE_INFINITY
 test.each([
   ['is ready', { rounds: 0 }, { state: 'done', files: [expect.any(String)] }, 0.405, false],
-  ['was refused', { rounds: 0, pollStatuses: [200, 422] }, { state: 'failed' }, 0, false],
+  ['its model has refused', { rounds: 0, pollStatuses: [200, 422] }, { state: 'failed' }, 0.405, false],
+  ['needs another key', { pollStatuses: Array(1000).fill(401) }, { state: 'failed' }, 0, true],
   [
     'is still not made',
     { rounds: NEVER },

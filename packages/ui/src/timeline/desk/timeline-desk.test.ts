@@ -39,7 +39,7 @@ const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
   }
   const bases: (number | undefined)[] = []
   const answers: Record<string, (params: { text: string; base?: number }) => unknown> = {
-    'timeline.check': () => ({ errors: [], sources: {} }),
+    'timeline.check': () => ({ errors: [], warnings: [], sources: {} }),
     'work.save': ({ text, base }) => {
       bases.push(base)
       return base === file.updatedAt ? { file: write(text) } : { file, conflict: true }
@@ -380,7 +380,7 @@ test('the engine looks into the media once at a time, and again when a missing o
     most = Math.max(most, ++running)
     await new Promise((resolve) => setTimeout(resolve, 20))
     running -= 1
-    return { errors: [], sources: { a: { kind, seconds: null } } }
+    return { errors: [], warnings: [], sources: { a: { kind, seconds: null } } }
   }
   for (const at of [3, 4, 5]) {
     edit('c0', at)

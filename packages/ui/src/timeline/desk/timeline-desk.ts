@@ -32,7 +32,7 @@ interface DeskState extends UndoSteps {
   /** The timeline as it would be if the current drag ended now. */
   dragged?: Timeline
   /** The engine's check of the file as it was at `updatedAt`. */
-  check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources }
+  check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources; missingEmoji: string[] }
   note?: { tone: Tone; text: string }
   aiChange?: OthersChange
   /** The highlighted clips, which were just changed. */
@@ -165,6 +165,11 @@ export class TimelineDesk extends PageStore<DeskState> {
     return this.state.check?.sources ?? NO_SOURCES
   }
 
+  /** The emoji that the exported film will lack. */
+  get missingEmoji(): readonly string[] {
+    return this.state.check?.missingEmoji ?? []
+  }
+
   /**
    * Whether the PC's application is too old for the timeline's format version: its check rejects the version, and this
    * page's check accepts it.
@@ -218,8 +223,10 @@ export class TimelineDesk extends PageStore<DeskState> {
     const { client, sessionKey, onOldPc } = this.host
     const { name, updatedAt } = this.state.file
     try {
-      const { errors, sources } = await client.call('timeline.check', { sessionKey, name })
-      if (this.state.file.updatedAt === updatedAt) this.set({ check: { updatedAt, errors, sources } })
+      const { errors, warnings, sources } = await client.call('timeline.check', { sessionKey, name })
+      if (this.state.file.updatedAt !== updatedAt) return
+      const missingEmoji = [...new Set(warnings.flatMap(({ emoji = [] }) => emoji))]
+      this.set({ check: { updatedAt, errors, sources, missingEmoji } })
     } catch (error) {
       if (olderPc(error)) onOldPc() // Without the engine's check, the page's own has to do.
     }
