@@ -681,7 +681,7 @@ test('only the whiteboards are in the rail while the canvas is in its own window
 })
 
 test('a design that nobody has seen for long goes, and returns as high as it was', async () => {
-  const late = `<p>빵<script>setTimeout(() => { document.body.style.height = '3000px' }, 100)</script>`
+  const late = `<!doctype html><p>빵<script>setTimeout(() => { document.body.style.height = '3000px' }, 100)</script>`
   const [a, b] = ['a.html', 'b.html'].map((name) =>
     designFrame(name, late, { group: `흐름 ${name}`, height: null }),
   ) as [DesignFrame, DesignFrame]
@@ -700,22 +700,33 @@ test('a design that nobody has seen for long goes, and returns as high as it was
 
   await box.evaluate((element) => new ResizeObserver(() => element.append('|')).observe(element))
   await page.mouse.wheel(-5000, 0)
-  await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
-  await page.clock.runFor(2000)
+  const body = pageIn(designIn(page, b.name)).locator('body')
+  await expect.poll(() => body.getAttribute('style')).toContain('3000px')
+  const heightAfterSecond = async () => {
+    await page.clock.runFor(1000)
+    return box.evaluate(({ clientHeight }) => clientHeight)
+  }
+  for (let second = 0; second < 3; second++) await heightAfterSecond()
   // A ResizeObserver always reports once when it starts.
   expect((await box.textContent())?.match(/\|/g)).toHaveLength(1)
 
   // The agent changes it while it is out of sight.
   await page.mouse.wheel(5000, 0)
   await expect.poll(afterLongTime).toBe(0)
-  frames[1] = { ...b, html: '<p>빵<div style="height: 4000px">', updatedAt: 2 }
+  frames[1] = { ...b, html: '<!doctype html><p>빵<div style="height: 4000px">', updatedAt: 2 }
   await app.tell({ type: 'design.changed', sessionKey: 's1' })
   await page.clock.runFor(10_000) // Until then the version before would also be loaded.
   await page.mouse.wheel(-5000, 0)
-  await pageIn(designIn(page, b.name)).getByText('빵').waitFor()
-  const heightAfterSecond = async () => {
-    await page.clock.runFor(1000)
-    return box.evaluate(({ clientHeight }) => clientHeight)
-  }
+  await expect.poll(heightAfterSecond).toBeGreaterThan(4000)
+
+  // The person folds a part of it, which is open again when the page is loaded again.
+  const showAll = () => button(page, '전체 보기').click()
+  await showAll()
+  await body.locator('div').evaluate((part) => part.remove())
+  await expect.poll(heightAfterSecond).toBeLessThan(4000)
+  await page.locator('.canvas-view').hover()
+  await page.mouse.wheel(5000, 0)
+  await expect.poll(afterLongTime).toBe(0)
+  await showAll()
   await expect.poll(heightAfterSecond).toBeGreaterThan(4000)
 })

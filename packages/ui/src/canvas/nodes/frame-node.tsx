@@ -1,12 +1,17 @@
 import type { DesignMessage } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
-import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
 import { DesignFrameView, usePageLayers } from '../../design/frame'
-import { classes, useNear } from '../../kit'
+import { classes, useNear, useTimeout } from '../../kit'
 import { CANVAS_COPY } from '../texts'
 import type { FrameNodeType } from './design-nodes'
 import { Handlers } from './handlers'
 import { useRest } from './use-rest'
+
+/** How long a page's scripts may take to fill it after it has loaded. */
+const SETTLE_MS = 1000
+/** The longest wait for a page to load. The server of a picture may never answer. */
+const LOAD_MS = 10_000
 
 /** Repeats a wheel event that the frame's page has reported, so that the canvas handles it. */
 const repeatWheel = (
@@ -28,22 +33,31 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const [busy, setBusy] = useState(false)
   // Each running page takes a process of its own, with some 15 MB. So stop it after a while out of view.
   const rests = useRest(near || selected || busy)
+  /** Set while the page is stopped, and then until it has loaded again and its scripts have run. */
+  const [restart, setRestart] = useState<'loading' | 'loaded'>()
+  if (rests && restart !== 'loading') setRestart('loading')
+  useTimeout(() => setRestart(undefined), restart === 'loaded' ? SETTLE_MS : LOAD_MS, !rests && restart)
+
+  const [lastHeight, setLastHeight] = useState<DesignMessage>()
   const { layers } = usePageLayers({
     page: frame,
     edits: mode === 'edit',
     reload,
     isOwnStep,
-    onMessage: (version, message) => handlers.current?.message(version, key, message),
+    onMessage(version, message) {
+      if (message.type === 'deck') setRestart((current) => current && 'loaded')
+      if (message.type === 'height') setLastHeight(message)
+      else handlers.current?.message(version, key, message)
+    },
   })
-  // The HTML of a page that is being loaded again. Its heights are ignored until its pictures are there: without them
-  // the page is shorter, and the layout would jump. If the page has changed meanwhile, its height may be another one.
-  const reloadingPage = useRef<string>(undefined)
-  const startRest = useEffectEvent(() => {
-    reloadingPage.current = frame.html
-  })
+  const reportHeight = useEffectEvent((message: DesignMessage) =>
+    handlers.current?.message(frame, key, message),
+  )
+  // A page that is loaded again is shorter until its pictures are there. So the layout gets only its last height, or it
+  // would jump.
   useEffect(() => {
-    if (rests) startRest()
-  }, [rests])
+    if (!restart && lastHeight) reportHeight(lastHeight)
+  }, [restart, lastHeight])
 
   // Outlines and handles matter only in the selected frame, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
@@ -91,9 +105,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
                 }
                 if (message.type === 'busy' || message.type === 'ready')
                   setBusy(message.type === 'busy' && message.busy)
-                if (message.type === 'deck') reloadingPage.current = undefined
-                if (message.type !== 'height' || reloadingPage.current !== layer.page.html)
-                  layer.onMessage(message)
+                layer.onMessage(message)
               }}
             />
           </div>

@@ -13,7 +13,7 @@ import { layable, readDesignMessage } from './read-message'
 import { SiteFrame } from './site-frame'
 
 export type DesignFrameViewProps = {
-  /** If its `height` is null, the parent must set the `height` below from the page's "height" reports. */
+  /** If its `height` is null, the frame is as high as the page reports, whatever the `height` below. */
   frame: { name: string; html: string; updatedAt: number; height?: number | null }
   /** The page is laid out at this size; scale the box around it to show it smaller. */
   width: number
@@ -74,7 +74,8 @@ export const DesignFrameView = ({
   // A sandbox page can be written only once, so a changed frame needs a new element.
   const key = `${frame.name}:${frame.updatedAt}:${content}`
   const autoHeight = frame.height === null
-  const [measuredKey, setMeasuredKey] = useState<string>()
+  const [measured, setMeasured] = useState<{ key: string; height: number }>()
+  const ownHeight = measured?.key === key ? measured.height : DESIGN_VIEW_HEIGHT
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
 
   /** The page's `window.name`. A reload creates a new frame, but the page may use the name to recognise the reload. */
@@ -100,7 +101,7 @@ export const DesignFrameView = ({
     if (!message) return
     switch (message.type) {
       case 'ready':
-        setMeasuredKey(undefined)
+        setMeasured(undefined)
         typing.current = null
         if (lastName.current.key !== key) lastName.current = { key, name: '' }
         post({
@@ -124,7 +125,7 @@ export const DesignFrameView = ({
         reportedSelection.current = message.items.map(({ at }) => at).join()
         break
       case 'height':
-        setMeasuredKey(key)
+        setMeasured({ key, height: message.height })
         break
       case 'typing':
         typing.current = message.words
@@ -189,7 +190,7 @@ export const DesignFrameView = ({
       style={{
         width,
         // A page is at least as high as its frame. It starts in a low frame, so that its own height can be measured.
-        height: autoHeight && measuredKey !== key ? DESIGN_VIEW_HEIGHT : height,
+        height: autoHeight ? ownHeight : height,
         // The page looks as it would by itself, whatever the application's theme.
         colorScheme: 'light',
         background: 'Canvas',
