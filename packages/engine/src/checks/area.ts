@@ -76,6 +76,7 @@ export const checksArea = (
     start: () =>
       copiedData.whenAnswered((answer) => {
         if (answer === 'no') service.switchOffAutomations()
+        if (answer === 'yes') service.skipMissedAutomations()
         service.start()
       }),
     stop: () => service.stop(),

@@ -91,6 +91,12 @@ export class CheckService {
     }
   }
 
+  /** Call it before `start` if another PC may have run what was due until now. */
+  skipMissedAutomations(): void {
+    for (const { id } of this.automations.list()) this.runner.skipMissed(id)
+    this.eventStarts.skipMissed()
+  }
+
   runNow(id: string): void {
     void this.runner.run(id, 'manual')
   }

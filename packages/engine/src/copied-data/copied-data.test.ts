@@ -1,8 +1,8 @@
-import { cpSync, writeFileSync } from 'node:fs'
+import { appendFileSync, cpSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { COPIED_DATA_TOOL } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
-import { checksEngine, HOUR, june } from '../../testing/checks-engine'
+import { checksEngine, declare, HOUR, june } from '../../testing/checks-engine'
 import { testGoogle } from '../../testing/google-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { testSealer } from '../../testing/test-sealer'
@@ -84,9 +84,9 @@ test('one press moves all to the new PC, and the old one gives up the mail', asy
   const copy = await startCopy()
   await copy.clock.advance(2 * HOUR)
   await copy.answer('approve')
-  expect(await copy.work()).toEqual([1, 0]) // the run at nine is made up for
+  expect(await copy.work()).toEqual([0, 0])
   await copy.clock.advance(24 * HOUR)
-  expect((await copy.work())[1]).toBe(1)
+  expect(await copy.work()).toEqual([1, 1])
   await vi.waitFor(async () => expect(await copy.mail()).toMatchObject({ on: true, dailyCap: 7 }), PATIENT)
   expect(labels()).toEqual([expect.not.stringMatching(oldLabels[0] ?? '')])
 
@@ -95,6 +95,31 @@ test('one press moves all to the new PC, and the old one gives up the mail', asy
   expect(await copy.mail()).toMatchObject({ on: true })
   await copy.engine.stop()
   expect(await (await startCopy()).question()).toEqual([])
+})
+
+test('what was due before the answer is left to the old PC, also at the next start', async () => {
+  const project = declare(tempFolder())
+  const released = (at: number) =>
+    appendFileSync(path.join(project, 'jobs.jsonl'), `{"event":"release","ok":true,"at":${at}}\n`)
+  released(1)
+  const dataDir = tempFolder()
+  const old = await startPc(dataDir, 'old')
+  await old.call('project.add', { dir: project })
+  await old.call('automations.save', { title: '주문', schedule: '0 9 * * *', prompt: '주문해 줘' })
+  await old.call('automations.save', { title: '공지', after: 'release', prompt: '공지를 써 줘' })
+  await old.engine.stop()
+
+  const copy = await startPc(dataDir, 'new')
+  await copy.clock.advance(2 * HOUR)
+  released(2)
+  await copy.answer('approve')
+  const again = await copy.restart(june(1, 11))
+  const sent = async () => (await again.said()).filter((text) => text.startsWith('⏰'))
+  await again.clock.advance(HOUR)
+  expect(await sent()).toEqual([])
+  released(3)
+  await again.clock.advance(HOUR)
+  expect(await sent()).toEqual(['⏰ 자동화 · 공지\n\n공지를 써 줘'])
 })
 
 test('when the new keychain cannot open the Google login, the mail follows after the next one', async () => {

@@ -30,6 +30,12 @@ export class EventStarts {
     return this.waiting.length > 0
   }
 
+  /** Starts nothing for events until now: the first record of an event never does. */
+  skipMissed(): void {
+    this.settings.delete(SEEN_KEY)
+    this.setWaiting([])
+  }
+
   retry(): void {
     this.setWaiting(this.waiting.filter(({ id, event }) => !this.runner.startEvent(id, event)))
   }

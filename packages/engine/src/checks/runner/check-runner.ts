@@ -84,6 +84,11 @@ export class CheckRunner {
     this.emitChanged()
   }
 
+  /** Runs of the check that were due until now are not made up for. */
+  skipMissed(id: string): void {
+    this.store.skipMissed(id, this.deps.clock.now())
+  }
+
   /** Adds or replaces a check. Does not catch up on runs that were missed before. */
   put(check: CheckDefinition): void {
     const { schedule, automation } = check
@@ -167,7 +172,7 @@ export class CheckRunner {
     if (!cron || !this.available(check)) return false
     const now = this.deps.clock.now()
     const slot = previousAt(cron, now, CATCH_UP_MS)
-    const since = Math.max(check.since ?? 0, this.store.enabledAt(check.id))
+    const since = Math.max(check.since ?? 0, this.store.missedSkippedAt(check.id))
     return slot !== null && slot >= since && !this.store.ranBetween(check.id, slot, now)
   }
 

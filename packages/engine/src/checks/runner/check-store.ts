@@ -104,12 +104,17 @@ export class CheckStore {
   }
 
   setEnabled(checkId: string, on: boolean, now: number): void {
-    if (on && !this.enabled(checkId)) this.settings.set(enabledAtKey(checkId), String(now))
+    if (on && !this.enabled(checkId)) this.skipMissed(checkId, now)
     this.settings.set(enabledKey(checkId), on ? '1' : '0')
   }
 
-  /** When the check was last switched on again after being off; 0 if it never was. */
-  enabledAt(checkId: string): number {
+  /** Runs that were due before `now` are not made up for. */
+  skipMissed(checkId: string, now: number): void {
+    this.settings.set(enabledAtKey(checkId), String(now))
+  }
+
+  /** The time of the last `skipMissed`; 0 if there was none. */
+  missedSkippedAt(checkId: string): number {
     return Number(this.settings.get(enabledAtKey(checkId))) || 0
   }
 
