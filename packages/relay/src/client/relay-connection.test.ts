@@ -250,7 +250,7 @@ test('what is more than the relay carries is refused, and the line stays', async
   const tooLarge = conn.call('sheets.save', { text: '가'.repeat(2_100_000) })
   await expect(tooLarge).rejects.toMatchObject({
     code: 'too-large',
-    message: expect.stringContaining('나눠서'),
+    message: expect.stringContaining('그 PC에서 직접'),
   })
   const next = conn.call('project.star')
   await host.say({ id: (await host.read()).id, result: 'answer' })

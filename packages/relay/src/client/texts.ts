@@ -5,5 +5,5 @@ export const CALL_TEXT = {
   notReached: NOT_REACHED,
   lost: '연결이 끊겼어요',
   closed: '연결을 닫았어요',
-  tooLarge: '다른 PC로 한 번에 보내기에는 너무 커요 · 나눠서 보내 주세요',
+  tooLarge: '다른 PC로 보내기에는 너무 커요 · 그 PC에서 직접 해 주세요',
 }
