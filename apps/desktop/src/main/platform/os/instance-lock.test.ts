@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -113,8 +113,25 @@ test.skipIf(process.platform === 'win32')('the holder ignores a line that is no 
 })
 
 test.skipIf(process.platform !== 'linux')('a data folder that refuses new files is named', async () => {
-  const folder = '/sys/kernel' // refuses them to everybody
-  await expect(takeInstanceLock(folder, {}, () => {})).rejects.toThrow(
-    /^데이터 폴더에 쓸 수 없어요.*: \/sys\/kernel$/,
-  )
+  const expectRefusal = (folder: string) =>
+    expect(takeInstanceLock(folder, {}, () => {})).rejects.toThrow(
+      new RegExp(`^데이터 폴더에 쓸 수 없어요.*: ${folder}$`),
+    )
+  await expectRefusal('/sys/kernel') // refuses them to everybody
+
+  const killed = start()
+  await killed.held
+  await end(killed.child)
+  const folder = path.join(data, 'instance')
+  await chmod(path.join(folder, 'lock'), 0o777)
+  await chmod(folder, 0o555)
+  await chmod(data, 0o755)
+  const isRoot = process.geteuid?.() === 0 // who may write everywhere
+  if (isRoot) process.seteuid?.('nobody')
+  try {
+    await expectRefusal(data)
+  } finally {
+    if (isRoot) process.seteuid?.(0)
+    await chmod(folder, 0o700)
+  }
 })

@@ -1,4 +1,4 @@
-import { link, mkdir, rmdir, stat, unlink } from 'node:fs/promises'
+import { link, mkdir, rm, rmdir, stat, unlink } from 'node:fs/promises'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -143,9 +143,11 @@ async function removeDeadSocket(place: string): Promise<boolean> {
   const guard = `${place}.removing`
   try {
     await mkdir(guard)
-  } catch {
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
     const { mtimeMs } = await stat(guard).catch(() => ({ mtimeMs: Date.now() }))
-    if (Date.now() - mtimeMs > 5000) await rmdir(guard).catch(() => {}) // the process that created it was killed too
+    // The process that created it was killed too. `force`, since another start may have removed it already.
+    if (Date.now() - mtimeMs > 5000) await rm(guard, { recursive: true, force: true })
     return false
   }
   try {
