@@ -10,9 +10,17 @@ const SAVE_AFTER_MS = 5000
 /** The time limit for the last copy before the browser ends. */
 const LAST_SAVE_MS = 2000
 
+/** The item in which a storage notes the copy that it has taken over. */
+const TAKEN_OVER = 'pelmoria.restored'
+
+type Items = Record<string, string>
+
 interface StorageCopy {
   origin: string
-  items: Record<string, string>
+  items: Items
+  takenAt: number
+  /** What the storages of other origins contained when they were taken over. */
+  others?: Record<string, Items>
 }
 
 /**
@@ -40,11 +48,13 @@ export class PageStorage {
     const { copy } = this
     const failed = () => {} // the window is closed already
     if (copy && copy.origin !== origin) {
-      const source = restoreScript(origin, copy.items)
+      const change = [TAKEN_OVER, String(copy.takenAt), copy.items, copy.others?.[origin] ?? {}]
+      const source = `
+        if (globalThis.top === globalThis && location.origin === ${JSON.stringify(origin)})
+          (${takeOver})(localStorage, ...${JSON.stringify(change)})`
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }).catch(failed)
     }
     const changed = () => {
-      if (this.copy) this.copy.origin = origin // A further window must not undo what this one changes from now on.
       this.pages.set(session, origin)
       this.saving ??= pause(SAVE_AFTER_MS, undefined, { ref: false }).then(() => this.save())
     }
@@ -66,10 +76,16 @@ export class PageStorage {
     const expression = `location.origin === ${JSON.stringify(origin)} ? JSON.stringify({ ...localStorage }) : ''`
     const items = await session
       .send('Runtime.evaluate', { expression }, LAST_SAVE_MS)
-      .then(({ result }) => parseJson(String(result.value)) as StorageCopy['items'] | undefined)
+      .then(({ result }) => parseJson(String(result.value)) as Items | undefined)
       .catch(() => undefined) // the page has closed
     if (!items) return
-    this.copy = { origin, items }
+    const { copy } = this
+    let others = copy?.others
+    if (copy && copy.origin !== origin) {
+      const complete = items[TAKEN_OVER] === String(copy.takenAt) // false if the storage was full
+      others = { ...others, [copy.origin]: complete ? copy.items : {} }
+    }
+    this.copy = { origin, items, takenAt: Date.now(), others }
     const fresh = `${this.file}.new`
     await writeFile(fresh, JSON.stringify(this.copy), { mode: 0o600 })
       .then(() => rename(fresh, this.file))
@@ -77,11 +93,30 @@ export class PageStorage {
   }
 }
 
-/** A script for new documents. It runs once for each window: a reload must not undo later changes. */
-const restoreScript = (origin: string, items: StorageCopy['items']): string => `
-  if (globalThis.top === globalThis && location.origin === ${JSON.stringify(origin)}
-      && !sessionStorage.getItem('pelmoria.restored')) {
-    sessionStorage.setItem('pelmoria.restored', 'yes')
-    localStorage.clear()
-    for (const [name, value] of Object.entries(${JSON.stringify(items)})) localStorage.setItem(name, value)
-  }`
+interface Storage {
+  getItem(name: string): string | null
+  setItem(name: string, text: string): void
+  removeItem(name: string): void
+}
+
+/**
+ * Runs in the page, and takes each copy over only once: a reload or a further window must not undo later changes.
+ * `known` is what this storage contained when another one took it over. Only that may disappear. Unsaved work that both
+ * have is put beside the newer one, where `moveOlderPlaces` finds it.
+ */
+function takeOver(storage: Storage, mark: string, copyId: string, items: Items, known: Items): void {
+  if (storage.getItem(mark) === copyId) return
+  for (const [name, own] of Object.entries<unknown>({ ...storage })) {
+    if (own === known[name] && !(name in items)) storage.removeItem(name)
+  }
+  for (const [name, text] of Object.entries(items)) {
+    const own = storage.getItem(name)
+    if (own !== null && own !== text && own !== known[name] && name.startsWith('pelmoria.kept.')) {
+      let beside = `${name}-older`
+      while (beside in items || storage.getItem(beside) !== null) beside += '-older'
+      storage.setItem(beside, own)
+    }
+    storage.setItem(name, text)
+  }
+  storage.setItem(mark, copyId)
+}
