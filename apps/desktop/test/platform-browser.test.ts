@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
 import { ChromiumHost } from '../src/main/platform/chromium/chromium-host'
+import { DevTools } from '../src/main/platform/chromium/devtools'
 import type { WindowMode } from './support/debugged-browser'
 import { realPlatform } from './support/real-platform'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -56,13 +57,32 @@ test('a browser that has lost its isolated apps gets ordinary windows, in the en
   }
 })
 
-test('a window that is closed before its page has come stays closed, and the app stays in use', async () => {
+test.each([
+  ['before its page has come', false],
+  ['before the application knows its page', true],
+])('a window that is closed %s stays closed, and the app stays in use', async (_when, unknown) => {
   const first = await start('isolated')
   const closing = vi.spyOn(ChromiumHost.prototype, 'launch')
   closing.mockImplementationOnce(async function (this: ChromiumHost, ...window) {
-    const target = await launch.apply(this, window)
-    await this.browser.send('Target.closeTarget', { targetId: target.id })
-    return target
+    const { session } = DevTools.prototype
+    const slow = vi.spyOn(DevTools.prototype, 'session').mockImplementation(function (this: DevTools, id) {
+      const { on, send } = session.call(this, id)
+      const never = new Promise<never>(() => {})
+      return {
+        on,
+        send: (method, ...rest) => (method === 'Target.setAutoAttach' ? never : send(method, ...rest)),
+      }
+    })
+    if (!unknown) slow.mockRestore()
+    const launched = launch.apply(this, window)
+    if (!unknown) await launched
+    await vi.waitFor(async () => {
+      const { targetInfos } = await this.browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
+      expect(targetInfos).toHaveLength(1)
+      for (const { targetId } of targetInfos) await this.browser.send('Target.closeTarget', { targetId })
+    })
+    slow.mockRestore()
+    return launched
   })
   closing.mockClear()
   const frame = { title: 'pelmoria', width: 900, height: 600, background: '#ffffff' }
@@ -72,6 +92,7 @@ test('a window that is closed before its page has come stays closed, and the app
   expect(first.platform.mode).toBe('isolated')
   expect(await (await first.open({})).run('1')).toBe(1)
   expect(first.platform.mode).toBe('isolated')
+  await first.platform.clipboard.write('가') // through a window that is open
 })
 
 test('ordinary windows also work in a background launch', async () => {

@@ -252,7 +252,7 @@ export function createDesktopPlatform<Data>(
         receive: (message, answer) => handlePageMessage(window, message, answer),
       })
       await window.open()
-      windows.add(window)
+      if (!window.destroyed) windows.add(window) // the person may have closed it at once
       window.on('closed', () => windows.delete(window))
       windowListeners.emit(window)
       // Listen to the page only after the caller has stored the window. Before that, it would refuse the page's

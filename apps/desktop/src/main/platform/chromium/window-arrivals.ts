@@ -11,6 +11,8 @@ export interface ArrivedPage {
 
 interface Opening {
   url: string
+  /** The id of the window's tab, once the browser has told it. Only for windows of an installed app. */
+  tab?: string
   arrived(page: ArrivedPage): void
 }
 
@@ -25,6 +27,10 @@ const EMBEDDED = ['other', 'webview']
 /** Handles every new window of the browser: an expected one goes to its caller, a stray one is closed. */
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
+  /** The ids of new tabs whose page has not been passed on yet, by session. */
+  private readonly newTabs = new Map<string, string>()
+  /** The ids of tabs that have closed before that. */
+  private readonly closedTabs = new Set<string>()
   /** The handlers of new windows, by the id of the page that opens them. */
   private readonly windowHandlers = new Map<string, (page: ArrivedPage) => boolean>()
 
@@ -36,6 +42,7 @@ export class WindowArrivals {
     // A tab is reported before its page starts to load, which leaves time to prepare the page.
     devtools.browser.on('Target.attachedToTarget', (tab) => {
       if (tab.targetInfo.type !== 'tab') return // an embedded view, to which `EmbeddedSurfaces` attaches by itself
+      this.newTabs.set(tab.sessionId, tab.targetInfo.targetId)
       const tabSession = devtools.session(tab.sessionId)
       tabSession.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         if (targetInfo.subtype === 'prerender') return
@@ -45,9 +52,17 @@ export class WindowArrivals {
         const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
         // A page that another page opens is paused, and its opener with it, until this call.
         page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // already closed
-        this.handleNewPage(page, targetInfo).catch(() => {}) // already closed
+        const passedOn = () => this.newTabs.delete(tab.sessionId)
+        this.handleNewPage(page, targetInfo).then(passedOn, () => {}) // already closed
       })
       tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // already closed
+    })
+    devtools.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      const id = this.newTabs.get(sessionId)
+      if (!id) return
+      this.newTabs.delete(sessionId)
+      this.closedTabs.add(id)
+      this.passOnClosed()
     })
     // Ignore the error: if the browser has ended, the later `Browser.getVersion` fails too.
     devtools.browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
@@ -60,7 +75,10 @@ export class WindowArrivals {
       const fail = (error: unknown) => this.openings.delete(opening) && reject(error)
       this.openings.add(opening)
       setTimeout(() => fail(new Error('the window did not come')), ARRIVES_WITHIN_MS).unref()
-      open().catch(fail)
+      open().then((opened) => {
+        opening.tab = (opened as { targetId?: string } | undefined)?.targetId
+        this.passOnClosed()
+      }, fail)
     })
   }
 
@@ -78,6 +96,18 @@ export class WindowArrivals {
       info = (await page.session.send('Target.getTargetInfo')).targetInfo
     }
     this.passOn(page, info)
+  }
+
+  /**
+   * The person may close a window while it is blank and its address unknown. Whoever expects it then gets a page that
+   * has closed.
+   */
+  private passOnClosed(): void {
+    for (const { tab = '', url } of this.openings) {
+      if (!this.closedTabs.delete(tab)) continue
+      const page = { id: tab, session: this.devtools.session(tab), closed: Promise.resolve() }
+      this.passOn(page, { url, type: 'app' })
+    }
   }
 
   /**
