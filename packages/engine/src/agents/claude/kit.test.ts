@@ -8,7 +8,9 @@ test.each<[own: string, settingSources: KitOptions['settingSources'], days: numb
   ['{"cleanupPeriodDays": 365}', undefined, 365],
   ['{}', undefined, 30],
   ['{"cleanupPeriodDays": 0}', ['user', 'project'], 30],
-  // The program itself deletes nothing then: the person may have meant any number of days.
+  // The person may have meant any number of days.
+  ['{"cleanupPeriodDays": 365,', undefined, 36_500],
+  // The program itself deletes nothing then.
   ['{"cleanupPeriodDays": 365,', [], undefined],
   ['{"cleanupPeriodDays": 365}', ['user'], undefined],
 ])('with %s, a program that reads %j is told to keep records for %s days', (own, settingSources, days) => {

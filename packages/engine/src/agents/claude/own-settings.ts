@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fields } from '@pelmoria/contract'
@@ -6,6 +7,8 @@ import type { Environment } from '../search-path'
 
 /** The program's own value where the person has not set one. */
 const DEFAULT_DAYS = 30
+/** Where the settings cannot be read, the person may have set any number. */
+const UNKNOWN_DAYS = 36_500
 
 /** The folder in which the program finds the person's own settings, skills and commands. */
 export const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
@@ -13,6 +16,9 @@ export const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
 
 /** How many days the program keeps its records of conversations, by the person's own settings. */
 export const transcriptDays = (configDir: string): number => {
-  const { cleanupPeriodDays: days } = fields(readJson(join(configDir, 'settings.json')))
+  const file = join(configDir, 'settings.json')
+  const settings = readJson(file)
+  if (settings === undefined && existsSync(file)) return UNKNOWN_DAYS
+  const { cleanupPeriodDays: days } = fields(settings)
   return Number.isInteger(days) && (days as number) >= 1 ? (days as number) : DEFAULT_DAYS
 }
