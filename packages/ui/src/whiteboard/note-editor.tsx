@@ -26,7 +26,15 @@ export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
     else caretToEnd(box.current)
   }, [])
   return (
-    <section aria-label={BOARD_COPY.text} className="flex shrink-0 flex-col gap-2 border-t p-3">
+    <section
+      aria-label={BOARD_COPY.text}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.stopPropagation()
+        onClose()
+      }}
+      className="flex shrink-0 flex-col gap-2 border-t p-3"
+    >
       <textarea
         ref={box}
         {...text}
