@@ -71,7 +71,12 @@ export class ClipJobs {
         await bounded(wait.decided, { signal }).catch(() => {}) // the caller was stopped
         hasCheckedStored = remake
       } else if (wait) {
-        return wait.join(clipRequest)
+        try {
+          return await wait.join(clipRequest)
+        } catch (error) {
+          // The model has obeyed the stop of an earlier run after all. So order a clip for this run.
+          if (!(error instanceof JobFailure && error.givenUp === 'cancelled')) throw error
+        }
       } else if (hasCheckedStored) {
         const begun = this.startWait(
           clipRequest,

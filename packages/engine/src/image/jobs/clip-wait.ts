@@ -98,7 +98,7 @@ interface Waiting {
  * more, unless the provider cancels the job.
  */
 export class ClipWait {
-  /** The provider was asked to cancel. Unless it refuses, no other node can join this wait. */
+  /** The provider was asked to cancel. No other node can join this wait, unless the job may go on. */
   isCancelling = false
   private readonly clip: string
   private waiting: Waiting[] = []
@@ -193,7 +193,7 @@ export class ClipWait {
         return await this.waitAndStore(job, AbortSignal.any([this.quitting, this.attempt.signal]))
       } catch (error) {
         if (error instanceof JobFailure && error.givenUp) {
-          this.pay(error.givenUp === 'refused' ? 0 : undefined)
+          this.pay(error.givenUp === 'lost' ? undefined : 0)
           return error
         }
         if (this.quitting.aborted) throw new Error('cancelled')

@@ -19,10 +19,10 @@ export const UNASKABLE_MS = 7 * EXPIRED_MS
 const UNKNOWN: readonly unknown[] = [404, 410]
 
 /**
- * Why a job is given up. "refused": the provider has made nothing, so nothing is due. "lost": the clip may have been
- * made, and then has to be paid.
+ * Why a job is given up. "refused": the provider has made nothing, so nothing is due. "cancelled": the same, because the
+ * job was cancelled. "lost": the clip may have been made, and then has to be paid.
  */
-export type GiveUpReason = 'refused' | 'lost'
+export type GiveUpReason = 'refused' | 'cancelled' | 'lost'
 
 /** The wait ended without clips. Unless the job is given up, a later run waits for it again. */
 export class JobFailure extends Error {
@@ -89,7 +89,10 @@ const clipsIfMade = async (options: WaitOptions): Promise<MediaBytes[] | undefin
   if (job.failure) throw job.failure
   const answer = job.finished ?? (await poll(options))
   const ageMs = now() - job.submittedAt
-  if (answer.state === 'failed') throw new JobFailure(answer.error, answer.isCharged ? 'lost' : 'refused')
+  if (answer.state === 'failed') {
+    const reason = answer.isCancelled ? 'cancelled' : answer.isCharged ? 'lost' : 'refused'
+    throw new JobFailure(answer.error, reason)
+  }
   if (answer.state === 'running') {
     if (ageMs > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired(kind), 'lost')
     if (now() - since() > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late(kind), false)

@@ -194,6 +194,24 @@ test('a run that begins while the job is called off orders a clip of its own', a
   expect(asked).toEqual(['submit', 'cancel {"id":1}', 'submit'])
 })
 
+test('a run that joins a stopped job whose model then stops after all orders a clip of its own', async () => {
+  const { asked, booked, pc, provider, holdSubmission, want, whenSaved } = studio()
+  provider.answer = { state: 'running', mayIgnoreCancel: true }
+  const run = want('a')
+  await whenSaved()
+  run.stop()
+  await run.made
+  await pc.clips.decided()
+  const next = want('b')
+  const answer = holdSubmission()
+  provider.answer = { state: 'failed', error: 'cancelled', isCancelled: true }
+  await vi.waitFor(() => expect(asked).toEqual(['submit', 'cancel {"id":1}', 'submit']))
+  provider.answer = DONE
+  answer()
+  expect(await next.made).toBe('1 for 0.3')
+  expect(booked()).toEqual(['b 0.3'])
+})
+
 test.each(['the next run', 'nobody'])(
   'a clip that goes on being made after a stop is paid once and stored, when %s waits for it',
   async (who) => {
