@@ -173,6 +173,26 @@ test("the agent acts in a frame of the page's own site until that frame goes", a
   await expect.poll(() => call('click', { ref: '1' })).toBe(`! ${PAGE_COPY.frameGone}`)
 })
 
+test('the agent acts in a pop-up that a page or its frame has written, on the site of the one that wrote it', async () => {
+  const { host, call } = await open(() => `<iframe src="${shop.otherUrl}/delivery"></iframe>`)
+  const page = host.aiContents('a')
+  const [frame] = await page.frames()
+  for (const [writer, site] of [
+    [page, shop.url],
+    [frame, shop.otherUrl],
+  ] as const) {
+    await writer?.run(
+      `written = open('', '', 'width=400'); written.document.body.append(document.createElement('input')); 0`,
+    )
+    await expect.poll(() => host.aiContents('a') !== page).toBe(true)
+    expect(await call('snapshot')).toContain('[1] input:text')
+    expect(host.aiOrigin('a')).toBe(site)
+    expect(await call('type', { ref: '1', text: '민지' })).toMatch(/^typed/)
+    expect(await call('key', { key: 'End' })).toMatch(/^pressed/)
+    host.closeTab('a', host.state('a').aiTab)
+  }
+})
+
 const SELECT = '<select id="f"><option value="b">부산<option value="s">서울</select>'
 
 test.for([

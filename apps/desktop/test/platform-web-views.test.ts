@@ -406,6 +406,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     )
     const receipt = await vi.waitUntil(() => popups[earlier], 20_000)
     await poll(receipt.title).toBe('영수증')
+    await poll(() => [receipt.url(), receipt.site()]).toEqual(['about:blank', site.origin])
     await poll(() => screen.hasFocus('pelmoria')).toBe(true)
     await page.run(`written.document.open(); written.document.write('<a href="/two">보기</a>')`)
     const closeKey = `new KeyboardEvent('keydown', { keyCode: 87, ctrlKey: true, cancelable: true })`

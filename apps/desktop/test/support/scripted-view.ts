@@ -1,4 +1,4 @@
-import type { PageQuestion } from '@pelmoria/contract'
+import { originOf, type PageQuestion } from '@pelmoria/contract'
 import { Listeners } from '@pelmoria/engine/basics'
 import type { FrameHandle, PageEvent, PageHandle, Rect, RunOptions, WebView } from '../../src/main/platform'
 
@@ -10,6 +10,7 @@ export class ScriptedPage implements PageHandle {
   private readonly listeners = new Listeners<[PageEvent, string]>()
 
   url = () => this.address
+  site = () => originOf(this.address)
   title = () => ''
   loading = () => false
   canGoBack = () => false

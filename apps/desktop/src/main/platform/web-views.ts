@@ -42,6 +42,8 @@ export interface PageHandle {
   readonly destroyed: boolean
   /** Empty for a blank page. After a failed load, the address that failed. */
   url(): string
+  /** The address's origin, or null. A pop-up that has no address belongs to the site that has written it. */
+  site(): string | null
   title(): string
   loading(): boolean
   canGoBack(): boolean

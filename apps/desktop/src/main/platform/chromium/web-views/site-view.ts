@@ -119,6 +119,11 @@ export class SiteView implements WebView, PageHandle {
   readonly canGoForward = (): boolean => this.status.next !== undefined
   readonly question = (): PageQuestion | null => this.status.question
 
+  site(): string | null {
+    if (this.url() !== 'about:blank') return originOf(this.url())
+    return this.connection?.frames.originOf(this.connection.surface.id) ?? null
+  }
+
   async ready(): Promise<void> {
     await this.connect()
   }
