@@ -19,7 +19,7 @@ export const TaxTab = ({ client }: { client: EngineClient }) => {
 
   const props = { client, state, onState: setState }
   return (
-    <div className="@container mx-auto flex max-w-2xl flex-col gap-4 text-sm">
+    <div className="@container mx-auto flex min-h-full max-w-2xl flex-col gap-4 text-sm">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <Segments label={TAX_UI.tab} options={VIEWS} chosen={view} onChoose={setView} />
         {view !== 'plan' && <YearSwitch year={state.year} onYear={setYear} />}
