@@ -671,7 +671,7 @@ test('who answers a card of the agent writes on in the document that they were i
   expect(await editor(page).evaluate((box) => box.matches(':focus'))).toBe(true)
 })
 
-test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
+test('a long document can be edited from its first piece on, and the tab closed while it saves and right after', async () => {
   const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
   const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]
   let finishSaving = () => {}
@@ -706,6 +706,20 @@ test('a long document can be edited from its first piece on, and the tab closed 
   finishSaving()
   await button(page, '편집').waitFor()
   expect(docs[0]?.markdown).toBe(markdown.replace('* 0', '- 맨 0').replace(/ \n\n글/, '\n\n글'))
+
+  // The event about the save does not open the closed tab again. A later change by the agent does.
+  const region = page.getByRole('region', { name: '문서', exact: true })
+  const tellOfChange = () => app.tell({ type: 'doc.changed', sessionKey: sessionView().key })
+  await page.clock.setFixedTime(Date.now()) // Stop the clock, so that the event counts as recent on a slow machine too.
+  await page.getByRole('tab', { name: '문서' }).click()
+  await region.waitFor({ state: 'detached' })
+  await tellOfChange()
+  await app.tell({ type: 'terminal.ran', sessionKey: sessionView().key })
+  await page.getByRole('region', { name: '터미널', exact: true }).waitFor()
+  expect(await region.count()).toBe(0)
+  await page.clock.setFixedTime(Date.now() + 60_000)
+  await tellOfChange()
+  await region.waitFor()
 })
 
 test('what was typed stays when the editor cannot show the end of a long document', async () => {
