@@ -1,7 +1,9 @@
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
 import { builtPages } from './support/built-pages'
 
+const app = new ApplicationPage()
 const openPage = builtPages()
 let page: Page
 
@@ -312,4 +314,22 @@ test('where the system forces its colours, a switch and a choice still show thei
   ]) {
     expect(new Set(await backgroundColors(states)).size).toBe(2)
   }
+})
+
+test('a notice that comes just as the time of the last one ends stays', async () => {
+  const script = `{
+    const start = setTimeout
+    globalThis.setTimeout = (run, ms, ...more) => {
+      if (ms === 6000) globalThis.endLastNotice ??= run
+      return start(run, ms, ...more)
+    }
+    pelmoriaShell.downloads = { onSaved: (listener) => ((globalThis.tellSaved = listener), () => {}) }
+  }`
+  const window = await app.open({}, { script })
+  await window.evaluate(`tellSaved('first.csv')`)
+  await window.getByText('first.csv').waitFor()
+  await window.waitForFunction('globalThis.endLastNotice')
+  await window.evaluate(`tellSaved('second.csv'); endLastNotice()`)
+  await window.getByText('first.csv').waitFor({ state: 'detached' })
+  expect(await window.getByText('second.csv').isVisible()).toBe(true)
 })
