@@ -212,6 +212,23 @@ test('a run that joins a stopped job whose model then stops after all orders a c
   expect(booked()).toEqual(['b 0.3'])
 })
 
+test.each([
+  ['cannot be asked', new Error('line lost')],
+  ['waits for its turn', { state: 'running' }],
+] as const)('a model that %s, but is at work once its job is called off, still counts', async (_, answer) => {
+  const { pc, provider, want, saved, whenSaved } = studio(60_000)
+  const run = want('a')
+  await whenSaved()
+  provider.answer = answer
+  provider.cancel = async () => {
+    provider.answer = { state: 'running', mayIgnoreCancel: true }
+  }
+  run.stop()
+  await run.made
+  await pc.clips.decided()
+  expect(saved()).toEqual(SAVED)
+})
+
 test.each(['the next run', 'nobody'])(
   'a clip that goes on being made after a stop is paid once and stored, when %s waits for it',
   async (who) => {
