@@ -205,6 +205,31 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   expect(stored().version).toBe(2)
 })
 
+test('a finger that has just selected a clip can drag its edge at once', async () => {
+  const page = await openTimelines(app)
+  const clip = app.button(/^c2 · /)
+  await clip.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await clip.boundingBox()) ?? expect.fail()
+  const edge = page.getByRole('slider', { name: 'c2 끝' })
+  const devtools = await page.context().newCDPSession(page)
+  const now = Date.now() / 1000
+  /** With its own times, so that the finger is quick on a busy machine too. */
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', seconds: number, fromEdge?: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: fromEdge === undefined ? [] : [{ x: x + width + fromEdge, y: y + height / 2 }],
+      timestamp: now + seconds,
+    })
+  await touch('touchStart', 0, -12)
+  await touch('touchEnd', 0.05)
+  await edge.waitFor()
+  const end = Number(await edge.getAttribute('aria-valuenow'))
+  await touch('touchStart', 0.3, -1)
+  await touch('touchMove', 0.4, -50)
+  await touch('touchEnd', 0.5)
+  await expect.poll(async () => Number(await edge.getAttribute('aria-valuenow'))).toBeLessThan(end)
+})
+
 test('an edit that waits for a lost line stays on screen, and the next window saves it', async () => {
   const { page, clip, clips, editor } = await openFilm()
   const save = app.answers['work.save']

@@ -50,8 +50,11 @@ export const followInputRules = (): void => {
   /** Stops the second press of a double click if another element has appeared under the pointer. */
   const pointerPressed = (event: PointerEvent) => {
     for (const dialog of keptOpen.splice(0)) dialog.closedBy = 'any'
-    isSecond = lastPress !== undefined && isDoubleClick(lastPress, event)
-    if (isSecond && firstControl && !firstControl.contains(event.target as Element)) event.stopPropagation()
+    const px = event.pointerType === 'touch' ? DOUBLE_TAP_PX : DOUBLE_CLICK_PX
+    isSecond = isDoubleClick(lastPress, event, px)
+    const isOther = firstControl && !firstControl.contains(event.target as Element)
+    // Not as far apart as for dialogs: a finger that has just selected a clip may drag its edge.
+    if (isOther && isDoubleClick(lastPress, event, DOUBLE_CLICK_PX)) event.stopPropagation()
   }
 
   /**
@@ -227,10 +230,10 @@ const DOUBLE_CLICK_PX = 4
 const DOUBLE_TAP_PX = 20
 
 /** Whether two presses form a double click. "pointerdown" has no click count; only the mouse events after it do. */
-const isDoubleClick = (last: MouseEvent, next: PointerEvent) =>
+const isDoubleClick = (last: MouseEvent | undefined, next: PointerEvent, px: number) =>
+  last !== undefined &&
   next.timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
-  Math.hypot(next.clientX - last.clientX, next.clientY - last.clientY) <
-    (next.pointerType === 'touch' ? DOUBLE_TAP_PX : DOUBLE_CLICK_PX)
+  Math.hypot(next.clientX - last.clientX, next.clientY - last.clientY) < px
 
 /**
  * Elements that lose the focus on a press and get it back on release: fields that save on blur, and embedded pages,
