@@ -307,6 +307,8 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       () => void page.load(`${site.origin}/one`),
       () => void page.run(`void setTimeout(() => (location.href = '/one'))`),
     ]
+    // Nobody leaves a page within milliseconds of its start. An ordinary window would then ignore the second step back.
+    await pause(250)
     for (const [index, leave] of ways.entries()) {
       leave()
       await poll(page.question).toMatchObject({ kind: 'beforeunload' })
