@@ -1,8 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
 
 /** A state that becomes undefined `ms` milliseconds after it was last set. */
-export const useTemporary = <Value>(ms: number): [Value | undefined, (value: Value | undefined) => void] => {
-  const [held, setHeld] = useState<{ value: Value }>()
+export const useTemporary = <Value>(
+  ms: number,
+  initial?: Value,
+): [Value | undefined, (value: Value | undefined) => void] => {
+  const [held, setHeld] = useState(initial === undefined ? undefined : { value: initial })
   useEffect(() => {
     if (!held) return
     // A new value may have been set at the very moment when the time of this one ends.
