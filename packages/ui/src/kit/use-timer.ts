@@ -1,11 +1,14 @@
 import { useEffect, useEffectEvent } from 'react'
 
-/** Calls `run` after this time, unless `during` changes first. While that is falsy, no time runs. */
-export const useTimeout = (run: () => unknown, ms: number, during: unknown = true): void => {
+/**
+ * Calls `run` after this time, unless `during` changes first. While that is falsy, no time runs. `run` gets the `during`
+ * whose time has ended: a newer one may have been set at that very moment.
+ */
+export const useTimeout = (run: (ended: unknown) => unknown, ms: number, during: unknown = true): void => {
   const expire = useEffectEvent(run)
   useEffect(() => {
     if (!during) return
-    const timer = setTimeout(() => expire(), ms)
+    const timer = setTimeout(() => expire(during), ms)
     return () => clearTimeout(timer)
   }, [ms, during])
 }

@@ -30,7 +30,7 @@ export const LinesView = ({ client, state, onState, onYear, removed, onRemoved }
   const draftKey = draftKeyOf(client, 'tax')
   const { error, change } = useLedgerChange(onState)
   const [lastRemoved] = removed
-  useTimeout(() => onRemoved([]), UNDO_MS, lastRemoved)
+  useTimeout((ended) => onRemoved((lines) => (lines[0] === ended ? [] : lines)), UNDO_MS, lastRemoved)
   const offerUndo = (line: RemovedLine) => onRemoved((lines) => [line, ...lines])
   const remove = (method: 'tax.removeIncome' | 'tax.removePayment', line: RemovedLine) => () =>
     change(
